@@ -1,0 +1,108 @@
+/** One living module: it hears what is meant for it, answers late and in order, and tells whether it is there. */
+import type { DeviceWorld, VirtualDevice } from '../types.mts';
+import { firmware } from './firmware.mts';
+import { read, type Heard } from './reader.mts';
+
+export type Reaction = (heard: Heard) => void;
+
+/**
+ * What a family hears, by the topic's word: either one reaction, or one for each `method` of the text. The word of a
+ * topic that begins with the address keeps its "/"; a channel's topics have the channel behind the word ("APPWT_2").
+ */
+export type Hears = Record<string, Reaction | Record<string, Reaction>>;
+
+/** How one kind of module behaves. It keeps its state in the closure that builds this. */
+export interface Behaviour {
+  hears: Hears;
+  /** Says the whole state. The module also does so when it comes back to the broker. */
+  status: () => void;
+  /** For a module with a chip behind it: takes the version digits of the chip's new firmware. */
+  chip?: { numbering: 'current' | 'older'; upgraded: (version: number) => void };
+}
+
+export type Family = (device: Device) => Behaviour;
+
+export class Device implements VirtualDevice {
+  silent = false;
+  fail: VirtualDevice['fail'];
+  /** Firmware of the Wi-Fi module. */
+  version = 'V1.2.0';
+  readonly behaviour: Behaviour;
+  #online = true;
+  readonly #waiting: (() => void)[] = [];
+  readonly #own: Hears;
+
+  constructor(
+    readonly world: DeviceWorld,
+    readonly random: () => number,
+    readonly mac: string,
+    readonly role: string,
+    readonly category: string,
+    readonly record: VirtualDevice['record'],
+    family: Family,
+    { online = true, version = 'V1.2.0' } = {},
+  ) {
+    this.version = version;
+    this.#online = online;
+    this.behaviour = family(this);
+    this.#own = {
+      findisonline: () => this.#presence('returnisonline'),
+      '/findisonline': () => this.#presence('/returnisonline'),
+      ServerProducerToClient: firmware(this),
+    };
+    this.#announce();
+  }
+
+  get online() {
+    return this.#online;
+  }
+
+  set online(online) {
+    const back = online && !this.#online;
+    this.#online = online;
+    this.#announce();
+    if (back) this.world.after(this.#delay(), this.behaviour.status);
+  }
+
+  hear(topic: string, text: string) {
+    const at = topic.indexOf(this.mac);
+    if (at < 0 || !this.#online) return;
+    const word = topic.slice(0, at) + topic.slice(at + this.mac.length);
+    const heard = read(text || '{}');
+    const react = heard && (find(this.behaviour.hears, word, heard) ?? find(this.#own, word, heard));
+    if (!react) return;
+    // Whichever delay ends first serves the text that came first: commands are never taken in the wrong order.
+    this.#waiting.push(() => this.#online && react(heard));
+    this.world.after(this.#delay(), () => this.#waiting.shift()!());
+  }
+
+  /** Reports on the topic made of the word and the address. */
+  say(word: string, fields: object, retain = false) {
+    if (this.#online && !this.silent) this.#publish(word, fields, retain);
+  }
+
+  #publish(word: string, fields: object, retain: boolean) {
+    const topic = word.startsWith('/') ? this.mac + word : word + this.mac;
+    this.world.publish(topic, JSON.stringify({ MAC: this.mac, ...fields }), retain);
+  }
+
+  #presence(word: string) {
+    this.say(word, { isOnLine: true, version: this.version });
+  }
+
+  /** The broker knows who is connected, so this goes out whatever the module itself does. */
+  #announce() {
+    this.#publish('returnisonline', { isOnLine: this.#online, version: this.version }, true);
+  }
+
+  #delay() {
+    return 50 + this.random() * 150;
+  }
+}
+
+function find(hears: Hears, word: string, heard: Heard) {
+  const row = Object.hasOwn(hears, word) ? hears[word] : undefined;
+  if (typeof row !== 'object') return row;
+  const method = String(heard['method']);
+  return Object.hasOwn(row, method) ? row[method] : undefined;
+}

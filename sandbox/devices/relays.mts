@@ -1,0 +1,151 @@
+/** Single relays, offline controllers and the sticks that switch a PC on. */
+import type { Device, Family, Hears, Reaction } from './device.mts';
+
+/** A countdown that every call starts anew; 0 only ends it. */
+function countdown(device: Device) {
+  let stop = () => {};
+  return (ms: number, act: () => void) => {
+    stop();
+    stop = ms ? device.world.after(ms, act) : () => {};
+  };
+}
+
+/** Two numbers, which may come as texts. */
+const pair = (param: unknown): [number, number] =>
+  Array.isArray(param) ? [Number(param[0]) || 0, Number(param[1]) || 0] : [0, 0];
+
+/** The PWM output that one relay product has beside its switch. */
+function pwmOutput(device: Device): Hears {
+  const state = { switch: 1, duty: 40 };
+  const tell = () => device.say('returnpwmduty', state);
+  const set =
+    (name: keyof typeof state): Reaction =>
+    heard => {
+      state[name] = Number(heard[name]) || 0;
+      tell();
+    };
+  return { readpwmduty: tell, setpwmduty: set('duty'), setpwmswitch: set('switch') };
+}
+
+/** `retained`: the broker keeps its last switch report. */
+export const relay =
+  ({ on = false, pwm = false, retained = false } = {}): Family =>
+  device => {
+    let atPowerUp = 2;
+    let [inching, seconds] = [0, 5];
+    const hold = countdown(device);
+    const status = () => device.say('returnnowstatus', { switch: on ? 'open' : 'close' }, retained);
+    const turn = (to: boolean) => {
+      on = to;
+      status();
+      hold(on && inching ? seconds * 1000 : 0, () => turn(false));
+    };
+    const power = () => device.say('returnsdstatus', { state: atPowerUp });
+    const selfLock = () => device.say('returnselflock', { param: [inching, seconds] });
+    if (retained) status();
+    return {
+      status,
+      hears: {
+        findnowstatus: status,
+        ServerProducerToClient: { operate: heard => turn(heard['switch'] === 'open') },
+        findsdstatus: power,
+        updatesdstatus: ({ state }) => {
+          atPowerUp = Number(state) || 0;
+          power();
+        },
+        setselflock: {
+          get: selfLock,
+          update: ({ param }) => {
+            [inching, seconds] = pair(param);
+            selfLock();
+          },
+        },
+        ...(pwm && pwmOutput(device)),
+      },
+    };
+  };
+
+export const offlineController =
+  ({ on = false, pwm = false } = {}): Family =>
+  device => {
+    /** Relay, state at power-up, notice, inching, its seconds, two unused, LED (0 = lit). */
+    const state = [Number(on), 2, 1, 0, 5, 0, 0, 0];
+    const hold = countdown(device);
+    const status = () => device.say('ClientProducerToServer', { param: state });
+    const turn = (to: boolean) => {
+      state[0] = Number(to);
+      status();
+      hold(to && state[3] ? state[4]! * 1000 : 0, () => turn(false));
+    };
+    const set =
+      (place: number): Reaction =>
+      ({ param }) => {
+        state[place] = Number(param) || 0;
+        status();
+      };
+    return {
+      status,
+      hears: {
+        ServerProducerToClient: {
+          find: status,
+          operate: heard => turn(heard['switch'] === 'open'),
+          poweron: set(1),
+          wechat: set(2),
+          led: set(7),
+          wself: ({ param }) => {
+            state.splice(3, 2, ...pair(param));
+            status();
+          },
+        },
+        ...(pwm && pwmOutput(device)),
+      },
+    };
+  };
+
+export const pcStick =
+  ({ on = false } = {}): Family =>
+  device => {
+    /** PC (0 off, 1 on, 2 starting, 3 shutting down, 4 forced off, 5 restarting), boot, notice, key lock, auto-off, its minutes. */
+    const state = [Number(on), 0, 1, 0, 0, 30];
+    const step = countdown(device);
+    const autoOff = countdown(device);
+    const status = () => device.say('ClientProducerToServer', { param: state });
+    /** Goes to the first state, and 3 s later to the next. */
+    const walk = (...way: number[]) => {
+      state[0] = way.shift()!;
+      status();
+      step(way.length ? 3000 : 0, () => walk(...way));
+      autoOff(state[0] === 1 && state[4] ? state[5]! * 60_000 : 0, () => walk(3, 0));
+    };
+    /** A command that only makes sense while the PC is in the given state; otherwise the stick says how things are. */
+    const when =
+      (from: number, ...way: number[]) =>
+      () =>
+        state[0] === from ? walk(...way) : status();
+    const set =
+      (place: number): Reaction =>
+      ({ param }) => {
+        state[place] = Number(param) || 0;
+        status();
+      };
+    return {
+      status,
+      hears: {
+        ServerProducerToClient: {
+          find: status,
+          poweron: when(0, 2, 1),
+          softoff: when(1, 3, 0),
+          restart: when(1, 5, 1),
+          forceoff: () => (state[0] ? walk(4, 0) : status()),
+          boot: set(1),
+          wechat: set(2),
+          manual: set(3),
+          wself: ({ param }) => {
+            state.splice(4, 2, ...pair(param));
+            if (state[0] === 1) walk(1);
+            else status();
+          },
+        },
+      },
+    };
+  };

@@ -1,0 +1,33 @@
+/** What the pieces of the sandbox know of each other. */
+import type { DeviceRecord } from '../src/devices/record.ts';
+
+/** What the cloud lends to a virtual device. */
+export interface DeviceWorld {
+  /** The device says a text on the broker; quality of service 1. */
+  publish(topic: string, text: string, retain?: boolean): void;
+  /** Later, in this desk's time; dies with the desk. Gives a function that calls it off. */
+  after(ms: number, act: () => void): () => void;
+  every(ms: number, act: () => void): () => void;
+}
+
+/** One module on the desk. Its family decides what it hears and says. */
+export interface VirtualDevice {
+  readonly mac: string;
+  /** The role it was seeded for, in plain words ("relay", "offline controller", "thermostat, second generation"). */
+  readonly role: string;
+  /** What the back end hands out of it, less the fields that belong to a binding (businessId, share, shareUserPhone). */
+  readonly record: Omit<DeviceRecord, 'businessId' | 'share' | 'shareUserPhone'>;
+  /** In which seeded category the main account finds it. */
+  readonly category: string;
+  /** Off: it hears nothing, and the cloud answers "isOnLine": false for it. Setting it makes the device say so. */
+  online: boolean;
+  /** On: it hears, acts and says nothing. */
+  silent: boolean;
+  /** The next firmware upgrade ends at this stage (the report's `code`) with this error number; it uses this up. */
+  fail?: { stage: number; err: number };
+  /** Every text that a client publishes, with the topic as sent; the device picks its own and ignores the rest. */
+  hear(topic: string, text: string): void;
+}
+
+/** Everything that the seeded desk holds; called at each reset. `load` relays fill one more category. */
+export type SeedDevices = (world: DeviceWorld, load: number) => VirtualDevice[];
