@@ -1,0 +1,74 @@
+/** The control interface: what the app said, and how a test or a person moves what surrounds the app. */
+import { Hono, type Context } from 'hono';
+
+import type { Sandbox } from './server.mts';
+
+interface DeviceOrder {
+  online?: boolean;
+  silent?: boolean;
+  publish?: { topic: string; text: string; retain?: boolean };
+}
+
+/** Serves everything under "/sandbox/". */
+export function controls(sandbox: Sandbox) {
+  const app = new Hono().onError((error, c) => c.json({ error: error.message }, 400));
+  const done = (c: Context) => c.json({ done: true });
+
+  app.get('/log', c => c.json(sandbox.log.read()));
+  app.delete('/log', c => {
+    sandbox.log.clear();
+    return done(c);
+  });
+
+  app.get('/devices', c => {
+    const { devices, store } = sandbox.desk;
+    return c.json(
+      devices.map(device => {
+        const binding = store.bindings.findLast(b => b.device === device);
+        const { mac, role, online, record } = device;
+        const { id: businessId = null, nickName = record.nickName } = binding ?? {};
+        return { mac, businessId, nickName, controllerURL: record.controllerURL, role, online };
+      }),
+    );
+  });
+  app.post('/device/:mac', async c => {
+    const device = sandbox.desk.devices.find(d => d.mac === c.req.param('mac'));
+    if (!device) return c.json({ error: 'no such device' }, 404);
+    const { publish, ...change } = await c.req.json<DeviceOrder>();
+    Object.assign(device, change);
+    if (publish) sandbox.desk.broker.publish(publish.topic, publish.text, publish.retain);
+    return done(c);
+  });
+
+  app.post('/answer', async c => {
+    sandbox.requests.order(await c.req.json());
+    return done(c);
+  });
+  app.post('/broker', async c => {
+    sandbox.cutBroker((await c.req.json<{ down: number }>()).down);
+    return done(c);
+  });
+  app.post('/phone', async c => {
+    sandbox.desk.phone.control(await c.req.json());
+    return done(c);
+  });
+  app.post('/reset', async c => {
+    await sandbox.reset();
+    return done(c);
+  });
+
+  /** The last verification code sent to an account, named with or without its dial code. */
+  app.get('/code/:account', c => {
+    const account = c.req.param('account');
+    const sent = [...sandbox.desk.store.codes].findLast(([to]) => to === account || to.endsWith(`-${account}`));
+    return sent ? c.text(sent[1]) : c.text('no code was sent', 404);
+  });
+  /** The link that the maker's service account sends to a follower: it joins the follower's two WeChat ids. */
+  app.get('/follow/:account', c => {
+    const account = sandbox.desk.store.account(c.req.param('account'));
+    if (!account) return c.text('no such account', 404);
+    account.gzhOpenId = `service-${account.id}`;
+    return c.text('Linked');
+  });
+  return app;
+}

@@ -1,0 +1,67 @@
+/** One freshly seeded desk: broker, back end, virtual devices, phone. A reset puts it away and opens another. */
+import { openBroker } from './broker.mts';
+import { Cloud } from './cloud.mts';
+import { seedDevices } from './devices.mts';
+import type { Log } from './log.mts';
+import { playPhone } from './phone.mts';
+import { seedStore } from './seed.mts';
+import type { DeviceWorld, VirtualDevice } from './types.mts';
+
+export type Desk = Awaited<ReturnType<typeof openDesk>>;
+
+export async function openDesk(log: Log, load: number, tell: (line: string) => void) {
+  let devices: VirtualDevice[] = [];
+  const broker = await openBroker(log, hear);
+  const clock = startClock();
+  devices = seedDevices({ publish: broker.publish, ...clock }, load);
+  const store = seedStore(devices);
+  const phone = playPhone({ log: entry => log.add(entry) });
+
+  function hear(topic: string, text: string) {
+    for (const device of devices) device.hear(topic, text);
+    // For a device that is away the cloud answers; late enough for an app that subscribes after asking.
+    const [, word, mac] = /^(findisonline)(.+)$/.exec(topic) ?? /^()(.+)\/findisonline$/.exec(topic) ?? [];
+    if (!mac || devices.some(d => d.mac === mac && d.online)) return;
+    const answer = word ? `returnisonline${mac}` : `${mac}/returnisonline`;
+    clock.after(100, () => broker.publish(answer, JSON.stringify({ MAC: mac, isOnLine: false })));
+  }
+
+  return {
+    broker,
+    devices,
+    store,
+    phone,
+    cloud: new Cloud({ store, publish: broker.publish, tell }),
+    async close() {
+      clock.stop();
+      phone.stop();
+      await broker.close();
+    },
+  };
+}
+
+/** Timers that all end with the desk. */
+function startClock() {
+  const running = new Set<() => void>();
+  const started = (timer: NodeJS.Timeout) => {
+    const stop = () => {
+      clearTimeout(timer);
+      running.delete(stop);
+    };
+    running.add(stop);
+    return stop;
+  };
+  return {
+    after(ms, act) {
+      const stop = started(
+        setTimeout(() => {
+          stop();
+          act();
+        }, ms),
+      );
+      return stop;
+    },
+    every: (ms, act) => started(setInterval(act, ms)),
+    stop: () => running.forEach(stop => stop()),
+  } satisfies Omit<DeviceWorld, 'publish'> & { stop(): void };
+}

@@ -1,0 +1,95 @@
+/** Notes every request to a back end in the log, and plays the answers that a test has ordered for its path. */
+import { createDecipheriv } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import type { HttpBindings } from '@hono/node-server';
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
+import type { Context, HonoRequest, Next } from 'hono';
+
+import { settings } from '../src/shell/settings.ts';
+import type { Log } from './log.mts';
+
+/** A request as it came. */
+export interface Asked {
+  method: string;
+  path: string;
+  query: URLSearchParams;
+  token: string | null;
+  /** The one form field and what it holds, deciphered if it was enciphered. */
+  field: string | null;
+  text: string | null;
+  enciphered: boolean;
+}
+
+/** How the next answers of one path differ: another status or text, none at all, or late. */
+export interface Order {
+  path: string;
+  times?: number;
+  status?: number;
+  body?: unknown;
+  drop?: boolean;
+  delay?: number;
+}
+
+export type Env = { Bindings: HttpBindings; Variables: { asked: Asked } };
+
+export class Requests {
+  readonly #orders: Order[] = [];
+
+  constructor(readonly log: Log) {}
+
+  order(order: Order) {
+    this.#orders.push({ times: 1, ...order });
+  }
+
+  forgetOrders() {
+    this.#orders.length = 0;
+  }
+
+  readonly take = async (c: Context<Env>, next: Next) => {
+    const asked = await readRequest(c.req);
+    const { method, path, query, token, field, text } = asked;
+    this.log.add({ kind: 'rest', method, path: query.size ? `${path}?${query}` : path, token, field, text });
+    c.set('asked', asked);
+
+    const order = this.#orders.find(o => o.path === path);
+    if (!order) return next();
+    if (--order.times! <= 0) this.#orders.splice(this.#orders.indexOf(order), 1);
+    if (order.delay) await wait(order.delay, undefined, { ref: false });
+    if (order.drop) {
+      c.env.incoming.socket.destroy();
+      return RESPONSE_ALREADY_SENT;
+    }
+    if (order.body === undefined) await next();
+    else if (typeof order.body === 'string') c.res = c.html(order.body);
+    else c.res = c.json(order.body as object);
+    if (order.status) c.res = new Response(c.res.body, { status: order.status, headers: c.res.headers });
+  };
+}
+
+async function readRequest(request: HonoRequest): Promise<Asked> {
+  const url = new URL(request.url);
+  const form = request.header('content-type')?.startsWith('multipart/form-data') ? await request.parseBody() : {};
+  const [field = null, value = null] = Object.entries(form)[0] ?? [];
+  const text = typeof value === 'string' ? value : null;
+  const clear = text && decipher(text);
+  return {
+    method: request.method,
+    path: url.pathname,
+    query: url.searchParams,
+    token: request.header('xAuthToken') ?? null,
+    field,
+    text: clear ?? text,
+    enciphered: typeof clear === 'string',
+  };
+}
+
+/** The text that the app enciphered, or undefined where it enciphered none. */
+function decipher(text: string) {
+  try {
+    const cipher = createDecipheriv('des-ede3-ecb', settings.requestKey, null);
+    return cipher.update(text, 'base64', 'utf8') + cipher.final('utf8');
+  } catch {
+    return undefined;
+  }
+}
