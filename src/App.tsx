@@ -1,0 +1,59 @@
+/** The root: the start-up cover, then the navigation tree, with everything that lies above it. */
+import { configure } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { StatusBar } from 'expo-status-bar';
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+
+import { Navigation } from './navigation/Navigation';
+import { screens } from './screens';
+import { AppStart } from './shell/AppStart';
+import { t } from './shell/i18n';
+import { startReconnectCheck } from './shell/mqtt';
+import { OverlayHost } from './widgets/OverlayHost';
+import { Text } from './widgets/Text';
+import { colors } from './widgets/theme';
+import { Touch } from './widgets/Touch';
+
+// Screens write their own state, one field at a time, wherever an answer finds them.
+configure({ enforceActions: 'never' });
+startReconnectCheck();
+
+export const App = observer(() => {
+  const [start] = useState(() => new AppStart());
+  useEffect(() => {
+    start.begin();
+    return () => start.end();
+  }, [start]);
+  const { bootCover, requestFail, signedIn, loginEpoch } = start.state;
+  return (
+    <GestureHandlerRootView style={styles.fill}>
+      <SafeAreaProvider>
+        <StatusBar style={bootCover ? 'dark' : 'light'} />
+        <OverlayHost>
+          {bootCover ? (
+            <View style={styles.cover} testID="boot-cover" />
+          ) : requestFail ? (
+            <Touch onPress={() => start.retry()} style={styles.cover} testID="start-retry">
+              <Text numberOfLines={1} style={styles.failed}>
+                {t('WODESHEBEI网络错误点击重试')}
+              </Text>
+            </Touch>
+          ) : signedIn === '999' ? (
+            <View style={styles.cover} />
+          ) : (
+            <Navigation key={`${signedIn}_${loginEpoch}`} screens={screens} />
+          )}
+        </OverlayHost>
+      </SafeAreaProvider>
+    </GestureHandlerRootView>
+  );
+});
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  cover: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.card },
+  failed: { fontSize: 16, color: colors.quiet, textDecorationLine: 'underline' },
+});

@@ -1,0 +1,78 @@
+/** The navigation tree: one stack with the tab bar as its first screen and every other screen above it. */
+import { NavigationContainer, type ParamListBase, useNavigationContainerRef } from '@react-navigation/native';
+import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
+import { runInAction } from 'mobx';
+import { useEffect, useState } from 'react';
+
+import { onBackKey } from '../platform/backKey';
+import { globals } from '../shell/globals';
+import { t } from '../shell/i18n';
+import { screens as known } from '../widgets/overlays';
+import { type HeaderKind, headers } from './headers';
+import { screenOf, type Screens } from './lazyScreen';
+import { headerOf, isOpenable, type RouteName, routes, routeTitle } from './routes';
+import { ScreenHeader } from './ScreenHeader';
+import { tabBarNavigation } from './TabBar';
+
+const Stack = createStackNavigator();
+const registered = Object.keys(routes).filter(isOpenable);
+
+function optionsOf(name: RouteName): StackNavigationOptions {
+  const { header, fixed } = headerOf(name);
+  const kind: HeaderKind | null = headers[header];
+  if (!kind) return { headerShown: false };
+  const locale = globals.curYuYan;
+  const title = kind.title === 'fixed' && fixed ? t(fixed, { locale }) : kind.title === 'empty' ? '' : routeTitle(name);
+  return {
+    header: ({ navigation, route, back }) => (
+      <ScreenHeader
+        kind={kind}
+        title={title}
+        fixed={fixed}
+        params={(route.params ?? {}) as Record<string, unknown>}
+        onBack={back && (() => navigation.goBack())}
+      />
+    ),
+  };
+}
+
+interface Tree {
+  routes?: readonly { key?: string; state?: Tree }[];
+}
+const keysOf = (tree: Tree | undefined): string[] =>
+  (tree?.routes ?? []).flatMap(({ key, state }) => [key ?? '', ...keysOf(state)]);
+
+/** Drawn anew under another key at every sign-in and sign-out; what it reads, it reads then. */
+export function Navigation({ screens }: { screens: Screens }) {
+  const container = useNavigationContainerRef<ParamListBase>();
+  const [TabBarNavigation] = useState(() => tabBarNavigation(screens));
+  const changed = () =>
+    runInAction(() => {
+      known.front = container.getCurrentRoute()?.key;
+      known.open = new Set(keysOf(container.getRootState()));
+    });
+  useEffect(
+    () =>
+      onBackKey(() => {
+        if (!container.isReady() || !container.canGoBack()) return false;
+        container.goBack();
+        return true;
+      }),
+    [container],
+  );
+  return (
+    <NavigationContainer ref={container} onReady={changed} onStateChange={changed} documentTitle={{ enabled: false }}>
+      <Stack.Navigator screenOptions={{ animation: 'slide_from_right' }}>
+        <Stack.Screen name="Navigation" component={TabBarNavigation} options={{ headerShown: false }} />
+        {registered.map(name => (
+          <Stack.Screen
+            key={name}
+            name={name}
+            component={screenOf(name, screens[name])}
+            options={optionsOf(name)}
+          />
+        ))}
+      </Stack.Navigator>
+    </NavigationContainer>
+  );
+}

@@ -1,0 +1,111 @@
+/** The one header of all screens, drawn from its kind. */
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { phone } from '../platform/phone';
+import { t, type TextKey } from '../shell/i18n';
+import { Picture } from '../widgets/Picture';
+import { Text } from '../widgets/Text';
+import { colors } from '../widgets/theme';
+import { Touch } from '../widgets/Touch';
+import type { HeaderButton, HeaderKind } from './headers';
+
+const headerHeight = phone.osVersion >= 35 ? 120 : 80;
+
+/** The coloured band with a title between two sides. */
+export function HeaderBand({
+  title,
+  left,
+  right,
+  plain,
+}: {
+  title: string;
+  left?: ReactNode;
+  right?: ReactNode;
+  plain?: boolean;
+}) {
+  const { top } = useSafeAreaInsets();
+  return (
+    // A phone with a deep notch needs more than the fixed height.
+    <View style={[styles.band, { height: Math.max(headerHeight, top + 50), paddingTop: top }, !plain && styles.picture]}>
+      <View style={styles.side}>{left}</View>
+      <Text role="heading" numberOfLines={1} style={styles.title}>
+        {title}
+      </Text>
+      <View style={[styles.side, styles.end]}>{right}</View>
+    </View>
+  );
+}
+
+export const BackArrow = ({ onPress }: { onPress: () => void }) => (
+  <Touch label={t('返回')} onPress={onPress} style={styles.arrow} testID="back">
+    <Picture name="back" size={32} color={colors.card} />
+  </Touch>
+);
+
+export interface ScreenHeaderProps {
+  kind: HeaderKind;
+  /** The title of the kinds that don't take it from the parameters. */
+  title: string;
+  fixed?: TextKey;
+  params: Record<string, unknown>;
+  onBack?: () => void;
+}
+
+export function ScreenHeader({ kind, title, fixed, params, onBack }: ScreenHeaderProps) {
+  const shown = kind.title === 'param' ? String(params.title ?? title) : kind.title === 'current' && fixed ? t(fixed) : title;
+  const left = kind.left ? (
+    <Touch onPress={onBack} style={styles.button}>
+      <Text style={styles.buttonText}>{t(kind.left)}</Text>
+    </Touch>
+  ) : onBack ? (
+    <BackArrow onPress={onBack} />
+  ) : null;
+  return (
+    <HeaderBand
+      title={shown}
+      plain={kind.plain}
+      left={left}
+      right={kind.right && <Right button={kind.right} params={params} />}
+    />
+  );
+}
+
+function Right({ button, params }: { button: HeaderButton; params: Record<string, unknown> }) {
+  const { text, picture, bold, call } = button;
+  const content = picture ? (
+    <Picture
+      name={picture === 'byOrder' ? (params.sort === 2 ? 'byTime' : 'bySequence') : picture}
+      size={24}
+      color={colors.card}
+    />
+  ) : (
+    <Text style={[styles.buttonText, bold && styles.bold]}>{t(text)}</Text>
+  );
+  if (!call) return <View style={styles.button}>{content}</View>;
+  const press = () => {
+    const callback = params[call];
+    if (typeof callback === 'function') (callback as () => void)();
+  };
+  return (
+    <Touch label={t(text)} onPress={press} style={styles.button} testID="header-button">
+      {content}
+    </Touch>
+  );
+}
+
+const styles = StyleSheet.create({
+  band: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.accent },
+  picture: {
+    experimental_backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
+    backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
+  } as object,
+  side: { width: 88, alignItems: 'flex-start' },
+  end: { alignItems: 'flex-end' },
+  title: { flex: 1, textAlign: 'center', color: colors.card, fontSize: 18, fontWeight: '600' },
+  arrow: { width: 56, height: 50, paddingLeft: 10, justifyContent: 'center' },
+  button: { minWidth: 50, height: 50, paddingHorizontal: 16, alignItems: 'center', justifyContent: 'center' },
+  buttonText: { color: colors.card, fontSize: 14 },
+  bold: { fontWeight: '700' },
+});

@@ -1,0 +1,64 @@
+/** Joins a screen's class and its view into what a route shows. */
+import { CommonActions, StackActions, type NavigationProp, type ParamListBase, useNavigation, useRoute } from '@react-navigation/native';
+import { observer } from 'mobx-react-lite';
+import { type ComponentType, type ReactNode, useEffect, useRef, useState } from 'react';
+
+import { isOpenable } from './routes';
+import type { Place, Screen } from './Screen';
+
+export type Nav = NavigationProp<ParamListBase>;
+
+/** Opens a route from anywhere in the tree; one that is on top already only takes the parameters. */
+export function openRoute(navigation: Nav, name: string, params?: object): void {
+  if (isOpenable(name)) navigation.dispatch(CommonActions.navigate(name, params));
+  else console.log(`no screen is called ${name}`);
+}
+
+/** The stack that covers the tab bar. */
+const rootOf = (navigation: Nav): Nav => {
+  const parent = navigation.getParent<Nav>();
+  return parent ? rootOf(parent) : navigation;
+};
+
+export function usePlace<Params extends object>(): Place<Params> {
+  const navigation = useNavigation<Nav>();
+  const route = useRoute();
+  const now = useRef(route.params);
+  now.current = route.params;
+  const [place] = useState<Place<Params>>(() => ({
+    key: route.key,
+    get params() {
+      return (now.current ?? {}) as Partial<Params>;
+    },
+    navigate: (name, params) => openRoute(navigation, name, params),
+    setParams: params => navigation.setParams(params as never),
+    isInFront: () => navigation.isFocused(),
+    popToTop: () => rootOf(navigation).dispatch(StackActions.popToTop()),
+    close() {
+      const { routes } = navigation.getState();
+      if (routes.at(-1)?.key === route.key) navigation.goBack();
+      else if (routes.length > 1)
+        navigation.dispatch(state => {
+          const left = state.routes.filter(({ key }) => key !== route.key);
+          return CommonActions.reset({ ...state, routes: left, index: left.length - 1 } as never);
+        });
+    },
+  }));
+  return place;
+}
+
+export function asScreen<S extends Screen>(
+  Class: new (place: Place<never>) => S,
+  View: (props: { screen: S }) => ReactNode,
+): ComponentType {
+  const Drawn = observer(View);
+  return function Route() {
+    const place = usePlace<never>();
+    const [screen] = useState(() => new Class(place));
+    useEffect(() => {
+      screen.begin();
+      return () => screen.end();
+    }, [screen]);
+    return <Drawn screen={screen} />;
+  };
+}

@@ -1,0 +1,73 @@
+/** A route's component: its code is loaded when the route is first opened, and a fault in it stays inside it. */
+import { useRoute } from '@react-navigation/native';
+import { Component, type ComponentType, lazy, type ReactNode, Suspense } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { t } from '../shell/i18n';
+import { Button } from '../widgets/Button';
+import { Owner } from '../widgets/Overlay';
+import { Picture } from '../widgets/Picture';
+import { Text } from '../widgets/Text';
+import { colors } from '../widgets/theme';
+import type { RouteName } from './routes';
+
+export type Loader = () => Promise<{ default: ComponentType }>;
+export type Screens = Partial<Record<RouteName, Loader>>;
+
+/** Stands where a screen is still to come. */
+function Placeholder() {
+  const { name } = useRoute();
+  return (
+    <View style={styles.middle} testID="placeholder">
+      <Picture name="construction" size={56} color={colors.offline} />
+      <Text style={styles.name}>{name}</Text>
+    </View>
+  );
+}
+
+class Fence extends Component<{ children: ReactNode }, { broken: boolean }> {
+  override state = { broken: false };
+  static getDerivedStateFromError = () => ({ broken: true });
+  override componentDidCatch(error: unknown): void {
+    console.error('screen', error);
+  }
+  override render() {
+    if (!this.state.broken) return this.props.children;
+    return (
+      <View style={styles.middle}>
+        <Picture name="warning" size={56} color={colors.offline} />
+        <Button text={t('TIANJIA重试')} onPress={() => this.setState({ broken: false })} />
+      </View>
+    );
+  }
+}
+
+const Loading = () => (
+  <View style={styles.middle}>
+    <ActivityIndicator color={colors.accent} size="large" />
+  </View>
+);
+
+const made = new Map<string, ComponentType>();
+
+export function screenOf(name: RouteName, load: Loader | undefined): ComponentType {
+  const known = made.get(name);
+  if (known) return known;
+  const Content = load ? lazy(load) : Placeholder;
+  const Route = () => (
+    <Owner value={useRoute().key}>
+      <Fence>
+        <Suspense fallback={<Loading />}>
+          <Content />
+        </Suspense>
+      </Fence>
+    </Owner>
+  );
+  made.set(name, Route);
+  return Route;
+}
+
+const styles = StyleSheet.create({
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, backgroundColor: colors.page },
+  name: { color: colors.quiet, fontSize: 14 },
+});

@@ -1,0 +1,19 @@
+/** The phone itself, as far as the app asks for it. */
+import { getLocales } from 'expo-localization';
+import * as Device from 'expo-device';
+import { AppState, DeviceEventEmitter, Linking, Platform } from 'react-native';
+
+import type { Phone } from './phone';
+
+export const phone = {
+  languages: () => getLocales().map(l => l.languageTag),
+  brand: () => Device.brand ?? '',
+  osVersion: Number.parseFloat(String(Platform.Version)),
+  canOpen: url => Linking.canOpenURL(url),
+  open: url => (url === 'app-settings:' ? Linking.openSettings() : Linking.openURL(url).then(() => undefined)),
+  onActive(listener) {
+    const subscription = AppState.addEventListener('change', state => listener(state === 'active'));
+    return () => subscription.remove();
+  },
+  restart: () => DeviceEventEmitter.emit('restart'),
+} satisfies Phone;

@@ -1,0 +1,34 @@
+/** The phone itself, as far as the app asks for it; this form answers for a browser. */
+import { askPhone } from './phoneSocket';
+
+export interface Phone {
+  /** Language tags in the user's order. */
+  languages(): string[];
+  brand(): string;
+  /** Android's API level, or iOS's version. */
+  readonly osVersion: number;
+  canOpen(url: string): Promise<boolean>;
+  open(url: string): Promise<void>;
+  /** Calls back when the app comes to the front or leaves it. */
+  onActive(listener: (active: boolean) => void): () => void;
+  /** Starts the app anew, as at a cold start. */
+  restart(): void;
+}
+
+export const phone = {
+  languages: () => [...navigator.languages],
+  brand: () => '',
+  osVersion: 0,
+  canOpen: url => askPhone('link.canOpen', { url }),
+  async open(url) {
+    // A page opens beside the app; other links are the phone's, which the sandbox plays.
+    if (/^https?:/.test(url)) window.open(url, '_blank', 'noopener');
+    await askPhone('link.open', { url });
+  },
+  onActive(listener) {
+    const tell = () => listener(document.visibilityState === 'visible');
+    document.addEventListener('visibilitychange', tell);
+    return () => document.removeEventListener('visibilitychange', tell);
+  },
+  restart: () => location.reload(),
+} satisfies Phone;

@@ -1,0 +1,201 @@
+/** The start of the app, from the first sign of the network to the navigation tree, and what rebuilds that tree. */
+import { observable, runInAction } from 'mobx';
+
+import { phone } from '../platform/phone';
+import { alert } from './alerts';
+import { addListener } from './events';
+import { type BackEndLanguage, globals, type Language } from './globals';
+import { backEndLanguage, speak, t } from './i18n';
+import { mqttInit } from './mqtt';
+import { type Endpoint, request } from './rest';
+import { settings } from './settings';
+import { storage, userLangStorageDB } from './storage';
+import { waitForNetwork } from './waitForNetwork';
+
+/** What stays of a sign-in. */
+export interface LoginRecord {
+  phone: string;
+  loginToken: string;
+}
+
+const networkProbe = '/api/guanggao/guangGaoInfo';
+const calls = {
+  language: { path: '/api/user/setLanguage', query: ['lang'], token: false },
+  version: {
+    path: '/api/appupdate/getVersion',
+    query: ['lang', 'tenantId'],
+    field: 'param',
+    text: "{appid:'1001'}",
+    token: false,
+  },
+} satisfies Record<string, Endpoint>;
+
+interface VersionAnswer {
+  versionName: string;
+  isIosOnline: string | number;
+  /** Parts divided by "|". */
+  message: string;
+}
+
+const storeId = 'com.kopr';
+const anyStore = 'market://details?id=';
+const storeLinks: Record<string, string> = {
+  huawei: 'appmarket://details?id=',
+  honor: 'appmarket://details?id=',
+  xiaomi: 'mimarket://details?id=',
+  redmi: 'mimarket://details?id=',
+  oppo: 'oppomarket://details?id=',
+  vivo: 'vivomarket://details?id=',
+  realme: 'heytapmarket://details?id=',
+  oneplus: anyStore,
+  meizu: 'mstore://details?id=',
+  samsung: 'samsungapps://ProductDetail/',
+};
+
+const versionRetry = 500;
+const mostVersionTimes = 4;
+
+/** The phone's first language decides; any Chinese is Chinese. */
+export const phoneLanguage = (tags: readonly string[]): Language => (tags.join(',').startsWith('zh') ? 'zh' : 'en');
+
+export class AppStart {
+  readonly state = observable({
+    signedIn: 'loadding' as typeof globals.isSignedIn,
+    /** Sign-ins of this process; each builds the tree anew. */
+    loginEpoch: 0,
+    requestFail: false,
+    bootCover: true,
+  });
+  private versionTimes = 0;
+  private networkPoll: { stop(): void } | undefined;
+  private ends: (() => void)[] = [];
+
+  begin(): void {
+    speak(phoneLanguage(phone.languages()));
+    mqttInit();
+    this.set({ signedIn: '999' });
+    globals.isSignedIn = '999';
+    this.startNetworkPoll();
+    const subscriptions = [
+      addListener('USER_LOGIN_SUCCESS', () =>
+        this.set({ signedIn: 'true', loginEpoch: this.state.loginEpoch + 1, bootCover: false }),
+      ),
+      addListener('USER_LOGOUT', () => this.set({ signedIn: 'false' })),
+    ];
+    this.ends = [() => this.networkPoll?.stop(), ...subscriptions.map(s => () => s.remove())];
+  }
+
+  end(): void {
+    for (const end of this.ends.splice(0)) end();
+  }
+
+  private set(patch: Partial<typeof this.state>): void {
+    runInAction(() => Object.assign(this.state, patch));
+  }
+
+  startNetworkPoll(): void {
+    this.networkPoll ??= waitForNetwork({
+      url: globals.backGroundUrl + networkProbe,
+      maxAttempts: 0,
+      onSuccess: () => {
+        this.networkPoll = undefined;
+        void this.doInit();
+      },
+    });
+  }
+
+  retry(): void {
+    this.set({ requestFail: false });
+    this.startNetworkPoll();
+  }
+
+  private async doInit(): Promise<void> {
+    await this.getUserLang();
+    void this.getGuangGaoInfo();
+    await this.setLanguage(backEndLanguage(globals.curYuYan));
+  }
+
+  /** A choice made on the sign-in screen wins over the phone's language. */
+  private async getUserLang(): Promise<void> {
+    try {
+      const stored = await userLangStorageDB.load<Language | ''>({ key: 'userLang' });
+      if (stored) speak(stored);
+    } catch (error) {
+      if ((error as Error).name === 'ExpiredError') await userLangStorageDB.remove({ key: 'userLang' });
+    }
+  }
+
+  private async setLanguage(lang: BackEndLanguage): Promise<void> {
+    // Any answer will do, and its text is not read; none means that the start has failed.
+    const answered = await request(calls.language, { lang }).then(
+      () => true,
+      (error: unknown) => error instanceof SyntaxError,
+    );
+    if (answered) await this.getFuWuQiVersionAndroid(lang);
+    else this.set({ requestFail: true });
+  }
+
+  private async getFuWuQiVersionAndroid(lang: BackEndLanguage): Promise<void> {
+    try {
+      const answer = await request<VersionAnswer>(calls.version, { lang, tenantId: globals.tenantId });
+      this.compareVersion(answer);
+    } catch {
+      if (this.versionTimes > mostVersionTimes) return this.set({ requestFail: true });
+      this.versionTimes++;
+      await new Promise(resolve => setTimeout(resolve, versionRetry));
+      return this.getFuWuQiVersionAndroid(lang);
+    }
+    await this.getTokenStorage();
+  }
+
+  private compareVersion({ versionName, isIosOnline, message }: VersionAnswer): void {
+    if (typeof versionName !== 'string') throw new TypeError('no version');
+    // As texts, character by character: the back end's numbering relies on it.
+    if (globals.dangqianVersion >= versionName) {
+      globals.isIosOnline = isIosOnline;
+      globals.needUpdate = false;
+      return;
+    }
+    const offered = Number(isIosOnline) === 1;
+    const notes = offered ? message.split('|').map(part => `${part}\n`) : [];
+    globals.isIosOnline = '1';
+    globals.needUpdate = offered;
+    if (!offered) return;
+    alert(t('SA00001'), `${t('SA00002')}:\n${notes.join('')}\n${t('SA00011')}`, [
+      { text: t('SA00003'), onPress: () => (globals.needUpdate = false) },
+      { text: t('去更新'), onPress: () => void this.goToMarket() },
+    ]);
+  }
+
+  private async goToMarket(): Promise<void> {
+    const links = [storeLinks[phone.brand().toLowerCase()] ?? anyStore, anyStore].map(link => link + storeId);
+    for (const link of links)
+      try {
+        if (await phone.canOpen(link)) return await phone.open(link);
+      } catch {
+        // The next way may work.
+      }
+    await phone.open(`${settings.storePage}/o/simple.jsp?pkgname=${storeId}`);
+  }
+
+  private async getTokenStorage(): Promise<void> {
+    const record = await storage.load<LoginRecord | null>({ key: 'submitLogin' }).catch(async (error: Error) => {
+      if (error.name === 'ExpiredError') await storage.remove({ key: 'submitLogin' }).catch(() => undefined);
+      return null;
+    });
+    const token = record?.loginToken;
+    if (record && token && token !== 'undefined') {
+      globals.curUserPhone = record.phone;
+      globals.headerToken = token;
+      globals.isSignedIn = 'true';
+      this.set({ signedIn: 'true' });
+    } else {
+      globals.isSignedIn = 'false';
+      this.set({ signedIn: 'false', bootCover: false });
+    }
+  }
+
+  private async getGuangGaoInfo(): Promise<void> {
+    this.set({ bootCover: false });
+  }
+}

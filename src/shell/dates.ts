@@ -1,0 +1,42 @@
+/** The phone's clock as the numbers and texts that devices and the back end expect. */
+const two = (n: number) => String(n).padStart(2, '0');
+
+const tokens: Record<string, (d: Date) => string> = {
+  yyyy: d => String(d.getFullYear()),
+  yy: d => String(d.getFullYear()).slice(2),
+  M: d => String(d.getMonth() + 1),
+  MM: d => two(d.getMonth() + 1),
+  d: d => String(d.getDate()),
+  dd: d => two(d.getDate()),
+  hh: d => two(d.getHours()),
+  HH: d => two(d.getHours()),
+  mm: d => two(d.getMinutes()),
+  ss: d => two(d.getSeconds()),
+};
+
+export const DateUtils = {
+  /** Whole Unix seconds: the "time" of every device message. */
+  getTimeStamp: (): number => Math.trunc(Date.now() / 1000),
+
+  /** Runs of one letter are tokens, all else is copied. "hh" is the 24-hour clock. */
+  formatDate: (date: Date, pattern?: string): string =>
+    (pattern || 'yyyy-MM-dd hh:mm:ss').replace(/([a-z])\1*/gi, run => tokens[run]?.(date) ?? run),
+
+  /** The wall time at UTC+8, which the back end's timers are kept in. */
+  formatBjTime: (date: Date): string =>
+    new Date(date.getTime() + 8 * 3_600_000).toISOString().slice(0, 16).replace('T', ' '),
+
+  formatTimeZone: (ms: number): Date => new Date(ms),
+  formatTimeZoneZero: (seconds: number): Date => new Date(seconds * 1000),
+
+  /** Hours east of UTC, with a fraction where the zone has one. */
+  getTimezone: (): number => -new Date().getTimezoneOffset() / 60 || 0,
+
+  /** Today at the local time of day of the given instant, in Unix seconds. */
+  convertToToday(seconds: number): number {
+    const then = new Date(seconds * 1000);
+    const today = new Date();
+    today.setHours(then.getHours(), then.getMinutes(), then.getSeconds(), 0);
+    return Math.floor(today.getTime() / 1000);
+  },
+};

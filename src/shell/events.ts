@@ -1,0 +1,75 @@
+/** What screens tell each other without knowing each other: one emitter, every event named here with what it carries. */
+export interface AppEvents {
+  USER_LOGIN_SUCCESS: void;
+  USER_LOGOUT: void;
+  /** The broker is connected again: subscribe again. */
+  mqttChongLian: void;
+  /** A screen above has closed: the device screen below subscribes again. */
+  refSheBeiZaiXian: void;
+  /** The device list reloads. */
+  refSheBeiFenLei: void;
+  refSheBeiFenLeiDuoTongDao: void;
+  /** A category was deleted: the device list starts from the first one. */
+  refSheBeiFenLeiShanChuFenLei: void;
+  /** The device list reloads its categories and stays where it is. */
+  refGetSheBeiFenLei: void;
+  refFenLeiGuanLi: void;
+  /** The raised add button was tapped. */
+  tianJiaSheBei: void;
+  /** Ask this relay (MAC) for its status again. */
+  findnowstatus: string;
+  refDingShiGeShuList: void;
+  refYanShiGeShuList: void;
+  refSheBeiXunHuan: void;
+  refSheBeiFenXiangToRen: void;
+  getSheBeiFenXiangToRen: void;
+  refDingShiList: void;
+  refYanShiShiList: void;
+  refFenDuanWenKong: void;
+  refWenDuParam: void;
+  refDianYuanParam: void;
+  refDuoLuGaiLanParam: void;
+  refChuMoPingLieBiao: void;
+  refShuangLuPWMListener: void;
+  refShuangLuPWMSettingListener: void;
+  refDanLuPWMListener: void;
+  refDanLuPWMSettingListener: void;
+  refGouMaiPinCi: void;
+  refImageList: void;
+  refAlarmChongFu: unknown;
+  refNaoZhongLieBiao: void;
+  getTomatoInfo: void;
+  refzizhanghao: void;
+  /** A legal page has closed, with its tick. */
+  tongYiYinSi: boolean;
+  changeTianjiaModel: number;
+  goBackTwo: void;
+  disconnectMvlBle: void;
+}
+
+export type EventName = keyof AppEvents;
+type Payload<E extends EventName> = AppEvents[E] extends void ? [] : [payload: AppEvents[E]];
+export interface Subscription {
+  remove(): void;
+}
+
+const listeners = new Map<EventName, Set<(payload?: unknown) => void>>();
+
+/** Calls every listener at once, in the order in which they came. One that throws does not stop the next. */
+export function emit<E extends EventName>(name: E, ...payload: Payload<E>): void {
+  for (const listener of [...(listeners.get(name) ?? [])])
+    try {
+      listener(payload[0]);
+    } catch (error) {
+      console.error(`event ${name}`, error);
+    }
+}
+
+export function addListener<E extends EventName>(name: E, listener: (...payload: Payload<E>) => void): Subscription {
+  // A function of its own for each subscription, so that the same listener can stand here twice.
+  const own = (payload?: unknown) => (listener as (payload?: unknown) => void)(payload);
+  let known = listeners.get(name);
+  if (!known) listeners.set(name, (known = new Set()));
+  known.add(own);
+  return { remove: () => void known.delete(own) };
+}

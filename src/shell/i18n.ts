@@ -1,0 +1,25 @@
+/** Every text that a user reads, looked up by key in the current language. */
+import { type BackEndLanguage, globals, type Language } from './globals';
+import { texts } from './strings';
+
+export type TextKey = keyof typeof texts;
+const rows: Record<string, readonly [string | null, string]> = texts;
+
+export const I18n = {
+  locale: 'zh' as Language,
+  /** A key without a text in the language gives itself: callers join, split and measure what they get. */
+  t(key: TextKey, options?: { locale: Language }): string {
+    const row = rows[key];
+    return (options?.locale ?? I18n.locale) === 'en' ? (row?.[0] ?? key) : (row?.[1] ?? key);
+  },
+};
+export const t = I18n.t;
+
+export const backEndLanguage = (language: Language): BackEndLanguage => (language === 'zh' ? 'zh_CN' : 'en_US');
+
+/** The one place where the language changes: texts, the global and the back end's code always go together. */
+export function speak(language: Language): void {
+  I18n.locale = language;
+  globals.curYuYan = language;
+  globals.curHouDuanYuYan = backEndLanguage(language);
+}

@@ -1,0 +1,182 @@
+/** The app's one connection to the broker. It never reconnects by itself: the check below and the screens ask for it. */
+import type { MqttClient } from 'mqtt';
+
+import { connectBroker } from '../platform/broker';
+import { emit } from './events';
+import { settings } from './settings';
+
+export interface Message {
+  destinationName: string;
+  payloadString: string;
+  /** The broker kept it for new subscribers. */
+  retained: boolean;
+}
+type MessageHandler = (message: Message) => void;
+
+/** "app" and a random UUID; made once per process. */
+function newClientId(): string {
+  let time = Date.now();
+  return `app${'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, place => {
+    const digit = Math.floor((time + Math.random() * 16) % 16);
+    time = Math.floor(time / 16);
+    return (place === 'x' ? digit : (digit & 3) | 8).toString(16);
+  })}`;
+}
+
+/** Longer than any network that is worth waiting for; a new attempt then starts afresh. */
+const connectTimeout = 10_000;
+
+export class MqttConnection {
+  private readonly clientId = newClientId();
+  private client: MqttClient | undefined;
+  private connecting: Promise<void> | undefined;
+  private readonly handlers: MessageHandler[] = [];
+  /** What open screens live from, and for whom; renewed after a connect when nobody else does. */
+  private readonly kept = new Map<string, { qos: 0 | 1; keepers: Set<object> }>();
+  private readonly subscribed = new Set<string>();
+
+  constructor(
+    private readonly url: string,
+    private readonly open = connectBroker,
+  ) {}
+
+  isConnected(): boolean {
+    return this.client?.connected === true;
+  }
+
+  /** Joins a connect that is under way; does nothing on a connected client. */
+  connect(): Promise<void> {
+    if (this.isConnected()) return Promise.resolve();
+    return (this.connecting ??= this.start().finally(() => (this.connecting = undefined)));
+  }
+
+  private async start(): Promise<void> {
+    this.client?.end(true);
+    const client = await this.open(this.url, {
+      clientId: this.clientId,
+      protocolVersion: 4,
+      connectTimeout,
+      // A command that could not go out must not reach a device minutes later, and a repeated subscription must reach
+      // the broker: some devices are known only by the retained reports that it then sends.
+      reconnectPeriod: 0,
+      resubscribe: false,
+      queueQoSZero: false,
+    });
+    this.client = client;
+    this.subscribed.clear();
+    client.on('message', (topic, payload, packet) => this.received(topic, payload, packet.retain));
+    await new Promise<void>((resolve, reject) => {
+      client.once('connect', () => resolve());
+      client.once('close', () => reject(new Error('no broker')));
+      client.on('error', reject);
+    });
+  }
+
+  private received(destinationName: string, payload: Uint8Array, retained: boolean): void {
+    const message = { destinationName, payloadString: decoder.decode(payload), retained };
+    for (const handler of [...this.handlers])
+      try {
+        handler(message);
+      } catch (error) {
+        console.error(`message on ${destinationName}`, error);
+      }
+  }
+
+  private get connected(): MqttClient {
+    if (!this.client || !this.isConnected()) throw new Error('not connected to the broker');
+    return this.client;
+  }
+
+  /** Fails at once while the connection is down; nothing is queued. */
+  send(topic: string, text: string, qos: 0 | 1, retained: boolean): void {
+    this.connected.publish(topic, text, { qos, retain: retained });
+  }
+
+  /** With a keeper (an open screen) the topic is subscribed again after each connect until `release`. */
+  subscribe(topic: string, qos: 0 | 1, keeper?: object): void {
+    if (keeper) this.keep(topic, qos, keeper);
+    this.connected.subscribe(topic, { qos });
+    this.subscribed.add(topic);
+  }
+
+  private keep(topic: string, qos: 0 | 1, keeper: object): void {
+    const known = this.kept.get(topic);
+    if (known) known.keepers.add(keeper);
+    else this.kept.set(topic, { qos, keepers: new Set([keeper]) });
+  }
+
+  release(keeper: object): void {
+    for (const [topic, { keepers }] of this.kept) if (keepers.delete(keeper) && !keepers.size) this.kept.delete(topic);
+  }
+
+  /** No open screen goes deaf after an outage, also when it does not listen to "mqttChongLian". */
+  renewKept(): void {
+    if (this.isConnected())
+      for (const [topic, { qos }] of this.kept) if (!this.subscribed.has(topic)) this.subscribe(topic, qos);
+  }
+
+  /** The same handler may stand here twice and is then called twice. */
+  on(_event: 'messageReceived', handler: MessageHandler): void {
+    this.handlers.push(handler);
+  }
+
+  removeListener(_event: 'messageReceived', handler: MessageHandler): void {
+    const at = this.handlers.indexOf(handler);
+    if (at >= 0) this.handlers.splice(at, 1);
+  }
+
+  removeAllListeners(_event?: 'messageReceived'): void {
+    this.handlers.length = 0;
+  }
+}
+
+const decoder = new TextDecoder();
+
+export const mqttClient = new MqttConnection(settings.broker);
+
+let waiting: (() => void)[] = [];
+let running = false;
+
+/**
+ * Connects, then runs the callback and tells every screen with "mqttChongLian". While a connect is under way the callback
+ * joins it; a failed connect drops it without a word. On a connected client the callback runs and nobody is told.
+ */
+export function mqttInit(callback?: () => void): void {
+  if (mqttClient.isConnected()) return run(callback);
+  if (callback) waiting.push(callback);
+  if (running) return;
+  running = true;
+  mqttClient
+    .connect()
+    .then(
+      () => true,
+      () => false,
+    )
+    .then(connected => {
+      const callbacks = waiting;
+      waiting = [];
+      running = false;
+      if (!connected) return;
+      callbacks.forEach(run);
+      emit('mqttChongLian');
+      mqttClient.renewKept();
+    })
+    .catch((error: unknown) => console.error('broker', error));
+}
+
+function run(callback?: () => void): void {
+  try {
+    callback?.();
+  } catch (error) {
+    console.error('after connecting', error);
+  }
+}
+
+/** For the life of the process: whenever the client is down, it is asked to connect. */
+export function startReconnectCheck(): void {
+  setInterval(() => {
+    if (mqttClient.isConnected()) return;
+    console.log('尝试了一次重新连接');
+    mqttInit();
+  }, 1000);
+}

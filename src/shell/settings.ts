@@ -1,0 +1,110 @@
+/**
+ * Every value that a deployment chooses, read by the app and by the sandbox alike. The values that stand here are the
+ * sandbox's own; a build for real devices sets the variables in its environment.
+ */
+
+// Each variable is named in full: the bundler replaces exactly this form by the value.
+const given = {
+  backEnd: process.env.EXPO_PUBLIC_BACK_END,
+  broker: process.env.EXPO_PUBLIC_BROKER,
+  tenantId: process.env.EXPO_PUBLIC_TENANT_ID,
+  requestKey: process.env.EXPO_PUBLIC_REQUEST_KEY,
+  aesKey: process.env.EXPO_PUBLIC_AES_KEY,
+  aesVector: process.env.EXPO_PUBLIC_AES_VECTOR,
+  visitorAccount: process.env.EXPO_PUBLIC_VISITOR_ACCOUNT,
+  visitorPassword: process.env.EXPO_PUBLIC_VISITOR_PASSWORD,
+  noticeSite: process.env.EXPO_PUBLIC_NOTICE_SITE,
+  manualSite: process.env.EXPO_PUBLIC_MANUAL_SITE,
+  storePage: process.env.EXPO_PUBLIC_STORE_PAGE,
+  makerSite: process.env.EXPO_PUBLIC_MAKER_SITE,
+  shortVideoLink: process.env.EXPO_PUBLIC_SHORT_VIDEO_LINK,
+  productManualPage: process.env.EXPO_PUBLIC_PRODUCT_MANUAL_PAGE,
+  shortVideoPage: process.env.EXPO_PUBLIC_SHORT_VIDEO_PAGE,
+  wechatAppId: process.env.EXPO_PUBLIC_WECHAT_APP_ID,
+  wechatAppSecret: process.env.EXPO_PUBLIC_WECHAT_APP_SECRET,
+  wechatLink: process.env.EXPO_PUBLIC_WECHAT_LINK,
+  wechatApi: process.env.EXPO_PUBLIC_WECHAT_API,
+  adIds: process.env.EXPO_PUBLIC_AD_IDS,
+  udpHandshake: process.env.EXPO_PUBLIC_UDP_HANDSHAKE,
+  productIds: process.env.EXPO_PUBLIC_PRODUCT_IDS,
+};
+
+/** In the browser everything comes from the address that served the app. */
+const origin =
+  (globalThis as { location?: { origin?: string } }).location?.origin?.replace(/^null$/, '') || 'http://127.0.0.1:8080';
+
+export const settings = {
+  /** The back end's origin, without a trailing "/". */
+  backEnd: given.backEnd ?? origin,
+  /** The broker's WebSocket address, path included. */
+  broker: given.broker ?? `${origin.replace(/^http/, 'ws')}/mqtt`,
+  /** Unset for the maker's own customers. */
+  tenantId: given.tenantId,
+
+  /** 24 characters: the three keys that encipher request parameters. */
+  requestKey: given.requestKey ?? '123456789012345678901234',
+  aesKey: given.aesKey ?? '0123456789abcdef',
+  aesVector: given.aesVector ?? 'fedcba9876543210',
+
+  /** The account that "look around" signs in with. */
+  visitorAccount: given.visitorAccount ?? '13900000000',
+  visitorPassword: given.visitorPassword ?? '654321',
+
+  noticeSite: given.noticeSite ?? `${origin}/site/notice`,
+  manualSite: given.manualSite ?? `${origin}/site/manual`,
+  storePage: given.storePage ?? `${origin}/site/store`,
+  makerSite: given.makerSite ?? `${origin}/site/maker`,
+  shortVideoLink: given.shortVideoLink ?? `${origin}/site/short-video`,
+  productManualPage: given.productManualPage ?? `${origin}/site/product-manual`,
+  shortVideoPage: given.shortVideoPage ?? `${origin}/site/short-video`,
+
+  wechat: {
+    appId: given.wechatAppId ?? 'wx0000000000000000',
+    appSecret: given.wechatAppSecret ?? 'sandbox-secret',
+    universalLink: given.wechatLink ?? `${origin}/wechat/`,
+    api: given.wechatApi ?? `${origin}/wechat-api`,
+  },
+
+  /** The ad network's app id and placement ids, 19 digits each. */
+  ads: {
+    APP_ID: '1000000000000000001',
+    SPLASH_ID: '1000000000000000002',
+    REWARD_VIDEO_ID: '1000000000000000003',
+    BANNER_ID: '1000000000000000004',
+    FEED_ID: '1000000000000000005',
+    ...(given.adIds ? (JSON.parse(given.adIds) as object) : {}),
+  },
+
+  /** The first datagram to a device on the local network, 11 bytes as hex text. */
+  udpHandshake: given.udpHandshake ?? '0102030405060708090a0b',
+
+  /** The back end's ids of the product classes and products that the app treats specially. */
+  products: {
+    relaySwitchClassId: 'c1a55000-0000-4000-8000-000000000001',
+    motorControllerClassId: 'c1a55000-0000-4000-8000-000000000002',
+    thSensorClassId: 'c1a55000-0000-4000-8000-000000000003',
+    thermostatClassId: 'c1a55000-0000-4000-8000-000000000004',
+    thermostatV2ClassId: 'c1a55000-0000-4000-8000-000000000005',
+    thermostatV2bClassId: 'c1a55000-0000-4000-8000-000000000006',
+    multiChannelClassId: 'c1a55000-0000-4000-8000-000000000007',
+    powerSupplyClassId: 'c1a55000-0000-4000-8000-000000000008',
+    acPowerMeterClassId: 'c1a55000-0000-4000-8000-000000000009',
+    timeClockClassId: 'c1a55000-0000-4000-8000-000000000010',
+    pwmGeneratorClassId: 'c1a55000-0000-4000-8000-000000000011',
+    pwmGeneratorBClassId: 'c1a55000-0000-4000-8000-000000000012',
+    weatherClockClassId: 'c1a55000-0000-4000-8000-000000000013',
+    heatingPadClassId: 'c1a55000-0000-4000-8000-000000000014',
+    powerPictureProductId: '9a0d0c70-0000-4000-8000-000000000001',
+    sensorArrayProductId: '9a0d0c70-0000-4000-8000-000000000002',
+    thermostatModeProductId: '9a0d0c70-0000-4000-8000-000000000003',
+    thermostatAutoProductId: '9a0d0c70-0000-4000-8000-000000000004',
+    humidityProductId: '9a0d0c70-0000-4000-8000-000000000005',
+    thermostatPlainProductId: '9a0d0c70-0000-4000-8000-000000000006',
+    thermostatPoffProductId: '9a0d0c70-0000-4000-8000-000000000007',
+    /** The relay with a PWM output. */
+    pwmRelayProductId: '9a0d0c70-0000-4000-8000-000000000008',
+    ...(given.productIds ? (JSON.parse(given.productIds) as object) : {}),
+  },
+};
+
+export type ProductSetting = keyof typeof settings.products;

@@ -1,0 +1,104 @@
+/** What outlives the process: records with an expiry, in one key space that all areas share. */
+import { keyValue } from '../platform/keyValue';
+import { secrets } from '../platform/secrets';
+
+const day = 86_400_000;
+/** What is meant to stay is saved for 10,000 days. */
+export const forGood = 10_000 * day;
+
+/** Logins and Wi-Fi passwords lie in the phone's secure store, whichever area asks. */
+const secret = new Set(['submitLogin', 'lastLoginUser', 'wifiPasswordHistory']);
+const storeOf = (key: string) => (secret.has(key) ? secrets : keyValue);
+
+interface Stored {
+  data: unknown;
+  /** Unix milliseconds; null never expires. */
+  until: number | null;
+}
+
+export class StorageFailure extends Error {
+  constructor(
+    override readonly name: 'NotFoundError' | 'ExpiredError',
+    key: string,
+  ) {
+    super(key);
+  }
+}
+
+/** Writes of one key follow each other, and a read waits for the write before it. */
+const writing = new Map<string, Promise<void>>();
+function inTurn(key: string, act: () => Promise<void>): Promise<void> {
+  const turn = (writing.get(key) ?? Promise.resolve()).then(act, act);
+  const settled = turn
+    .catch((error: unknown) => console.error(`storage ${key}`, error))
+    .then(() => void (writing.get(key) === settled && writing.delete(key)));
+  writing.set(key, settled);
+  return turn;
+}
+
+class StorageArea {
+  private readonly cache = new Map<string, string>();
+
+  constructor(
+    private readonly defaultExpiry: number | null,
+    private readonly cached = true,
+  ) {}
+
+  /** `expires` in ms from now; null never, left out the area's own. Callers need not wait. */
+  save({ key, data, expires = this.defaultExpiry }: { key: string; data: unknown; expires?: number | null }) {
+    const text = JSON.stringify({ data, until: expires === null ? null : Date.now() + expires } satisfies Stored);
+    if (this.cached) this.cache.set(key, text);
+    const saved = inTurn(key, () => storeOf(key).set(key, text));
+    saved.catch(() => undefined); // logged above; a caller that waits hears of it all the same
+    return saved;
+  }
+
+  /** Fails with the name "NotFoundError" or "ExpiredError"; an expired record stays until it is removed. */
+  async load<T = unknown>({ key }: { key: string }): Promise<T> {
+    await writing.get(key);
+    const text = this.cache.get(key) ?? (await storeOf(key).get(key));
+    if (text === null) throw new StorageFailure('NotFoundError', key);
+    const stored = JSON.parse(text) as Stored;
+    if (stored.until !== null && stored.until < Date.now()) throw new StorageFailure('ExpiredError', key);
+    if (this.cached) this.cache.set(key, text);
+    return stored.data as T;
+  }
+
+  remove({ key }: { key: string }): Promise<void> {
+    for (const area of areas) area.cache.delete(key);
+    const removed = inTurn(key, () => storeOf(key).remove(key));
+    removed.catch(() => undefined);
+    return removed;
+  }
+}
+
+/** The login record. */
+export const storage = new StorageArea(day);
+export const userLangStorageDB = new StorageArea(day);
+/** Consent to the legal pages, per app version. */
+export const yinSiStorageDB = new StorageArea(null);
+export const userLoginStorageDB = new StorageArea(day);
+export const wifiPasswordStorageDB = new StorageArea(day);
+/** The selected device category. */
+export const userXuanZhongFenLeiStorageDB = new StorageArea(day);
+export const userBlueDevicesStorageDB = new StorageArea(day);
+/** Chats of paired clocks. */
+export const userMessageStorageDB = new StorageArea(day);
+export const citySearchStorage = new StorageArea(null, false);
+export const tempLogStorage = new StorageArea(14 * day, false);
+/** Cached chart data of thermostats. */
+export const wenDuData01Storage = new StorageArea(day);
+
+const areas = [
+  storage,
+  userLangStorageDB,
+  yinSiStorageDB,
+  userLoginStorageDB,
+  wifiPasswordStorageDB,
+  userXuanZhongFenLeiStorageDB,
+  userBlueDevicesStorageDB,
+  userMessageStorageDB,
+  citySearchStorage,
+  tempLogStorage,
+  wenDuData01Storage,
+];

@@ -1,0 +1,57 @@
+/** Asks an address again and again until it answers. */
+export interface NetworkWait {
+  url: string;
+  /** ms from a failure to the next attempt. */
+  interval?: number;
+  /** 0 has no limit. */
+  maxAttempts?: number;
+  /** ms for one attempt. */
+  timeout?: number;
+  onSuccess?(): void;
+  onGiveUp?(): void;
+  onAttempt?(count: number): void;
+}
+
+export function waitForNetwork({
+  url,
+  interval = 3000,
+  maxAttempts = 30,
+  timeout = 5000,
+  onSuccess,
+  onGiveUp,
+  onAttempt,
+}: NetworkWait): { stop(): void } {
+  if (!url) throw new Error('waitForNetwork: url is required');
+  let stopped = false;
+  let next: ReturnType<typeof setTimeout> | undefined;
+
+  const attempt = (count: number) => {
+    onAttempt?.(count);
+    let over = false;
+    const end = (reached: boolean) => {
+      // Whatever comes after the first end of an attempt is late.
+      if (over || stopped) return;
+      over = true;
+      clearTimeout(limit);
+      if (reached) {
+        stopped = true;
+        onSuccess?.();
+      } else if (maxAttempts && count >= maxAttempts) {
+        stopped = true;
+        onGiveUp?.();
+      } else next = setTimeout(() => attempt(count + 1), interval);
+    };
+    const limit = setTimeout(() => end(false), timeout);
+    fetch(url).then(
+      answer => end(answer.ok),
+      () => end(false),
+    );
+  };
+  attempt(1);
+  return {
+    stop() {
+      stopped = true;
+      clearTimeout(next);
+    },
+  };
+}

@@ -1,0 +1,103 @@
+/** A text field with its label, and the switch. */
+import { type ReactNode, type Ref, useState } from 'react';
+import { type TextInputProps, StyleSheet, View } from 'react-native';
+
+import { Picture } from './Picture';
+import { Text, TextInput } from './Text';
+import { colors, radius } from './theme';
+import { Touch } from './Touch';
+
+export interface FieldProps extends TextInputProps {
+  /** Read out by screen readers, and drawn above the field unless `bare`. */
+  label: string;
+  bare?: boolean;
+  /** Masks what is typed; an eye shows it. */
+  secret?: boolean;
+  /** In the field, before and behind what is typed. */
+  before?: ReactNode;
+  behind?: ReactNode;
+  ref?: Ref<TextInput>;
+}
+
+export function Field({ label, bare, secret, before, behind, style, onFocus, onBlur, ...rest }: FieldProps) {
+  const [focus, setFocus] = useState(false);
+  const [open, setOpen] = useState(false);
+  return (
+    <View>
+      {bare ? null : <Text style={styles.label}>{label}</Text>}
+      <View style={[styles.frame, focus && styles.focus]}>
+        {before}
+        <TextInput
+          aria-label={label}
+          secureTextEntry={secret && !open}
+          autoCapitalize="none"
+          autoCorrect={false}
+          onFocus={event => {
+            setFocus(true);
+            onFocus?.(event);
+          }}
+          onBlur={event => {
+            setFocus(false);
+            onBlur?.(event);
+          }}
+          style={[styles.input, style]}
+          {...rest}
+        />
+        {secret ? (
+          <Touch label={label} role="switch" on={open} reach={10} onPress={() => setOpen(!open)}>
+            <Picture name={open ? 'eye' : 'eyeOff'} size={20} color={colors.quiet} />
+          </Touch>
+        ) : null}
+        {behind}
+      </View>
+    </View>
+  );
+}
+
+export const Switch = ({
+  on,
+  label,
+  onPress,
+  disabled,
+  testID,
+}: {
+  on: boolean;
+  label: string;
+  onPress: () => void;
+  disabled?: boolean;
+  testID?: string;
+}) => (
+  <Touch
+    role="switch"
+    on={on}
+    label={label}
+    disabled={disabled}
+    onPress={onPress}
+    testID={testID}
+    reach={8}
+    style={[styles.track, on && styles.trackOn]}
+  >
+    <View style={[styles.thumb, on && styles.thumbOn]} />
+  </Touch>
+);
+
+const styles = StyleSheet.create({
+  label: { color: colors.quiet, fontSize: 13, marginBottom: 6, marginLeft: 4 },
+  frame: {
+    height: 50,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 14,
+    backgroundColor: colors.card,
+    borderRadius: radius.field,
+    borderWidth: 1,
+    borderColor: colors.line,
+  },
+  focus: { borderColor: colors.accent },
+  input: { flex: 1, minWidth: 0, height: '100%', fontSize: 16 },
+  track: { width: 48, height: 28, borderRadius: 14, padding: 3, backgroundColor: colors.offline },
+  trackOn: { backgroundColor: colors.accent },
+  thumb: { width: 22, height: 22, borderRadius: 11, backgroundColor: colors.card },
+  thumbOn: { transform: [{ translateX: 20 }] },
+});

@@ -1,0 +1,95 @@
+/** What most pages are made of: a scrolling ground, white cards on it, and rows in the cards. */
+import type { ReactNode } from 'react';
+import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { Picture, type PictureName } from './Picture';
+import { Text } from './Text';
+import { colors, radius, space } from './theme';
+import { Touch } from './Touch';
+
+/** `fixed` stays at the lower edge while the rest scrolls. */
+export function Page({ children, fixed, testID }: { children: ReactNode; fixed?: ReactNode; testID?: string }) {
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <View style={styles.page} testID={testID}>
+      <ScrollView
+        style={styles.fill}
+        contentContainerStyle={[styles.content, { paddingBottom: fixed ? space : space + bottom }]}
+        keyboardShouldPersistTaps="handled"
+      >
+        {children}
+      </ScrollView>
+      {fixed ? <View style={[styles.fixed, { paddingBottom: space + bottom }]}>{fixed}</View> : null}
+    </View>
+  );
+}
+
+export const Card = ({
+  title,
+  children,
+  style,
+}: {
+  title?: string;
+  children: ReactNode;
+  style?: StyleProp<ViewStyle>;
+}) => (
+  <View>
+    {title ? <Text style={styles.cardTitle}>{title}</Text> : null}
+    <View style={[styles.card, style]}>{children}</View>
+  </View>
+);
+
+export interface RowProps {
+  label: string;
+  /** At the right: a text, or any control. */
+  value?: ReactNode;
+  picture?: PictureName;
+  /** Makes the row a button with an arrow at its end. */
+  onPress?: () => void;
+  danger?: boolean;
+  /** The last row of a card has no line below it. */
+  last?: boolean;
+  testID?: string;
+}
+
+export function Row({ label, value, picture, onPress, danger, last, testID }: RowProps) {
+  const color = danger ? colors.bad : colors.text;
+  const content = (
+    <>
+      {picture ? <Picture name={picture} size={22} color={danger ? colors.bad : colors.accent} /> : null}
+      <Text style={[styles.rowLabel, { color }]}>{label}</Text>
+      {typeof value === 'string' || typeof value === 'number' ? (
+        <Text numberOfLines={1} style={styles.rowValue}>
+          {value}
+        </Text>
+      ) : (
+        value
+      )}
+      {onPress ? <Picture name="forward" size={20} color={colors.faint} /> : null}
+    </>
+  );
+  const style = [styles.row, !last && styles.rowLine];
+  return onPress ? (
+    <Touch onPress={onPress} testID={testID} style={style}>
+      {content}
+    </Touch>
+  ) : (
+    <View testID={testID} style={style}>
+      {content}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.page },
+  fill: { flex: 1 },
+  content: { padding: space, gap: space },
+  fixed: { paddingHorizontal: space, paddingTop: 12, backgroundColor: colors.page },
+  card: { backgroundColor: colors.card, borderRadius: radius.card, paddingHorizontal: space },
+  cardTitle: { color: colors.quiet, fontSize: 13, marginLeft: 4, marginBottom: 8 },
+  row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  rowLine: { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
+  rowLabel: { flex: 1, fontSize: 16 },
+  rowValue: { flexShrink: 1, color: colors.quiet, fontSize: 15 },
+});

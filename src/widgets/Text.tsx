@@ -1,0 +1,34 @@
+/** Text and text fields as the whole app uses them: the phone's font scaling is off, so that nothing breaks out of its place. */
+import type { Ref } from 'react';
+import {
+  Text as PlainText,
+  TextInput as PlainTextInput,
+  type TextInputInstance,
+  type TextInputProps,
+  type TextProps,
+  StyleSheet,
+} from 'react-native';
+
+import { colors } from './theme';
+
+export const Text = ({ style, ...rest }: TextProps) => (
+  <PlainText allowFontScaling={false} style={[styles.text, style]} {...rest} />
+);
+
+export type TextInput = TextInputInstance;
+export const TextInput = ({ style, ref, ...rest }: TextInputProps & { ref?: Ref<TextInputInstance> }) => (
+  <PlainTextInput
+    ref={ref}
+    allowFontScaling={false}
+    placeholderTextColor={colors.faint}
+    selectionColor={colors.accent}
+    style={[styles.text, styles.input, style]}
+    {...rest}
+  />
+);
+
+const styles = StyleSheet.create({
+  text: { color: colors.text, fontSize: 15 },
+  // The browser's own focus ring would lie around the bare field; the field's frame shows the focus.
+  input: { outlineWidth: 0, padding: 0 } as object,
+});

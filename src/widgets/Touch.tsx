@@ -1,0 +1,33 @@
+/** Everything that can be tapped: it answers the finger at once, and a screen reader knows its name. */
+import type { ReactNode } from 'react';
+import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
+
+export interface TouchProps {
+  onPress?: () => void;
+  onLongPress?: () => void;
+  /** What a screen reader says; needed where the children hold no text. */
+  label?: string;
+  role?: 'button' | 'switch' | 'checkbox' | 'radio' | 'tab' | 'link';
+  /** For switches, boxes and tabs. */
+  on?: boolean;
+  disabled?: boolean;
+  testID?: string;
+  /** More room for the finger than the eye sees. */
+  reach?: number;
+  style?: StyleProp<ViewStyle>;
+  children?: ReactNode;
+}
+
+export const Touch = ({ label, role = 'button', on, reach, style, disabled, ...rest }: TouchProps) => (
+  <Pressable
+    role={role}
+    aria-label={label}
+    aria-checked={role === 'tab' ? undefined : on}
+    aria-selected={role === 'tab' ? on : undefined}
+    aria-disabled={disabled}
+    disabled={disabled}
+    hitSlop={reach}
+    style={({ pressed }) => [style, { opacity: disabled ? 0.45 : pressed ? 0.6 : 1 }]}
+    {...rest}
+  />
+);

@@ -1,0 +1,70 @@
+/**
+ * What lies above the screens: dialogs, covers, keypads and toasts, and whose they are. One host draws them all. What a
+ * covered screen shows waits until that screen is in front again; what a closed screen left behind is still shown.
+ */
+import { observable, runInAction } from 'mobx';
+import type { ReactNode } from 'react';
+
+/** From low to high. */
+export const layers = ['cover', 'dialog', 'alert', 'keypad'] as const;
+export type Layer = (typeof layers)[number];
+
+export interface Laid {
+  element: ReactNode;
+  layer: Layer;
+  owner?: string;
+  /** What the back key does; without it the key does nothing while this is on top. */
+  onBack?: () => void;
+}
+
+export const laid = observable.map<string, Laid>([], { deep: false });
+
+/** The screens of the navigation tree by their keys, as the tree reports them. */
+export const screens = observable<{ front: string | undefined; open: ReadonlySet<string> }>(
+  { front: undefined, open: new Set() },
+  undefined,
+  { deep: false },
+);
+
+export const isCovered = (owner: string | undefined): boolean =>
+  owner !== undefined && owner !== screens.front && screens.open.has(owner);
+
+export type ToastPlace = 'middle' | 'top';
+export interface ToastText {
+  text: string;
+  owner?: string;
+  leaving: boolean;
+}
+
+export const toasts = observable<Record<ToastPlace, ToastText | undefined>>(
+  { middle: undefined, top: undefined },
+  undefined,
+  { deep: false },
+);
+const timers: Partial<Record<ToastPlace, ReturnType<typeof setTimeout>>> = {};
+/** Fading in or out. */
+export const fadeTime = 300;
+
+function leave(place: ToastPlace): void {
+  const now = toasts[place];
+  if (!now || now.leaving) return;
+  const leaving = { ...now, leaving: true };
+  runInAction(() => (toasts[place] = leaving));
+  setTimeout(() => runInAction(() => toasts[place] === leaving && (toasts[place] = undefined)), fadeTime);
+}
+
+/** A short message that goes by itself. A new one takes the place and the time of the one before. */
+export function toast(text: string | undefined | null, ms = 1000, place: ToastPlace = 'middle', owner?: string): void {
+  if (!text) return;
+  clearTimeout(timers[place]);
+  runInAction(() => (toasts[place] = { text, owner, leaving: false }));
+  timers[place] = setTimeout(() => leave(place), ms);
+}
+
+/** The band near the top of the screen. Each message has a timer of its own, and the first to run out takes the band down. */
+export const Toast = {
+  show(message: string, duration = 2500): void {
+    runInAction(() => (toasts.top = { text: message, leaving: false }));
+    setTimeout(() => leave('top'), duration);
+  },
+};

@@ -1,0 +1,24 @@
+/** Colours and measures that everything is drawn with. */
+export const colors = {
+  accent: '#e98f36',
+  /** The accent as a ground under dark or accent-coloured text. */
+  accentSoft: '#fdf1e4',
+  page: '#f4f5f7',
+  card: '#ffffff',
+  text: '#1f2329',
+  /** Labels and hints; readable on white and on the page. */
+  quiet: '#6b7280',
+  faint: '#9aa1ac',
+  line: '#e9ebef',
+  good: '#2e9e5b',
+  goodSoft: '#e8f6ee',
+  bad: '#d9483b',
+  badSoft: '#fdeceb',
+  cool: '#2f7de1',
+  coolSoft: '#e8f1fd',
+  offline: '#a4abb6',
+  shade: 'rgba(0,0,0,0.5)',
+} as const;
+
+export const radius = { card: 14, button: 24, field: 12 } as const;
+export const space = 16;
