@@ -59,7 +59,7 @@ export default defineConfig({
     pool: 'threads',
     isolate: false, // modules still start afresh in each file; only the worker and happy-dom are shared
     setupFiles: ['./vitest.setup.ts'],
-    include: ['src/**/*.test.ts?(x)'],
+    include: ['src/**/*.test.ts?(x)', 'sandbox/**/*.test.mts'],
     deps: {
       optimizer: {
         client: {

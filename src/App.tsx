@@ -4,7 +4,6 @@ import { observer } from 'mobx-react-lite';
 import { StatusBar } from 'expo-status-bar';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
 import { Navigation } from './navigation/Navigation';
@@ -29,31 +28,28 @@ export const App = observer(() => {
   }, [start]);
   const { bootCover, requestFail, signedIn, loginEpoch } = start.state;
   return (
-    <GestureHandlerRootView style={styles.fill}>
-      <SafeAreaProvider>
-        <StatusBar style={bootCover ? 'dark' : 'light'} />
-        <OverlayHost>
-          {bootCover ? (
-            <View style={styles.cover} testID="boot-cover" />
-          ) : requestFail ? (
-            <Touch onPress={() => start.retry()} style={styles.cover} testID="start-retry">
-              <Text numberOfLines={1} style={styles.failed}>
-                {t('WODESHEBEI网络错误点击重试')}
-              </Text>
-            </Touch>
-          ) : signedIn === '999' ? (
-            <View style={styles.cover} />
-          ) : (
-            <Navigation key={`${signedIn}_${loginEpoch}`} screens={screens} />
-          )}
-        </OverlayHost>
-      </SafeAreaProvider>
-    </GestureHandlerRootView>
+    <SafeAreaProvider>
+      <StatusBar style={bootCover ? 'dark' : 'light'} />
+      <OverlayHost>
+        {bootCover ? (
+          <View style={styles.cover} testID="boot-cover" />
+        ) : requestFail ? (
+          <Touch onPress={() => start.retry()} style={styles.cover} testID="start-retry">
+            <Text numberOfLines={1} style={styles.failed}>
+              {t('WODESHEBEI网络错误点击重试')}
+            </Text>
+          </Touch>
+        ) : signedIn === '999' ? (
+          <View style={styles.cover} />
+        ) : (
+          <Navigation key={`${signedIn}_${loginEpoch}`} screens={screens} />
+        )}
+      </OverlayHost>
+    </SafeAreaProvider>
   );
 });
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
   cover: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.card },
   failed: { fontSize: 16, color: colors.quiet, textDecorationLine: 'underline' },
 });

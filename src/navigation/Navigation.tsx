@@ -65,12 +65,7 @@ export function Navigation({ screens }: { screens: Screens }) {
       <Stack.Navigator screenOptions={{ animation: 'slide_from_right' }}>
         <Stack.Screen name="Navigation" component={TabBarNavigation} options={{ headerShown: false }} />
         {registered.map(name => (
-          <Stack.Screen
-            key={name}
-            name={name}
-            component={screenOf(name, screens[name])}
-            options={optionsOf(name)}
-          />
+          <Stack.Screen key={name} name={name} component={screenOf(name, screens[name])} options={optionsOf(name)} />
         ))}
       </Stack.Navigator>
     </NavigationContainer>

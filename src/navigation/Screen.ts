@@ -27,7 +27,7 @@ export const watched = <T extends object>(state: T): T => observable(state, unde
 
 export abstract class Screen<Params extends object = Record<string, unknown>> {
   private ends: (() => void)[] = [];
-  private state_: 'new' | 'open' | 'closed' = 'new';
+  private phase: 'new' | 'open' | 'closed' = 'new';
 
   constructor(readonly place: Place<Params>) {}
 
@@ -40,21 +40,21 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return this.place.params;
   }
   get isOpen(): boolean {
-    return this.state_ === 'open';
+    return this.phase === 'open';
   }
 
   /** The view calls these two. */
   begin(): void {
-    if (this.state_ !== 'new') return;
-    this.state_ = 'open';
+    if (this.phase !== 'new') return;
+    this.phase = 'open';
     this.open();
   }
   end(): void {
-    if (this.state_ !== 'open') return;
+    if (this.phase !== 'open') return;
     try {
       this.close();
     } finally {
-      this.state_ = 'closed';
+      this.phase = 'closed';
       for (const end of this.ends.splice(0)) end();
     }
   }
@@ -66,7 +66,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
       if (at >= 0) this.ends.splice(at, 1);
       end();
     };
-    if (this.state_ === 'closed') end();
+    if (this.phase === 'closed') end();
     else this.ends.push(once);
     return once;
   }
@@ -97,14 +97,16 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
    * steps behind an `await` of it then do not run.
    */
   async ask<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
-    const answer = await request<ApiResult<T>>(endpoint, values).catch((error: unknown) => this.failed(endpoint, error));
-    return this.state_ === 'closed' ? new Promise(() => undefined) : answer;
+    const answer = await request<ApiResult<T>>(endpoint, values).catch((error: unknown) =>
+      this.failed(endpoint, error),
+    );
+    return this.phase === 'closed' ? new Promise(() => undefined) : answer;
   }
 
   /** Never the address: some carry a password. */
   private failed(endpoint: Endpoint, error: unknown): undefined {
     console.log(`no answer from ${endpoint.path}`);
-    if (endpoint.code && this.state_ !== 'closed') alert('', `${endpoint.code}${String(error)}`);
+    if (endpoint.code && this.phase !== 'closed') alert('', `${endpoint.code}${String(error)}`);
   }
 
   /** The same, with what a refusal calls for: the sign-in screen, or a toast. Gives successful answers only. */

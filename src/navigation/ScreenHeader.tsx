@@ -28,7 +28,9 @@ export function HeaderBand({
   const { top } = useSafeAreaInsets();
   return (
     // A phone with a deep notch needs more than the fixed height.
-    <View style={[styles.band, { height: Math.max(headerHeight, top + 50), paddingTop: top }, !plain && styles.picture]}>
+    <View
+      style={[styles.band, { height: Math.max(headerHeight, top + 50), paddingTop: top }, !plain && styles.picture]}
+    >
       <View style={styles.side}>{left}</View>
       <Text role="heading" numberOfLines={1} style={styles.title}>
         {title}
@@ -54,7 +56,8 @@ export interface ScreenHeaderProps {
 }
 
 export function ScreenHeader({ kind, title, fixed, params, onBack }: ScreenHeaderProps) {
-  const shown = kind.title === 'param' ? String(params.title ?? title) : kind.title === 'current' && fixed ? t(fixed) : title;
+  const shown =
+    kind.title === 'param' ? String(params.title ?? title) : kind.title === 'current' && fixed ? t(fixed) : title;
   const left = kind.left ? (
     <Touch onPress={onBack} style={styles.button}>
       <Text style={styles.buttonText}>{t(kind.left)}</Text>

@@ -49,7 +49,9 @@ export function tabBarNavigation(screens: Screens) {
       {route('WoDeSheBeiIndexScreen')}
     </Stack.Navigator>
   );
-  const NoticeStackNavigator = () => <Stack.Navigator screenOptions={bare}>{route('NoticeIndexScreen')}</Stack.Navigator>;
+  const NoticeStackNavigator = () => (
+    <Stack.Navigator screenOptions={bare}>{route('NoticeIndexScreen')}</Stack.Navigator>
+  );
   const WoDeStackNavigator = () => <Stack.Navigator screenOptions={bare}>{route('WoDeIndexScreen')}</Stack.Navigator>;
   const GuideStackNavigator = () => (
     <Stack.Navigator
@@ -63,9 +65,7 @@ export function tabBarNavigation(screens: Screens) {
   const Nothing = () => null;
 
   return function TabBarNavigation() {
-    const header = (name: string) => () => (
-      <HeaderBand title={t(tabOf(name).label, { locale: globals.curYuYan })} />
-    );
+    const header = (name: string) => () => <HeaderBand title={t(tabOf(name).label, { locale: globals.curYuYan })} />;
     return (
       <Tab.Navigator
         tabBar={props => <TabBar {...props} />}

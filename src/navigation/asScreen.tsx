@@ -1,7 +1,14 @@
 /** Joins a screen's class and its view into what a route shows. */
-import { CommonActions, StackActions, type NavigationProp, type ParamListBase, useNavigation, useRoute } from '@react-navigation/native';
+import {
+  CommonActions,
+  StackActions,
+  type NavigationProp,
+  type ParamListBase,
+  useNavigation,
+  useRoute,
+} from '@react-navigation/native';
 import { observer } from 'mobx-react-lite';
-import { type ComponentType, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ComponentType, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 import { isOpenable } from './routes';
 import type { Place, Screen } from './Screen';
@@ -24,7 +31,9 @@ export function usePlace<Params extends object>(): Place<Params> {
   const navigation = useNavigation<Nav>();
   const route = useRoute();
   const now = useRef(route.params);
-  now.current = route.params;
+  useLayoutEffect(() => {
+    now.current = route.params;
+  });
   const [place] = useState<Place<Params>>(() => ({
     key: route.key,
     get params() {

@@ -8,14 +8,14 @@ let opening: Promise<CryptoKey> | undefined;
 
 const done = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error ?? new Error('IndexedDB'));
+    request.addEventListener('success', () => resolve(request.result));
+    request.addEventListener('error', () => reject(request.error ?? new Error('IndexedDB')));
   });
 
 async function loadKey(): Promise<CryptoKey> {
   const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
   const open = indexedDB.open('secrets', 1);
-  open.onupgradeneeded = () => open.result.createObjectStore('keys');
+  open.addEventListener('upgradeneeded', () => open.result.createObjectStore('keys'));
   const db = await done(open);
   // One transaction for both, so that two tabs that start together agree on one key.
   const keys = db.transaction('keys', 'readwrite').objectStore('keys');

@@ -57,7 +57,8 @@ const listeners = new Map<EventName, Set<(payload?: unknown) => void>>();
 
 /** Calls every listener at once, in the order in which they came. One that throws does not stop the next. */
 export function emit<E extends EventName>(name: E, ...payload: Payload<E>): void {
-  for (const listener of [...(listeners.get(name) ?? [])])
+  // A copy: a listener may come or go while the others are told.
+  for (const listener of Array.from(listeners.get(name) ?? []))
     try {
       listener(payload[0]);
     } catch (error) {

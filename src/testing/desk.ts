@@ -1,0 +1,88 @@
+/** What a test of a screen's class puts around it: a place in the tree, a broker and a back end, all in its hands. */
+import { vi } from 'vitest';
+
+import type { Place } from '../navigation/Screen';
+import { CryptoHelper } from '../shell/crypto';
+import { mqttClient } from '../shell/mqtt';
+import type { ApiResult } from '../shell/rest';
+
+/** Notes what the screen asks of its place. */
+export function testPlace<Params extends object>(params: Partial<Params> = {}) {
+  const place = {
+    key: 'test',
+    params,
+    opened: [] as [route: string, params?: object][],
+    closed: 0,
+    navigate: (route: string, with_?: object) => void place.opened.push([route, with_]),
+    setParams: (more: Partial<Params>) => void Object.assign(params, more),
+    close: () => void place.closed++,
+    popToTop: () => void place.closed++,
+    isInFront: () => true,
+  };
+  return place satisfies Place<Params>;
+}
+
+/** Stands in for the connection: `up` and `reachable` are the test's to switch. */
+export function testBroker() {
+  const broker = {
+    up: true,
+    /** Whether a connect succeeds. */
+    reachable: true,
+    sent: [] as { topic: string; text: string; qos: number; retained: boolean }[],
+    subscribed: [] as [topic: string, qos: number][],
+    /** The broker delivers a text to every handler. */
+    say(topic: string, text: string, retained = false) {
+      const client = mqttClient as unknown as { received(topic: string, payload: Uint8Array, retained: boolean): void };
+      client.received(topic, new TextEncoder().encode(text), retained);
+    },
+  };
+  const connected = () => {
+    if (!broker.up) throw new Error('not connected to the broker');
+  };
+  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => broker.up);
+  vi.spyOn(mqttClient, 'connect').mockImplementation(async () => {
+    if (!broker.reachable) throw new Error('no broker');
+    broker.up = true;
+  });
+  vi.spyOn(mqttClient, 'send').mockImplementation((topic, text, qos, retained) => {
+    connected();
+    broker.sent.push({ topic, text, qos, retained });
+  });
+  vi.spyOn(mqttClient, 'subscribe').mockImplementation((topic, qos) => {
+    connected();
+    broker.subscribed.push([topic, qos]);
+  });
+  return broker;
+}
+
+type Answer = Partial<ApiResult> | ((asked: Asked) => Partial<ApiResult> | undefined);
+export interface Asked {
+  path: string;
+  query: Record<string, string>;
+  token: string | undefined;
+  /** Name and deciphered text of the one form field. */
+  field?: string;
+  text?: string;
+}
+
+/** Answers by path; a path without an answer, or an answer of `undefined`, is a request that fails. */
+export function testBackEnd(answers: Record<string, Answer> = {}) {
+  const asked: Asked[] = [];
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
+    const { pathname: path, searchParams } = new URL(address, 'http://desk');
+    const [field, value] = init.body instanceof FormData ? ([...init.body.entries()][0] ?? []) : [];
+    const one: Asked = {
+      path,
+      query: Object.fromEntries(searchParams),
+      token: (init.headers as Record<string, string> | undefined)?.xAuthToken,
+      field,
+      text: typeof value !== 'string' ? undefined : /^[\w+/=]+$/.test(value) ? CryptoHelper.decrypt(value) : value,
+    };
+    asked.push(one);
+    const answer = answers[path];
+    const body = typeof answer === 'function' ? answer(one) : answer;
+    if (!body) throw new TypeError('no answer');
+    return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
+  });
+  return { asked, answers };
+}
