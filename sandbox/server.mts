@@ -13,6 +13,7 @@ import { controls } from './controls.mts';
 import { openDesk, type Desk } from './desk.mts';
 import { Log } from './log.mts';
 import { Requests, type Env } from './requests.mts';
+import { sites } from './sites.mts';
 
 export interface SandboxOptions {
   /** 0 takes any free port. */
@@ -64,9 +65,6 @@ export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }:
     return c.json(body as object, status);
   });
   app.route('/sandbox', controls(sandbox));
-  // Until the web pages are there.
-  const pages: string = './sites.mts';
-  const { sites } = (await import(pages).catch(() => ({ sites: () => new Hono() }))) as { sites(): Hono };
   app.route('/', sites());
 
   // A rebuilt app shows at once: only files whose names change with their content are kept by browsers.
