@@ -1,125 +1,182 @@
-/** The modules on the desk: who they are, where the account keeps them, and how each starts. */
+/** The modules on the desk: who they are, where the main account keeps them, and how each starts. */
 import { settings, type ProductSetting } from '../src/shell/settings.ts';
-import type { SeedDevices, VirtualDevice } from './types.mts';
+import { climateArray, climateRecord } from './devices/climate.mts';
+import { coldStore, controller, multiChannel } from './devices/controllers.mts';
 import { Device, type Family } from './devices/device.mts';
-import { offlineController, pcStick, relay } from './devices/relays.mts';
-import { thermostat } from './devices/thermostats.mts';
+import { motor, pwmGenerator } from './devices/generators.mts';
+import { heatingPad, timeClock, weatherClock } from './devices/household.mts';
+import { offlineController, pcStick, relay, restless } from './devices/relays.mts';
+import { acMeter, classicSupply, powerSupply } from './devices/supplies.mts';
+import { heatCoolThermostat, thermostat } from './devices/thermostats.mts';
+import { RECEIVED } from './store.mts';
+import type { SeedDevices, VirtualDevice } from './types.mts';
 
-interface Seed {
-  role: string;
-  nickName: string;
-  /** The route that opens its screen. */
-  opens: string;
-  kind: ProductSetting;
-  product?: ProductSetting;
-  family: Family;
+/** What the back end sells: the role in plain words, the route of its screen, its class and its product. */
+const products = {
+  relay: ['relay', 'SheBeiCaoZuo', 'relaySwitchClassId'],
+  pwmRelay: ['relay with PWM', 'SheBeiCaoZuo', 'relaySwitchClassId', 'pwmRelayProductId'],
+  offlineController: ['offline controller', 'SheBeiCaoZuoLiXianKongZhiQi', 'relaySwitchClassId'],
+  pwmController: [
+    'offline controller with PWM',
+    'SheBeiCaoZuoLiXianKongZhiQi',
+    'relaySwitchClassId',
+    'pwmRelayProductId',
+  ],
+  pcStick: ['PC power-on stick', 'SheBeiCaoZuoKaiJiBangScreen', 'relaySwitchClassId', 'powerPictureProductId'],
+  motor: ['motor controller', 'SheBeiCaoZuoDianji', 'motorControllerClassId'],
+  climate: ['climate controller', 'SheBeiCaoZuoWenShiDu01', 'thSensorClassId'],
+  pianoClimate: [
+    'climate controller, second generation',
+    'SheBeiCaoZuoWenShiDu02',
+    'thSensorClassId',
+    'sensorArrayProductId',
+  ],
+  thermostat: ['thermostat', 'SheBeiCaoZuoWenDu02Screen', 'thermostatClassId'],
+  modeThermostat: [
+    'thermostat with heat or cool mode',
+    'SheBeiCaoZuoWenDu02Screen',
+    'thermostatClassId',
+    'thermostatModeProductId',
+  ],
+  heatCool: [
+    'thermostat that heats and cools',
+    'SheBeiCaoZuoWenDu03Screen',
+    'thermostatClassId',
+    'thermostatAutoProductId',
+  ],
+  level: ['level controller', 'SheBeiCaoZuoYeWeiDingZhiScreen', 'thermostatClassId', 'humidityProductId'],
+  busThermostat: ['thermostat, second generation', 'SheBeiCaoZuoWenDu01Screen', 'thermostatV2ClassId'],
+  controller: [
+    'temperature controller',
+    'SheBeiCaoZuoWenDuZDLK8Screen',
+    'thermostatV2ClassId',
+    'thermostatPoffProductId',
+  ],
+  coldStore: [
+    'cold-store controller',
+    'SheBeiCaoZuoIndexLengKuScreen',
+    'thermostatV2ClassId',
+    'thermostatPlainProductId',
+  ],
+  controllerB: ['temperature controller, further class', 'SheBeiCaoZuoWenDuZDLK8Screen', 'thermostatV2bClassId'],
+  multiChannel: ['multi-channel controller', 'SheBeiCaoZuoIndexDuoLuScreen', 'multiChannelClassId'],
+  classicSupply: ['power supply', 'SheBeiCaoZuoIndexDianYuanScreen', 'powerSupplyClassId'],
+  supply: ['power supply, second generation', 'SheBeiCaoZuoIndexDianYuan02Screen', 'powerSupplyClassId'],
+  acMeter: ['AC power meter', 'SheBeiCaoZuoIndexJiaoLiuDianYuanScreen', 'acPowerMeterClassId'],
+  timeClock: ['time clock', 'SheBeiCaoZuoShouShiScreen', 'timeClockClassId'],
+  pwm: ['PWM generator, two channels', 'SheBeiCaoZuoIndexIndexShuangLuPWMDScreen', 'pwmGeneratorClassId'],
+  pwmSingle: ['PWM generator, one channel', 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen', 'pwmGeneratorBClassId'],
+  weatherClock: ['weather clock', 'SheBeiCaoZuoIndexWeatherScreen', 'weatherClockClassId'],
+  heatingPad: ['heating pad', 'SheBeiCaoZuoIndexDianReTanScreen', 'heatingPadClassId'],
+} satisfies Record<string, [role: string, route: string, kind: ProductSetting, product?: ProductSetting]>;
+
+interface More {
   online?: false;
+  /** Firmware of the module, where it is not the usual one. */
   version?: string;
-  /** Further fields of the record. */
-  record?: Partial<VirtualDevice['record']>;
-  /** Last byte of the address, where it matters. */
-  end?: string;
+  mac?: string;
+  deviceAddress?: number;
+  /** Names of the channels. */
+  channels?: string[];
 }
 
+const NEWEST = 'V1.3.5';
+/** The Bluetooth modules velmorax-3f and velmorax-42 near the phone are these two. */
+const NEAR = ['A4:C1:38:00:F1:3F', 'A4:C1:38:00:F2:42'];
+
+type Seed = [nickName: string, product: keyof typeof products, family: Family, more?: More];
 const desk: Record<string, Seed[]> = {
   Home: [
-    {
-      role: 'relay',
-      nickName: 'Living room lamp',
-      opens: 'SheBeiCaoZuo',
-      kind: 'relaySwitchClassId',
-      family: relay({ on: true }),
-    },
-    {
-      role: 'relay with PWM',
-      nickName: '卧室调光灯',
-      opens: 'SheBeiCaoZuo',
-      kind: 'relaySwitchClassId',
-      product: 'pwmRelayProductId',
-      family: relay({ pwm: true }),
-    },
-    {
-      role: 'PC power-on stick',
-      nickName: 'Study PC',
-      opens: 'SheBeiCaoZuoKaiJiBangScreen',
-      kind: 'relaySwitchClassId',
-      product: 'powerPictureProductId',
-      family: pcStick(),
-    },
-    {
-      role: 'thermostat',
-      nickName: '客厅地暖',
-      opens: 'SheBeiCaoZuoWenDu01Screen',
-      kind: 'thermostatClassId',
-      family: thermostat(),
-    },
+    ['Living room lamp', 'relay', relay({ on: true })],
+    ['卧室调光灯', 'pwmRelay', relay({ pwm: true })],
+    ['Hallway light', 'relay', relay(), { online: false }],
+    ['Study PC', 'pcStick', pcStick()],
+    ['客厅地暖', 'modeThermostat', thermostat()],
+    ['Guest room heater', 'modeThermostat', thermostat({ state: { 1: 'M', 3: 66.2, 4: 'F', 6: 72, 11: 140, 13: 36 } })],
+    ['Garage frost guard', 'busThermostat', thermostat({ bus: true, err: 5, state: { 3: 6.8, 6: 5 } })],
+    ['浴室温湿度', 'climate', climateRecord()],
+    ['钢琴房', 'pianoClimate', climateArray()],
+    ["Grandma's heating pad", 'heatingPad', heatingPad({ fault: 3 })],
+    ['Kitchen clock', 'timeClock', timeClock(), { version: NEWEST }],
+    ['床头天气钟', 'weatherClock', weatherClock()],
   ],
   Workshop: [
-    {
-      role: 'relay',
-      nickName: '空压机',
-      opens: 'SheBeiCaoZuo',
-      kind: 'relaySwitchClassId',
-      family: relay({ retained: true }),
-    },
-    {
-      role: 'relay',
-      nickName: 'Band saw socket',
-      opens: 'SheBeiCaoZuo',
-      kind: 'relaySwitchClassId',
-      family: relay(),
-      online: false,
-    },
-    {
-      role: 'offline controller',
-      nickName: 'Dust extractor',
-      opens: 'SheBeiCaoZuoLiXianKongZhiQi',
-      kind: 'relaySwitchClassId',
-      family: offlineController(),
-    },
+    ['空压机', 'relay', relay({ retained: true })],
+    ['Dust extractor', 'offlineController', offlineController({ on: true }), { version: NEWEST }],
+    ['工作台灯带', 'pwmController', offlineController({ pwm: true })],
+    ['Band saw', 'motor', motor()],
+    ['Bench supply', 'supply', powerSupply(), { mac: NEAR[0] }],
+    ['60V 老化电源', 'supply', powerSupply({ state: { 12: 4800, 13: 500, 32: 24577, 34: 1 } }), { mac: NEAR[1] }],
+    ['Rack supply 3', 'supply', powerSupply({ address: 3, state: { 12: 500 } }), { deviceAddress: 3 }],
+    ['电镀电源', 'classicSupply', classicSupply({ state: { 15: 1, 16: 0 } })],
+    ['Battery charger', 'classicSupply', classicSupply({ err: 5 })],
+    ['Mains meter', 'acMeter', acMeter()],
+    ['Signal generator', 'pwm', pwmGenerator('dual')],
+    ['单路信号源', 'pwmSingle', pwmGenerator('single')],
+    ['Paint booth heater', 'thermostat', thermostat(), { online: false, version: 'V1.0.7' }],
   ],
+  Greenhouse: [
+    [
+      '育苗棚三路控制器',
+      'multiChannel',
+      multiChannel({ 6: 22, 7: 25 }, { 0: 1, 1: 1, 3: 31.5, 11: 1, 12: 30 }, { 3: 58.4, 4: '%', 6: 60, 7: 70 }),
+      { channels: ['Seed bed', '顶棚', 'Mist'] },
+    ],
+    ['Orchid room', 'heatCool', heatCoolThermostat({ state: { 3: 24.8, 6: 22 } })],
+    ['番茄棚', 'thermostat', thermostat({ state: { 0: 1, 1: 'M', 3: 36.6, 6: 28, 10: 1, 11: 35 } })],
+    ['Propagator', 'controller', controller({ state: { 1: 1 } })],
+    ['备用加热器', 'controller', controller({ state: { 2: 0 } })],
+    ['Cactus house', 'controllerB', controller({ state: { 3: 17.2, 6: 18 } })],
+    ['Rain tank', 'level', thermostat({ state: { 3: 64, 4: '%', 6: 80, 7: 5, 11: 95, 13: 10 } })],
+    ['鲜切花冷库', 'coldStore', coldStore()],
+    ['Roof vent', 'motor', motor(), { online: false }],
+    ['Pump supply', 'classicSupply', classicSupply({ err: 5, state: { 12: 2400 } })],
+  ],
+  [RECEIVED]: [['Summer house pump', 'relay', relay()]],
 };
 
-/** The same numbers at every start, so that a test can be repeated. */
+/** The same numbers at every start, so that what happened can be made to happen again. */
 function dice(seed: number) {
   return () => {
-    seed = (seed + 0x6d2b79f5) | 0;
-    let t = Math.imul(seed ^ (seed >>> 15), 1 | seed);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
+    seed = (seed * 48_271) % 2_147_483_647;
+    return seed / 2_147_483_647;
   };
 }
 
 export const seedDevices: SeedDevices = (world, load) => {
   const random = dice(1);
-  let count = 0;
-  const make = (
-    category: string,
-    { role, nickName, opens, kind, product, family, online, version, record, end }: Seed,
-  ) => {
-    const number = (++count).toString(16).toUpperCase().padStart(4, '0');
-    const mac = `A4:C1:38:${number.slice(0, 2)}:${end ? `${number.slice(2)}:${end}` : `00:${number.slice(2)}`}`;
-    return new Device(
-      world,
-      random,
-      mac,
-      role,
-      category,
-      {
-        macAddress: mac,
-        nickName,
-        controllerURL: opens,
-        productClassifyBusinessId: settings.products[kind],
-        productBusinessId: product
-          ? settings.products[product]
-          : `9a0d0c70-0000-4000-9000-${String(count).padStart(12, '0')}`,
-        guJianBanBen: 'V1.3.0',
-        guJianDownLoadUrl: 'https://firmware.example/module/V1.3.0.bin',
-        ...record,
-      },
-      family,
-      { online, version },
-    );
+  const made: VirtualDevice[] = [];
+
+  const make = (category: string, [nickName, name, family, more = {}]: Seed) => {
+    const [role, controllerURL, kind, product] = products[name] as [string, string, ProductSetting, ProductSetting?];
+    const number = (made.length + 1).toString(16).toUpperCase().padStart(6, '0');
+    const macAddress = more.mac ?? `A4:C1:38:${number.match(/../g)!.join(':')}`;
+    const ids = {
+      productClassifyBusinessId: settings.products[kind],
+      productBusinessId: settings.products[product!] ?? `9a0d0c70-0000-4000-9000-${settings.products[kind].slice(-12)}`,
+    };
+    const channels = more.channels?.map((channel, i) => ({
+      ...ids,
+      businessId: '',
+      macAddress: `${macAddress}_${i + 1}`,
+      nickName: channel,
+      controllerURL: 'SheBeiCaoZuoWenDuZDLK8Screen',
+    }));
+    const record = {
+      ...ids,
+      macAddress,
+      nickName,
+      controllerURL,
+      guJianBanBen: NEWEST,
+      guJianDownLoadUrl: `${settings.backEnd}/firmware/module-${NEWEST}.bin`,
+      ...(more.deviceAddress && { deviceAddress: more.deviceAddress }),
+      ...(channels && { isHaveChild: 1, childDevices: channels }),
+    };
+    made.push(new Device(world, random, { role, category, record }, family, more));
   };
-  return Object.entries(desk).flatMap(([category, seeds]) => seeds.map(seed => make(category, seed)));
+
+  for (const [category, seeds] of Object.entries(desk)) for (const seed of seeds) make(category, seed);
+  const family = restless(load, world);
+  for (let i = 1; i <= load; i++) make('Load', [`Relay ${i}`, 'relay', family]);
+  return made;
 };

@@ -16,38 +16,45 @@ export interface Behaviour {
   hears: Hears;
   /** Says the whole state. The module also does so when it comes back to the broker. */
   status: () => void;
-  /** For a module with a chip behind it: takes the version digits of the chip's new firmware. */
-  chip?: { numbering: 'current' | 'older'; upgraded: (version: number) => void };
+  /** A controller behind the module: the array that holds its model code and, one place on, its firmware. */
+  chip?: { state: unknown[]; model: number; numbering: 'current' | 'older' };
+  /** Tells how an upgrade of the module went (0: well), where the family has a way of its own for it. */
+  upgraded?: (err: number) => void;
 }
 
 export type Family = (device: Device) => Behaviour;
 
 export class Device implements VirtualDevice {
+  readonly mac: string;
+  readonly role: string;
+  readonly category: string;
+  readonly record: VirtualDevice['record'];
   silent = false;
   fail: VirtualDevice['fail'];
-  /** Firmware of the Wi-Fi module. */
-  version = 'V1.2.0';
+  /** Firmware of the module itself. */
+  version: string;
   readonly behaviour: Behaviour;
-  #online = true;
-  readonly #waiting: (() => void)[] = [];
   readonly #own: Hears;
+  readonly #waiting: (() => void)[] = [];
+  #online: boolean;
 
   constructor(
     readonly world: DeviceWorld,
     readonly random: () => number,
-    readonly mac: string,
-    readonly role: string,
-    readonly category: string,
-    readonly record: VirtualDevice['record'],
+    is: Pick<VirtualDevice, 'role' | 'category' | 'record'>,
     family: Family,
-    { online = true, version = 'V1.2.0' } = {},
+    { online = true, version = 'V1.3.3' },
   ) {
+    this.mac = is.record.macAddress;
+    this.role = is.role;
+    this.category = is.category;
+    this.record = is.record;
     this.version = version;
     this.#online = online;
     this.behaviour = family(this);
     this.#own = {
-      findisonline: () => this.#presence('returnisonline'),
-      '/findisonline': () => this.#presence('/returnisonline'),
+      findisonline: () => this.presence('returnisonline'),
+      '/findisonline': () => this.presence('/returnisonline'),
       ServerProducerToClient: firmware(this),
     };
     this.#announce();
@@ -76,17 +83,28 @@ export class Device implements VirtualDevice {
     this.world.after(this.#delay(), () => this.#waiting.shift()!());
   }
 
+  /** Lets the module live: now and then it acts, and reports when that changed its state. */
+  live(state: unknown, act: () => void) {
+    this.world.every(3500 + this.random() * 1000, () => {
+      const before = JSON.stringify(state);
+      act();
+      if (JSON.stringify(state) !== before) this.behaviour.status();
+    });
+  }
+
   /** Reports on the topic made of the word and the address. */
   say(word: string, fields: object, retain = false) {
     if (this.#online && !this.silent) this.#publish(word, fields, retain);
   }
 
   #publish(word: string, fields: object, retain: boolean) {
-    const topic = word.startsWith('/') ? this.mac + word : word + this.mac;
-    this.world.publish(topic, JSON.stringify({ MAC: this.mac, ...fields }), retain);
+    const [verb, channel] = word.split('_') as [string, string?];
+    const mac = channel ? `${this.mac}_${channel}` : this.mac;
+    this.world.publish(word.startsWith('/') ? mac + verb : verb + mac, JSON.stringify({ MAC: mac, ...fields }), retain);
   }
 
-  #presence(word: string) {
+  /** Answers whether it is there. */
+  presence(word: string) {
     this.say(word, { isOnLine: true, version: this.version });
   }
 

@@ -1,33 +1,13 @@
 /** Upgrades of modules and of the chips behind them: they take their time, can fail, and end in a new version. */
 import type { Device, Reaction } from './device.mts';
 
-/** Firmware of the chips, by the model code that their status reports. */
-const chips: Record<number, { name: string; version: string; url: string }> = Object.fromEntries(
-  (
-    [
-      [1101, 'VT-101', 'V1.1.0'],
-      [12010, 'VPS-1203', 'V1.0.9'],
-      [24577, 'VPS-6020', 'V1.2.1'],
-    ] as const
-  ).map(([code, name, version]) => [code, { name, version, url: `https://firmware.example/chip/${name}.bin` }]),
-);
-
-/** The back end's configuration values about chips, by key. */
-export const sysConfig: Record<string, string> = Object.fromEntries(
-  Object.entries(chips).flatMap(([code, { name, version, url }]) => [
-    [`GUJIANBANBEN${code}`, name],
-    [`GUJIANBANBEN${name}`, version],
-    [`GJURL${name}`, url],
-  ]),
-);
-
 type Report = { code: number; percent?: number; err: number };
 type Fail = { stage: number; err: number };
 
 const each = (...codes: number[]) => codes.map((code): Report => ({ code, err: 0 }));
 const tenths = (code: number) => Array.from({ length: 11 }, (_, percent): Report => ({ code, percent, err: 0 }));
 const module = [...tenths(2), ...each(3)];
-const chip = {
+const stages = {
   current: [...each(0, 1, 2, 3), ...tenths(4), ...each(5, 10)],
   older: each(1, 2, 3, 4, 5, 6, 7),
 };
@@ -63,9 +43,9 @@ export function firmware(device: Device): Record<string, Reaction> {
     device.world.after(500, () => go(0));
   };
 
-  const upgradeModule = (url: unknown, tell: (report: Report) => void, result: (code: number) => void) =>
+  const upgradeModule = (url: unknown, tell: (report: Report) => void, result: (err: number) => void) =>
     run(module, url !== device.record.guJianDownLoadUrl && { stage: 4, err: 0 }, tell, err => {
-      result(err || 2);
+      result(err);
       if (err) return;
       device.online = false;
       device.world.after(3000, () => {
@@ -76,34 +56,38 @@ export function firmware(device: Device): Record<string, Reaction> {
 
   return {
     version: () => device.say('returnversion', { version: device.version }),
-    update: ({ codeurl }) =>
+    update({ codeurl, param }) {
+      const { upgraded } = device.behaviour;
       upgradeModule(
-        codeurl,
-        report => device.say('ClientProducerToServer', { method: 'update', ...report }),
-        update => device.say('returnupdate', { update }),
-      ),
-    // The list takes the result's `param` for a status, so a fresh status follows at once.
+        codeurl ?? param,
+        report => upgraded || device.say('ClientProducerToServer', { method: 'update', ...report }),
+        upgraded ?? (err => device.say('returnupdate', { update: err || 2 })),
+      );
+    },
     upload: ({ codeurl }) =>
       upgradeModule(
         codeurl,
         () => {},
-        param => {
-          device.say('ClientProducerToServer', { method: 'upload', param });
+        err => {
+          device.say('ClientProducerToServer', { method: 'upload', param: err || 2 });
+          // The app's list takes that `param` for the device's state.
           device.behaviour.status();
         },
       ),
-    download: ({ codeurl, param }) => {
-      const { chip: behind } = device.behaviour;
-      if (!behind) return;
-      const [code, version] = Array.isArray(param) ? (param as unknown[]) : [];
-      const known = chips[Number(code)]?.url === codeurl && Number(version) > 0;
+    download({ codeurl, param }) {
+      const { chip } = device.behaviour;
+      if (!chip) return;
+      const [model, version] = Array.isArray(param) ? param.map(Number) : [];
+      const right =
+        model === chip.state[chip.model] && String(codeurl).endsWith(`/firmware/KP-${model}.bin`) && version;
+      const reports = stages[chip.numbering];
       run(
-        chip[behind.numbering],
-        !known && { stage: chip[behind.numbering][0]!.code, err: 1 },
+        reports,
+        !right && { stage: reports[0]!.code, err: 1 },
         report => device.say('ClientProducerToServer', { method: 'iap', ...report }),
         err => {
           if (err) return;
-          behind.upgraded(Number(version));
+          chip.state[chip.model + 1] = version;
           device.behaviour.status();
         },
       );

@@ -1,4 +1,5 @@
 /** Single relays, offline controllers and the sticks that switch a PC on. */
+import type { DeviceWorld } from '../types.mts';
 import type { Device, Family, Hears, Reaction } from './device.mts';
 
 /** A countdown that every call starts anew; 0 only ends it. */
@@ -102,50 +103,71 @@ export const offlineController =
     };
   };
 
-export const pcStick =
-  ({ on = false } = {}): Family =>
-  device => {
-    /** PC (0 off, 1 on, 2 starting, 3 shutting down, 4 forced off, 5 restarting), boot, notice, key lock, auto-off, its minutes. */
-    const state = [Number(on), 0, 1, 0, 0, 30];
-    const step = countdown(device);
-    const autoOff = countdown(device);
-    const status = () => device.say('ClientProducerToServer', { param: state });
-    /** Goes to the first state, and 3 s later to the next. */
-    const walk = (...way: number[]) => {
-      state[0] = way.shift()!;
+export const pcStick = (): Family => device => {
+  /** PC (0 off, 1 on, 2 starting, 3 shutting down, 4 forced off, 5 restarting), boot, notice, key lock, auto-off, its minutes. */
+  const state = [0, 0, 1, 0, 0, 30];
+  const step = countdown(device);
+  const autoOff = countdown(device);
+  const status = () => device.say('ClientProducerToServer', { param: state });
+  /** Goes to the first state, and 3 s later to the next. */
+  const walk = (...way: number[]) => {
+    state[0] = way.shift()!;
+    status();
+    step(way.length ? 3000 : 0, () => walk(...way));
+    autoOff(state[0] === 1 && state[4] ? state[5]! * 60_000 : 0, () => walk(3, 0));
+  };
+  /** A command that only makes sense while the PC is in the given state; otherwise the stick says how things are. */
+  const when =
+    (from: number, ...way: number[]) =>
+    () =>
+      state[0] === from ? walk(...way) : status();
+  const set =
+    (place: number): Reaction =>
+    ({ param }) => {
+      state[place] = Number(param) || 0;
       status();
-      step(way.length ? 3000 : 0, () => walk(...way));
-      autoOff(state[0] === 1 && state[4] ? state[5]! * 60_000 : 0, () => walk(3, 0));
     };
-    /** A command that only makes sense while the PC is in the given state; otherwise the stick says how things are. */
-    const when =
-      (from: number, ...way: number[]) =>
-      () =>
-        state[0] === from ? walk(...way) : status();
-    const set =
-      (place: number): Reaction =>
-      ({ param }) => {
-        state[place] = Number(param) || 0;
-        status();
-      };
-    return {
-      status,
-      hears: {
-        ServerProducerToClient: {
-          find: status,
-          poweron: when(0, 2, 1),
-          softoff: when(1, 3, 0),
-          restart: when(1, 5, 1),
-          forceoff: () => (state[0] ? walk(4, 0) : status()),
-          boot: set(1),
-          wechat: set(2),
-          manual: set(3),
-          wself: ({ param }) => {
-            state.splice(4, 2, ...pair(param));
-            if (state[0] === 1) walk(1);
-            else status();
-          },
+  return {
+    status,
+    hears: {
+      ServerProducerToClient: {
+        find: status,
+        poweron: when(0, 2, 1),
+        softoff: when(1, 3, 0),
+        restart: when(1, 5, 1),
+        forceoff: () => (state[0] ? walk(4, 0) : status()),
+        boot: set(1),
+        wechat: set(2),
+        manual: set(3),
+        wself: ({ param }) => {
+          state.splice(4, 2, ...pair(param));
+          if (state[0] === 1) walk(1);
+          else status();
         },
       },
-    };
+    },
   };
+};
+
+/** Relays that switch once a second, evenly spread, so that they report `count` times a second together. */
+export function restless(count: number, world: DeviceWorld): Family {
+  const switches: (() => void)[] = [];
+  const started = Date.now();
+  let done = 0;
+  if (count)
+    world.every(20, () => {
+      const due = Math.floor(((Date.now() - started) * count) / 1000);
+      for (done = Math.max(done, due - count); done < due; done++) switches[done % count]?.();
+    });
+  return device => {
+    let on = false;
+    const status = () => device.say('returnnowstatus', { switch: on ? 'open' : 'close' });
+    const turn = (to: boolean) => {
+      on = to;
+      status();
+    };
+    switches.push(() => turn(!on));
+    const operate: Reaction = heard => turn(heard['switch'] === 'open');
+    return { status, hears: { findnowstatus: status, ServerProducerToClient: { operate } } };
+  };
+}
