@@ -1,0 +1,162 @@
+/** One person's desk: a sandbox of its own, a browser at phone size with the app in it, and the sandbox's controls. */
+import { existsSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+import { buildSync } from 'esbuild';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll } from 'vitest';
+
+import { startSandbox } from '../sandbox/server.mts';
+import { CryptoHelper } from '../src/shell/crypto.ts';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const chromiumPath =
+  process.env.CHROMIUM ??
+  ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome'].find(path => existsSync(path));
+
+export interface DeskOptions {
+  /** Signed in from the start, without a walk through the sign-in screen. */
+  account?: 'main' | 'second' | 'visitor' | null;
+  language?: 'en' | 'zh';
+  /** So many relays in one more category. */
+  load?: number;
+  /** Folder of the app's export. */
+  webRoot?: string;
+  width?: number;
+  height?: number;
+}
+
+const accounts = {
+  main: ['13800138000', '123456'],
+  second: ['13800138001', '123456'],
+  visitor: ['13900000000', '654321'],
+} as const;
+
+/** The app's own secure store, as a script for the page: what it writes is what the app reads. */
+const secretStore = () =>
+  buildSync({
+    entryPoints: [`${root}src/platform/secrets.ts`],
+    bundle: true,
+    write: false,
+    format: 'iife',
+    globalName: 'store',
+  }).outputFiles[0]!.text;
+
+let browser: Promise<Browser> | undefined;
+const ends: (() => Promise<unknown>)[] = [];
+afterAll(async () => {
+  for (const end of ends.splice(0).toReversed()) await end();
+  await (await browser)?.close();
+  browser = undefined;
+});
+
+async function signIn(page: Page, url: string, account: keyof typeof accounts) {
+  const [phone, password] = accounts[account];
+  const form = new FormData();
+  form.append(
+    'params',
+    CryptoHelper.encrypt(`{dianHuaQuHao:"+86",phone:"${phone}",password:"${password}",locale:"en_US"}`),
+  );
+  const answer = (await (await fetch(`${url}/api/user/login?lang=en_US`, { method: 'POST', body: form })).json()) as {
+    result: { phone: string; appLoginToken: string };
+  };
+  const record = { phone: answer.result.phone, loginToken: answer.result.appLoginToken };
+  const stored = JSON.stringify({ data: record, until: Date.now() + 864e8 });
+  await page.goto(`${url}/sandbox/devices`);
+  await page.evaluate(`(async () => {
+    ${secretStore()}
+    for (const key of ['submitLogin', 'lastLoginUser']) await store.secrets.set(key, ${JSON.stringify(stored)});
+  })()`);
+}
+
+export interface LogEntry {
+  kind: string;
+  at: number;
+  method?: string;
+  path?: string;
+  token?: string | null;
+  field?: string;
+  text?: string;
+  client?: string;
+  topic?: string;
+  qos?: number;
+  retain?: boolean;
+  url?: string;
+  device?: string;
+  op?: string;
+  hex?: string;
+}
+
+export async function openDesk({
+  account = 'main',
+  language = 'en',
+  load,
+  webRoot = process.env.WEB_ROOT ?? `${root}dist-web`,
+  width = 390,
+  height = 844,
+}: DeskOptions = {}) {
+  const sandbox = await startSandbox({ port: 0, webRoot, load });
+  ends.push(() => sandbox.stop());
+  const { url } = sandbox;
+  browser ??= chromium.launch({ executablePath: chromiumPath });
+  const context = await (
+    await browser
+  ).newContext({
+    viewport: { width, height },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    locale: language === 'zh' ? 'zh-CN' : 'en-US',
+  });
+  ends.push(() => context.close());
+  const page = await context.newPage();
+  page.setDefaultTimeout(10_000);
+  /** What the page complained of; a good walk leaves it empty. */
+  const errors: string[] = [];
+  page.on('pageerror', error => errors.push(String(error.stack ?? error)));
+  page.on('console', message => {
+    if (message.type() === 'error') errors.push(message.text());
+  });
+  if (account) await signIn(page, url, account);
+  await page.goto(url);
+
+  const control = async (method: string, path: string, body?: object) => {
+    const answer = await fetch(`${url}/sandbox/${path}`, {
+      method,
+      headers: { 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    if (!answer.ok) throw new Error(`${path}: ${answer.status} ${await answer.text()}`);
+    return answer;
+  };
+  return {
+    url,
+    page,
+    errors,
+    log: async () => (await (await control('GET', 'log')).json()) as LogEntry[],
+    /** Texts published to the topics that begin so, since the last clearing. */
+    published: async (topic: string) =>
+      ((await (await control('GET', 'log')).json()) as LogEntry[])
+        .filter(entry => entry.kind === 'publish' && entry.topic?.startsWith(topic))
+        .map(entry => entry.text ?? ''),
+    clearLog: () => control('DELETE', 'log'),
+    device: (mac: string, patch: object) => control('POST', `device/${mac}`, patch),
+    answer: (order: object) => control('POST', 'answer', order),
+    breakBroker: (seconds: number) => control('POST', 'broker', { down: seconds }),
+    phone: (patch: object) => control('POST', 'phone', patch),
+    /** A picture to look at, in e2e/pictures. */
+    picture: (name: string) => page.screenshot({ path: `${root}e2e/pictures/${name}.png` }),
+  };
+}
+export type Desk = Awaited<ReturnType<typeof openDesk>>;
+
+/** Tries again until it holds: what devices and pages do takes its time. */
+export async function soon(check: () => Promise<void> | void, ms = 8000): Promise<void> {
+  const end = Date.now() + ms;
+  for (;;)
+    try {
+      return await check();
+    } catch (error) {
+      if (Date.now() > end) throw error;
+      await new Promise(resolve => setTimeout(resolve, 50));
+    }
+}

@@ -1,0 +1,6 @@
+import { defineConfig } from 'vitest/config';
+
+/** A person's ways through the app in a real browser, against sandboxes of their own. */
+export default defineConfig({
+  test: { include: ['e2e/**/*.e2e.mts'], testTimeout: 60_000, hookTimeout: 60_000, maxWorkers: 4 },
+});
