@@ -3,6 +3,9 @@ import { defineConfig } from 'vitest/config';
 
 import app from './package.json' with { type: 'json' };
 
+// A zone whose clocks change: a date that is right here is right everywhere.
+process.env.TZ = 'Europe/Berlin';
+
 // Marks worklets, in our files and in the libraries, as Metro's Babel preset does it.
 const worklets = {
   name: 'worklets',

@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest';
+
+import { keyValue } from '../platform/keyValue';
+import { citySearchStorage, forGood, storage, tempLogStorage, userLangStorageDB, userLoginStorageDB } from './storage';
+
+const day = 86_400_000;
+
+test('records expire, are told apart from missing ones, and lie in one key space', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  await expect(storage.load({ key: 'none' })).rejects.toMatchObject({ name: 'NotFoundError' });
+
+  void userLangStorageDB.save({ key: 'list', data: ['Bergen'], expires: null });
+  expect(await citySearchStorage.load({ key: 'list' })).toEqual(['Bergen']);
+
+  void tempLogStorage.save({ key: 'log', data: 1 });
+  void userLangStorageDB.save({ key: 'userLang', data: 'en', expires: forGood });
+  void storage.save({ key: 'short', data: 1 });
+  expect(await storage.load({ key: 'short' })).toBe(1);
+  vi.setSystemTime(Date.now() + day + 1);
+  await expect(storage.load({ key: 'short' })).rejects.toMatchObject({ name: 'ExpiredError' });
+  expect(await tempLogStorage.load({ key: 'log' })).toBe(1);
+  vi.setSystemTime(Date.now() + 400 * day);
+  await expect(tempLogStorage.load({ key: 'log' })).rejects.toMatchObject({ name: 'ExpiredError' });
+  expect(await userLangStorageDB.load({ key: 'userLang' })).toBe('en');
+
+  await userLangStorageDB.remove({ key: 'list' });
+  await expect(userLangStorageDB.load({ key: 'list' })).rejects.toMatchObject({ name: 'NotFoundError' });
+});
+
+test('a load sees the save before it, and the last of several saves stays', async () => {
+  const delays = [30, 1];
+  vi.spyOn(keyValue, 'set').mockImplementation(async (key, value) => {
+    await new Promise(resolve => setTimeout(resolve, delays.shift()));
+    localStorage.setItem(key, value);
+  });
+  void citySearchStorage.save({ key: 'a', data: 'first' });
+  void citySearchStorage.save({ key: 'a', data: 'second' });
+  expect(await citySearchStorage.load({ key: 'a' })).toBe('second');
+});
+
+test('a store that fails tells who waits, and nobody else', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(keyValue, 'set').mockRejectedValue(new Error('full'));
+  void tempLogStorage.save({ key: 'a', data: 1 });
+  await expect(tempLogStorage.save({ key: 'a', data: 2 })).rejects.toThrow('full');
+});
+
+test('logins never lie in the clear', async () => {
+  // The test's browser has no IndexedDB: the secure store must fail rather than fall back to plain text.
+  vi.spyOn(console, 'error').mockReturnValue();
+  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { loginToken: 'secret-token' } }).catch(() => undefined);
+  expect(JSON.stringify(localStorage)).not.toContain('secret-token');
+});
