@@ -158,18 +158,12 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   }
 
   /** The first device seen. The scan goes on until `stopScan`. */
-  scan(): Promise<BlePeripheral> {
+  async scan(): Promise<BlePeripheral> {
     this.isScaning = true;
-    return new Promise((resolve, reject) => {
-      this.manager.scan(seen => {
-        if (!(seen instanceof Error)) return resolve(seen);
-        reject(seen);
-        void this.manager.state().then(
-          state => state === 'PoweredOff' && this.alert(t('SC1000267')),
-          () => undefined,
-        );
-      });
-    });
+    const first = await new Promise<BlePeripheral | Error>(resolve => void this.manager.scan(resolve));
+    if (!(first instanceof Error)) return first;
+    if ((await this.manager.state()) === 'PoweredOff') this.alert(t('SC1000267'));
+    throw first;
   }
 
   stopScan(): void {

@@ -1,0 +1,84 @@
+/** Measures the temperature log as charts use it, against the bare database. */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import sqlite, { type Database } from 'node-sqlite3-wasm';
+
+import type { SqlValue } from '../src/platform/sql.ts';
+import { type Sample, temperatureLog } from '../src/shell/temperatureLog.ts';
+
+const minutes = 72 * 60;
+const devices = Array.from({ length: 10 }, (_, n) => `device ${n}`);
+/** Charts store what they fetch in batches of this size. */
+const batch = 200;
+const samples: Sample[] = Array.from({ length: minutes }, (_, minute) => ({
+  time: `2024/3/5 07:${minute % 60}:00`,
+  dataValue: 20 + Math.sin(minute / 500) * 5,
+  timeStemp: 1_700_000_000 + minute * 60,
+}));
+
+async function started(db: Database) {
+  const log = temperatureLog(async () => ({
+    run: async (statement: string, values: SqlValue[] = []) => db.run(statement, values),
+    all: async <Row,>(statement: string, values: SqlValue[] = []) => db.all(statement, values) as Row[],
+  }));
+  await log.initDatabase();
+  return log;
+}
+
+async function throughLog(db: Database): Promise<number> {
+  const log = await started(db);
+  const start = performance.now();
+  /* oxlint-disable no-await-in-loop -- as a chart does it */
+  for (const device of devices) {
+    for (let at = 0; at < minutes; at += batch)
+      await log.batchInsertTemperature(device, 'WSD', samples.slice(at, at + batch));
+    await log.queryTemperatureByRange(device, 'WSD', 0, 2_000_000_000);
+  }
+  return performance.now() - start;
+}
+
+async function plain(db: Database): Promise<number> {
+  await started(db);
+  const start = performance.now();
+  db.run('BEGIN');
+  const insert = db.prepare(
+    'INSERT OR REPLACE INTO temperature_log (device_business_id, topic, time, data_value, time_stemp) VALUES (?, ?, ?, ?, ?)',
+  );
+  const query = db.prepare(
+    `SELECT time, data_value, time_stemp FROM temperature_log
+     WHERE device_business_id = ? AND time_stemp BETWEEN ? AND ? AND topic = ? ORDER BY time_stemp`,
+  );
+  for (const device of devices) {
+    for (const { time, dataValue, timeStemp } of samples) insert.run([device, 'WSD', time, dataValue, timeStemp]);
+    query.all([device, 0, 2_000_000_000, 'WSD']);
+  }
+  insert.finalize();
+  query.finalize();
+  db.run('COMMIT');
+  return performance.now() - start;
+}
+
+const median = (numbers: number[]) => numbers.toSorted((a, b) => a - b)[numbers.length >> 1]!;
+
+export async function benchTemperatureLog(): Promise<{ name: string; ratio: number; aim: number }> {
+  const folder = mkdtempSync(join(tmpdir(), 'temperature-log-'));
+  const times: [number, number][] = [];
+  const say = console.log;
+  console.log = () => undefined;
+  for (let run = 0; run < 7; run++) {
+    const pair: number[] = [];
+    for (const measure of [throughLog, plain]) {
+      const db = new sqlite.Database(join(folder, `${measure.name}-${run}.db`));
+      pair.push(await measure(db));
+      db.close();
+    }
+    times.push(pair as [number, number]);
+  }
+  /* oxlint-enable no-await-in-loop */
+  console.log = say;
+  rmSync(folder, { recursive: true });
+  const ratio = median(times.map(([log]) => log)) / median(times.map(([, bare]) => bare));
+  return { name: 'temperature log, 72 hours of ten devices, against one plain transaction', ratio, aim: 1.3 };
+}

@@ -1,0 +1,5 @@
+/** Bytes as Base64 text, the form in which they cross to the phone's radios. */
+export const toBase64 = (bytes: Iterable<number>): string =>
+  btoa(Array.from(bytes, byte => String.fromCharCode(byte & 255)).join(''));
+
+export const fromBase64 = (text: string): Uint8Array => Uint8Array.from(atob(text), letter => letter.charCodeAt(0));

@@ -1,0 +1,29 @@
+/** Datagrams on the local network. */
+import NetInfo from '@react-native-community/netinfo';
+import { Platform } from 'react-native';
+
+import PhoneNet from '../../modules/phone-net';
+import { fromBase64, toBase64 } from './base64';
+import type { Lan } from './lan';
+
+export const lan = {
+  async address() {
+    const state = await NetInfo.fetch('wifi');
+    return state.type === 'wifi' && state.isConnected ? state.details.ipAddress : null;
+  },
+  choosesPort: Platform.OS === 'ios',
+  async open(address, wanted, heard) {
+    const { socket, port } = await PhoneNet.open(wanted, address);
+    const subscription = PhoneNet.addListener('onDatagram', datagram => {
+      if (datagram.socket === socket) heard(fromBase64(datagram.base64), datagram.host);
+    });
+    return {
+      port,
+      send: (host, to, bytes) => PhoneNet.send(socket, host, to, toBase64(bytes)),
+      close() {
+        subscription.remove();
+        PhoneNet.close(socket);
+      },
+    };
+  },
+} satisfies Lan;

@@ -1,0 +1,33 @@
+/** What the user must allow before the app may use a part of the phone. */
+import { Platform } from 'react-native';
+import { type Permission, PERMISSIONS, type PermissionStatus, requestMultiple } from 'react-native-permissions';
+
+import type { Permissions } from './permissions';
+import type { PermissionAnswer, PermissionName } from './phoneWire';
+
+/** Android's API level; an iPhone asks by itself when its Bluetooth or network is first used. */
+const level = Platform.OS === 'android' ? Platform.Version : 0;
+const { ANDROID, IOS } = PERMISSIONS;
+
+const guards: Record<PermissionName, Permission[]> = level
+  ? {
+      bluetooth: level >= 31 ? [ANDROID.BLUETOOTH_SCAN, ANDROID.BLUETOOTH_CONNECT] : [],
+      location: [ANDROID.ACCESS_FINE_LOCATION],
+      camera: [ANDROID.CAMERA],
+      photos: [level >= 33 ? ANDROID.READ_MEDIA_IMAGES : ANDROID.READ_EXTERNAL_STORAGE],
+      nearbyWifi: [level >= 33 ? ANDROID.NEARBY_WIFI_DEVICES : ANDROID.ACCESS_FINE_LOCATION],
+    }
+  : { bluetooth: [], location: [IOS.LOCATION_WHEN_IN_USE], camera: [IOS.CAMERA], photos: [], nearbyWifi: [] };
+
+const worst = (statuses: (PermissionStatus | undefined)[]): PermissionAnswer =>
+  statuses.includes('blocked') ? 'never_ask_again' : statuses.includes('denied') ? 'denied' : 'granted';
+
+export const permissions = {
+  async ask(names) {
+    const statuses: Partial<Record<Permission, PermissionStatus>> = await requestMultiple([
+      ...new Set(names.flatMap(name => guards[name])),
+    ]);
+    return names.map(name => worst(guards[name].map(permission => statuses[permission])));
+  },
+  forBluetooth: level >= 31 ? ['bluetooth'] : level >= 23 ? ['location'] : [],
+} satisfies Permissions;

@@ -1,0 +1,18 @@
+/** What the user must allow before the app may use a part of the phone; in a browser the sandbox answers for the user. */
+import { askPhone } from './phoneSocket';
+import type { PermissionAnswer, PermissionName } from './phoneWire';
+
+export interface Permissions {
+  /**
+   * Asks for all of them at once, as far as they are not granted yet, and gives one answer for each. What this phone does
+   * not guard is granted.
+   */
+  ask(names: readonly PermissionName[]): Promise<PermissionAnswer[]>;
+  /** What guards the look for Bluetooth devices: older Androids want the location for it, other phones nothing. */
+  readonly forBluetooth: readonly PermissionName[];
+}
+
+export const permissions = {
+  ask: names => askPhone('permission.ask', { names: [...names] }),
+  forBluetooth: ['bluetooth'],
+} satisfies Permissions;

@@ -1,0 +1,18 @@
+/** Which Wi-Fi the phone is on, and joining a module's own hotspot. */
+import NetInfo from '@react-native-community/netinfo';
+
+import PhoneNet from '../../modules/phone-net';
+import type { Wifi } from './wifi';
+
+NetInfo.configure({ shouldFetchWiFiSSID: true });
+
+export const wifi = {
+  async current() {
+    const state = await NetInfo.fetch('wifi');
+    if (state.type !== 'wifi') return { ssid: null, band: null };
+    const { ssid, frequency } = state.details;
+    return { ssid, band: frequency ? (frequency < 3000 ? '2.4' : '5') : null };
+  },
+  join: (ssid, password) => PhoneNet.join(ssid, password),
+  leave: () => PhoneNet.leave(),
+} satisfies Wifi;
