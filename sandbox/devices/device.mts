@@ -31,6 +31,8 @@ export class Device implements VirtualDevice {
   readonly record: VirtualDevice['record'];
   silent = false;
   fail: VirtualDevice['fail'];
+  lan: VirtualDevice['lan'];
+  readonly near: VirtualDevice['near'] = new Set();
   /** Firmware of the module itself. */
   version: string;
   readonly behaviour: Behaviour;
@@ -55,6 +57,7 @@ export class Device implements VirtualDevice {
     this.#own = {
       findisonline: () => this.presence('returnisonline'),
       '/findisonline': () => this.presence('/returnisonline'),
+      findport: () => this.lan && this.say('returnport', this.lan),
       ServerProducerToClient: firmware(this),
     };
     this.#announce();
@@ -71,15 +74,15 @@ export class Device implements VirtualDevice {
     if (back) this.world.after(this.#delay(), this.behaviour.status);
   }
 
-  hear(topic: string, text: string) {
+  hear(topic: string, text: string, directly = false) {
     const at = topic.indexOf(this.mac);
-    if (at < 0 || !this.#online) return;
+    if (at < 0 || !(this.#online || directly)) return;
     const word = topic.slice(0, at) + topic.slice(at + this.mac.length);
     const heard = read(text || '{}');
     const react = heard && (find(this.behaviour.hears, word, heard) ?? find(this.#own, word, heard));
     if (!react) return;
     // Whichever delay ends first serves the text that came first: commands are never taken in the wrong order.
-    this.#waiting.push(() => this.#online && react(heard));
+    this.#waiting.push(() => (this.#online || directly) && react(heard));
     this.world.after(this.#delay(), () => this.#waiting.shift()!());
   }
 
@@ -94,7 +97,15 @@ export class Device implements VirtualDevice {
 
   /** Reports on the topic made of the word and the address. */
   say(word: string, fields: object, retain = false) {
-    if (this.#online && !this.silent) this.#publish(word, fields, retain);
+    if (this.silent) return;
+    // Its own reports, not what it tells the broker about itself.
+    if (word === 'PROWT' || word === 'PowerRead')
+      for (const tell of this.near) tell(JSON.stringify({ MAC: this.mac, ...fields }));
+    if (this.#online) this.#publish(word, fields, retain);
+  }
+
+  report() {
+    this.behaviour.status();
   }
 
   #publish(word: string, fields: object, retain: boolean) {
