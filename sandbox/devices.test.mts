@@ -150,18 +150,22 @@ test.each(orders)('%s obeys on %s to %s', (name, word, text, path, value) => {
   expect(JSON.parse(said[0]!.text)).toHaveProperty(path, value);
 });
 
-test('a device answers after 50 to 200 ms, takes commands in order, and ignores what it cannot read', () => {
+test('a device answers after 50 to 200 ms, takes commands in order, starts afresh, and ignores what it cannot read', () => {
   const lamp = find('Living room lamp');
-  const words = Array.from({ length: 20 }, (_, i) => (i % 3 ? 'open' : 'close'));
+  const words = Array.from({ length: 20 }, (_, i) => (i % 2 ? 'close' : 'open'));
   for (const word of words) lamp.hear(`ServerProducerToClient${lamp.mac}`, `{"method":"operate","switch":"${word}"}`);
   vi.advanceTimersByTime(49);
   expect(said).toEqual([]);
   vi.advanceTimersByTime(151);
   expect(reports(lamp, 'returnnowstatus').map(r => r['switch'])).toEqual(words);
 
+  open();
+  tell(find('Living room lamp'), 'findnowstatus', '{}');
+  expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
+
   said = [];
   for (const text of ['', '{', '[1]', '{"method":}', '{"method":"constructor"}', '{"method":"operate"} x', 'null'])
-    tell(lamp, 'ServerProducerToClient', text);
+    tell(find('Living room lamp'), 'ServerProducerToClient', text);
   tell(find('Rack supply 3'), 'APPWT', '{"method":"ONOFF","param":0,"add":4,"time":1}');
   expect(said).toEqual([]);
 });

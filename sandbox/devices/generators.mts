@@ -66,6 +66,7 @@ export const pwmGenerator =
       hears: {
         APPWT: {
           find: status,
+          AutoRsp: status,
           SETTING: tellSetting,
           ...writes(state, { ...places, ONOFF: 1 }, status),
           ...writes(

@@ -32,17 +32,16 @@ function pwmOutput(device: Device): Hears {
 export const relay =
   ({ on = false, pwm = false, retained = false } = {}): Family =>
   device => {
-    let atPowerUp = 2;
-    let [inching, seconds] = [0, 5];
+    const state = { on, atPowerUp: 2, inching: 0, seconds: 5 };
     const hold = countdown(device);
-    const status = () => device.say('returnnowstatus', { switch: on ? 'open' : 'close' }, retained);
+    const status = () => device.say('returnnowstatus', { switch: state.on ? 'open' : 'close' }, retained);
     const turn = (to: boolean) => {
-      on = to;
+      state.on = to;
       status();
-      hold(on && inching ? seconds * 1000 : 0, () => turn(false));
+      hold(to && state.inching ? state.seconds * 1000 : 0, () => turn(false));
     };
-    const power = () => device.say('returnsdstatus', { state: atPowerUp });
-    const selfLock = () => device.say('returnselflock', { param: [inching, seconds] });
+    const power = () => device.say('returnsdstatus', { state: state.atPowerUp });
+    const selfLock = () => device.say('returnselflock', { param: [state.inching, state.seconds] });
     if (retained) status();
     return {
       status,
@@ -50,14 +49,14 @@ export const relay =
         findnowstatus: status,
         ServerProducerToClient: { operate: heard => turn(heard['switch'] === 'open') },
         findsdstatus: power,
-        updatesdstatus: ({ state }) => {
-          atPowerUp = Number(state) || 0;
+        updatesdstatus: heard => {
+          state.atPowerUp = Number(heard['state']) || 0;
           power();
         },
         setselflock: {
           get: selfLock,
           update: ({ param }) => {
-            [inching, seconds] = pair(param);
+            [state.inching, state.seconds] = pair(param);
             selfLock();
           },
         },
@@ -104,7 +103,7 @@ export const offlineController =
   };
 
 export const pcStick = (): Family => device => {
-  /** PC (0 off, 1 on, 2 starting, 3 shutting down, 4 forced off, 5 restarting), boot, notice, key lock, auto-off, its minutes. */
+  /** PC (0 off, 1 on, 2 starts, 3 shuts down, 4 forced off, 5 restarts), boot, notice, key lock, auto-off, minutes. */
   const state = [0, 0, 1, 0, 0, 30];
   const step = countdown(device);
   const autoOff = countdown(device);

@@ -125,7 +125,7 @@ export const powerSupply =
   device => {
     const { state, commands } = supply(device, address ? { ...start, 39: address } : start);
     const status = () => device.say('PROWT', { method: 'pw_return', param: state, ERR: 0 });
-    const meant = Object.entries<Reaction>({ ...commands(status), find: status }).map(
+    const meant = Object.entries<Reaction>({ ...commands(status), find: status, AutoRsp: status }).map(
       ([method, react]): [string, Reaction] => [
         method,
         heard => (heard['add'] === undefined || heard['add'] === address) && react(heard),
