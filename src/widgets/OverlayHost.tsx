@@ -26,10 +26,11 @@ function back(): boolean {
 }
 
 export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
-  useEffect(() => onBackKey(back), []);
   const below = useRef<HostInstance>(null);
   const all = shown();
   const blocked = all.length > 0 || alerts.length > 0;
+  // Whoever came last is asked first: the screens below, which come and go, must not be asked before what covers them.
+  useEffect(() => (blocked ? onBackKey(back) : undefined), [blocked]);
   useEffect(() => {
     // In a browser the tab key must not wander below a dialog.
     const node = below.current as unknown as { inert?: boolean } | null;
