@@ -15,7 +15,7 @@ export async function openDesk(log: Log, load: number, tell: (line: string) => v
   const clock = startClock();
   devices = seedDevices({ publish: broker.publish, ...clock }, load);
   const store = seedStore(devices);
-  const phone = playPhone({ log: entry => log.add(entry) });
+  const phone = playPhone({ log: entry => log.add(entry), devices });
 
   function hear(topic: string, text: string) {
     for (const device of devices) device.hear(topic, text);

@@ -6,7 +6,8 @@ import type { WebSocket } from 'ws';
 import type { PermissionAnswer, PermissionName } from '../src/platform/phoneWire.ts';
 import { playBluetooth, type Radio } from './phone/bluetooth.mts';
 import { playLan, type LanDevice } from './phone/lan.mts';
-import type { Answers, Tell } from './phone/wire.mts';
+import { inRange } from './phone/surroundings.mts';
+import type { Answers, Surface, Tell } from './phone/types.mts';
 
 interface PhoneState {
   /** The Wi-Fi network that the phone is on; null: none, and no local network either. */
@@ -14,8 +15,11 @@ interface PhoneState {
   band: '2.4' | '5';
   /** What the user answers when the app asks. */
   permissions: Record<PermissionName, PermissionAnswer>;
-  /** Names of the Bluetooth modules in range; null: all that there are. */
-  scan: string[] | null;
+  /**
+   * Names of the Bluetooth modules in range. Every device of the account has one: "velmorax-" and the last byte of its
+   * address, in lower case.
+   */
+  scan: string[];
   /** True while another app is in front. */
   background: boolean;
   bluetooth: Radio;
@@ -50,7 +54,7 @@ const switchedOn = (): PhoneState => ({
     photos: 'granted',
     nearbyWifi: 'granted',
   },
-  scan: null,
+  scan: inRange,
   background: false,
   bluetooth: { state: 'PoweredOn', connect: 'works', recv: 1 },
   lan: { address: '10.0.0.7', devices: [] },
@@ -63,17 +67,12 @@ const fail = (words: string | null) => {
   if (words !== null) throw new Error(words);
 };
 
-export function playPhone(desk: { log(entry: object): void }) {
+export function playPhone(desk: Surface) {
   const state = switchedOn();
-  const phone = { log: desk.log, state };
-  const bluetooth = playBluetooth(phone);
-  const lan = playLan(phone);
+  const bluetooth = playBluetooth(desk, state);
+  const lan = playLan(desk, state);
   const tabs = new Map<WebSocket, Tell>();
   const tellAll: Tell = (event, data) => tabs.forEach(tell => tell(event, data));
-  const beat = setInterval(() => {
-    bluetooth.beat();
-    lan.beat();
-  }, 2000).unref();
 
   const go = (background: boolean) => {
     if (state.background !== background) tellAll('app.state', background ? 'background' : 'active');
@@ -140,7 +139,7 @@ export function playPhone(desk: { log(entry: object): void }) {
       const send = (message: object) => socket.send(JSON.stringify(message));
       const tell: Tell = (event, data) => send({ event, data });
       const [radio, net] = [bluetooth.open(tell), lan.open(tell)];
-      const answers = { ...radio.calls, ...net.calls, ...wifi, ...permissions, ...links, ...wechat, ...ads };
+      const answers = { ...radio.answers, ...net.answers, ...wifi, ...permissions, ...links, ...wechat, ...ads };
       tabs.set(socket, tell);
 
       const answer = async (text: string) => {
@@ -179,7 +178,6 @@ export function playPhone(desk: { log(entry: object): void }) {
 
     /** The tabs are cut off; they find another phone when they ask again. */
     stop() {
-      clearInterval(beat);
       for (const socket of tabs.keys()) socket.terminate();
     },
   };

@@ -4,7 +4,9 @@ import { WebSocket, WebSocketServer } from 'ws';
 
 import type { PhoneCalls, PhoneEvents } from '../src/platform/phoneWire.ts';
 import { settings } from '../src/shell/settings.ts';
+import { seedDevices } from './devices.mts';
 import { playPhone, type PhoneControl } from './phone.mts';
+import type { VirtualDevice } from './types.mts';
 
 const PORT = 18250;
 const uuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
@@ -12,6 +14,8 @@ const base64 = (text: string, form: BufferEncoding = 'utf8') => Buffer.from(text
 const text = (value: string) => Buffer.from(value, 'base64').toString();
 
 let log: object[];
+let published: Record<string, unknown>;
+let devices: VirtualDevice[];
 let phone: ReturnType<typeof playPhone>;
 let server: WebSocketServer;
 let app: Awaited<ReturnType<typeof openTab>>;
@@ -40,14 +44,14 @@ async function openTab() {
         answers.set(++count, { done, fail });
         socket.send(JSON.stringify({ id: count, call, args }));
       }),
-    /** The next event of this name that suits, counted from the last one taken. */
+    /** The first event of this name that suits and was not taken yet. */
     next: <E extends keyof PhoneEvents>(name: E, suits: (data: PhoneEvents[E]) => boolean = () => true) =>
       new Promise<PhoneEvents[E]>(done => {
         const look = () => {
           const at = told.findIndex(([event, data]) => event === name && suits(data as PhoneEvents[E]));
           if (at < 0) return;
           waiting.delete(look);
-          done(told.splice(0, at + 1).at(-1)![1] as PhoneEvents[E]);
+          done(told.splice(at, 1)[0]![1] as PhoneEvents[E]);
         };
         waiting.add(look);
         look();
@@ -57,7 +61,17 @@ async function openTab() {
 
 beforeEach(async () => {
   log = [];
-  phone = playPhone({ log: entry => log.push(entry) });
+  published = {};
+  const timer = (started: NodeJS.Timeout) => () => clearTimeout(started.unref());
+  devices = seedDevices(
+    {
+      publish: (topic, message) => (published[topic] = JSON.parse(message)),
+      after: (ms, act) => timer(setTimeout(act, ms)),
+      every: (ms, act) => timer(setInterval(act, ms)),
+    },
+    0,
+  );
+  phone = playPhone({ log: entry => log.push(entry), devices });
   server = new WebSocketServer({ port: PORT, host: '127.0.0.1' });
   server.on('connection', socket => phone.attach(socket));
   app = await openTab();
@@ -79,28 +93,22 @@ async function link(name: string, service: string, notifies: string) {
   return at;
 }
 
-test('a power supply is found, obeys, reports, and gets lost', async () => {
+test('a power supply is found, obeys also without the broker, and gets lost', async () => {
+  const device = devices.find(({ mac }) => mac.endsWith(':3F'))!;
+  device.online = false;
   const supply = { ...(await link('velmorax-3f', 'a8f0', 'a8f3')), characteristic: uuid('a8f1') };
-  const say = async (message: string) => {
-    await app.ask('ble.write', { ...supply, value: base64(message), response: true });
-    return JSON.parse(text((await app.next('ble.value')).value));
-  };
-  const before = await say('{"method":"find","add":null,"time":1}');
-  expect(before).toMatchObject({ method: 'pw_return', ERR: 0 });
-  expect(before.param[0]).toBe(1200);
-  const off = await say('{"method":"ONOFF","param":0,"add":null,"time":2}');
-  expect([off.param[0], off.param[16]]).toEqual([0, 0]);
-  expect(log.at(-1)).toEqual({
-    kind: 'bluetooth',
-    device: 'velmorax-3f',
-    op: 'write',
-    characteristic: 'a8f1',
-    hex: Buffer.from('{"method":"ONOFF","param":0,"add":null,"time":2}').toString('hex'),
-  });
+  const off = '{"method":"ONOFF","param":0,"add":null,"time":2}';
+  await app.ask('ble.write', { ...supply, value: base64(off), response: true });
+  const report = JSON.parse(text((await app.next('ble.value')).value));
+  expect(report).toMatchObject({ method: 'pw_return', MAC: device.mac, ERR: 0 });
+  expect([report.param[0], report.param[16]]).toEqual([0, 0]);
+  const hex = Buffer.from(off).toString('hex');
+  expect(log.at(-1)).toEqual({ kind: 'bluetooth', device: 'velmorax-3f', op: 'write', characteristic: 'a8f1', hex });
+  expect(published[`PROWT${device.mac}`]).toBeUndefined();
 
   control({ drop: 'velmorax-3f' });
   expect(await app.next('ble.disconnected')).toEqual({ id: supply.id, error: 'The link was lost' });
-  await expect(say('{"method":"find"}')).rejects.toThrow('not connected');
+  await expect(app.ask('ble.write', { ...supply, value: '', response: true })).rejects.toThrow('not connected');
 });
 
 test.each([1, 0] as const)('a new module tells its product and answers a Wi-Fi network with %i', async recv => {
@@ -146,33 +154,34 @@ test('a radio that is off, or not permitted, cuts links and finds nothing', asyn
   expect(await app.ask('permission.ask', { names: ['location', 'bluetooth'] })).toEqual(['granted', 'never_ask_again']);
 });
 
-test('a device on the local network answers the tab that called it, also from behind another address', async () => {
-  const device = { ip: '10.0.0.50', port: 5000, mac: 'A4:C1:38:00:01:3F' };
-  control({ lan: { devices: [device, { ...device, ip: '10.0.0.51', from: '10.0.0.99', text: 'gibberish' }] } });
-  const other = await openTab();
-  await other.ask('lan.open', { port: 50002 });
-  const { socket, port } = await app.ask('lan.open', { port: 50001 });
-  expect([port, await app.ask('lan.address', {})]).toEqual([50001, '10.0.0.7']);
-  await expect(other.ask('lan.open', { port: 50001 })).rejects.toThrow('in use');
+test('a device on the local network tells its place and answers who calls it there', async () => {
+  const [thermostat, supply] = ['客厅地暖', 'Bench supply'].map(name => devices.find(d => d.record.nickName === name)!);
+  const place = { mac: thermostat!.mac, ip: '10:0:0:50', port: 5000 };
+  control({
+    lan: { devices: [place, { mac: supply!.mac, ip: '10.0.0.51', port: 5000, from: '10.0.0.99', text: '?' }] },
+  });
+  thermostat!.hear(`findport${place.mac}`, `{method:"find",mac:"${place.mac}",commandContent:""}`);
+  await expect.poll(() => published[`returnport${place.mac}`]).toMatchObject({ IP: '10:0:0:50', PORT: 5000 });
 
+  const other = await openTab();
+  await other.ask('lan.open', { port: 50001 });
+  await expect(app.ask('lan.open', { port: 50001 })).rejects.toThrow('in use');
+  const { socket } = await app.ask('lan.open', { port: 50002 });
   const call = { socket, port: 5000, value: base64(settings.udpHandshake, 'hex') };
   await app.ask('lan.send', { ...call, host: '10.0.0.50' });
-  const status = await app.next('lan.datagram');
-  expect(status).toMatchObject({ socket, host: '10.0.0.50', port: 5000 });
-  expect(JSON.parse(text(status.value))).toMatchObject({ method: 'pw_return', MAC: device.mac });
-  // It goes on without being asked again.
-  await app.next('lan.datagram');
   expect(log).toEqual([{ kind: 'datagram', to: '10.0.0.50:5000', hex: settings.udpHandshake }]);
+  const datagram = await app.next('lan.datagram');
+  expect(datagram).toMatchObject({ socket, host: '10.0.0.50', port: 5000 });
+  expect(JSON.parse(text(datagram.value))).toMatchObject({ MAC: place.mac, param: expect.any(Array) });
 
-  await app.ask('lan.send', { ...call, host: '10.0.0.51' });
-  expect(text((await app.next('lan.datagram', ({ host }) => host === '10.0.0.99')).value)).toBe('gibberish');
+  await app.ask('lan.send', { ...call, host: '10.0.0.51', value: base64('{"method":"AutoRsp","param":1}') });
+  expect(await app.next('lan.datagram', ({ host }) => host === '10.0.0.99')).toMatchObject({ value: base64('?') });
 });
 
 test('ads, WeChat, links and the background', async () => {
   await expect(app.ask('ads.reward', { codeId: '1', userId: '', extra: '' })).rejects.toThrow('missing');
   control({ ads: true });
   expect(await app.ask('ads.reward', { codeId: '1', userId: '', extra: '' })).toBe(true);
-  expect(await app.next('ads.event')).toMatchObject({ name: 'onRewardVerify' });
 
   // The user is in WeChat meanwhile.
   const consent = { scope: 'snsapi_userinfo', state: 'test' };
@@ -185,4 +194,5 @@ test('ads, WeChat, links and the background', async () => {
   expect(log.at(-1)).toEqual({ kind: 'link', url: 'weixin://' });
   await expect(app.ask('link.open', { url: 'market://details?id=x' })).rejects.toThrow('market://details');
   expect(() => phone.control({ sssid: null })).toThrow('sssid');
+  expect(await app.next('ads.event')).toMatchObject({ name: 'onRewardVerify' });
 });

@@ -25,8 +25,17 @@ export interface VirtualDevice {
   silent: boolean;
   /** The next firmware upgrade ends at this stage (the report's `code`) with this error number; it uses this up. */
   fail?: { stage: number; err: number };
-  /** Every text that a client publishes, with the topic as sent; the device picks its own and ignores the rest. */
-  hear(topic: string, text: string): void;
+  /** Its place on the phone's local network, if it has one. The device tells it on the broker when asked. */
+  lan?: { IP: string; PORT: number };
+  /** Those who are linked to it directly, over Bluetooth or the local network: they get its reports, also offline. */
+  readonly near: Set<(report: string) => void>;
+  /**
+   * Every text that a client publishes, with the topic as sent; the device picks its own and ignores the rest. It
+   * hears what is said `directly` also while it is offline.
+   */
+  hear(topic: string, text: string, directly?: boolean): void;
+  /** Lets it report its whole state. */
+  report(): void;
 }
 
 /** Everything that the seeded desk holds; called at each reset. `load` relays fill one more category. */

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import type { BleState, PermissionAnswer } from '../../src/platform/phoneWire.ts';
 import { services, surroundings, type Module } from './surroundings.mts';
-import type { Answers, Tell } from './wire.mts';
+import type { Answers, Surface, Tell } from './types.mts';
 
 export interface Radio {
   state: BleState;
@@ -11,11 +11,6 @@ export interface Radio {
   connect: 'works' | 'hangs' | 'fails';
   /** What a module answers that is given a Wi-Fi network: 1 takes it, 0 refuses it. */
   recv: 0 | 1;
-}
-
-interface Phone {
-  log(entry: object): void;
-  state: { bluetooth: Radio; permissions: { bluetooth: PermissionAnswer }; scan: string[] | null };
 }
 
 interface Link {
@@ -28,23 +23,24 @@ const long = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
 const short = (uuid: string) => /^0000(.{4})-0000-1000-8000-00805f9b34fb$/i.exec(uuid)?.[1]!.toLowerCase() ?? uuid;
 const FOREVER = 2 ** 31 - 1;
 
-export function playBluetooth({ log, state }: Phone) {
+export function playBluetooth(
+  { log, devices }: Surface,
+  state: { bluetooth: Radio; permissions: { bluetooth: PermissionAnswer }; scan: string[] },
+) {
   /** Each app on the phone has links of its own, by the module's id. */
   const apps = new Map<Tell, Map<string, Link>>();
 
   /** What each module said last; reading it gives that. */
   const said = new Map<string, Buffer>();
-  const modules = surroundings(() => state.bluetooth.recv === 1).map(module =>
+  const modules = surroundings(devices, () => state.bluetooth.recv === 1).map(module =>
     Object.assign(module, {
-      inside: module.build(bytes => {
+      hear: module.firmware(bytes => {
         said.set(module.id, bytes);
-        // An answer never overtakes the confirmation of the write that asked for it.
-        setTimeout(() => {
-          for (const [tell, links] of apps) if (links.get(module.id)?.notifies) tell('ble.value', value(module, bytes));
-        }, 60).unref();
+        for (const [tell, links] of apps) if (links.get(module.id)?.notifies) tell('ble.value', value(module, bytes));
       }),
     }),
   );
+  const find = (name: string) => modules.find(module => (module.name ?? module.id) === name);
 
   const value = ({ id, service }: Module, bytes: Buffer) => ({
     id,
@@ -60,7 +56,6 @@ export function playBluetooth({ log, state }: Phone) {
       characteristic: characteristic ? short(characteristic) : null,
       hex: bytes?.toString('hex') ?? null,
     });
-  const inRange = ({ id, name }: Module) => state.scan?.includes(name ?? id) ?? true;
 
   function open(tell: Tell) {
     const links = new Map<string, Link>();
@@ -86,7 +81,7 @@ export function playBluetooth({ log, state }: Phone) {
       return { link, module };
     };
 
-    const calls: Answers<'ble'> = {
+    const answers: Answers<'ble'> = {
       'ble.state': () => state.bluetooth.state,
       'ble.scan': () => {
         note('scan');
@@ -95,9 +90,8 @@ export function playBluetooth({ log, state }: Phone) {
         let sightings = 0;
         scan = setInterval(() => {
           // A linked module does not advertise.
-          const seen = modules.filter(module => inRange(module) && !links.has(module.id));
-          const module = seen[sightings++ % seen.length];
-          if (!module || state.bluetooth.state !== 'PoweredOn') return;
+          const module = find(state.scan[sightings++ % state.scan.length] ?? '');
+          if (!module || links.has(module.id) || state.bluetooth.state !== 'PoweredOn') return;
           const { id, name } = module;
           tell('ble.seen', { id, name, localName: name, rssi: module.rssi + Math.round(3 * Math.sin(sightings)) });
         }, 100).unref();
@@ -113,15 +107,16 @@ export function playBluetooth({ log, state }: Phone) {
         note('connect', id);
         ready();
         if (links.has(id)) return { mtu: linked(id).mtu };
-        const answers = state.bluetooth.connect === 'works' && modules.some(one => one.id === id && inRange(one));
-        const soon = answers || state.bluetooth.connect === 'fails';
+        const works = state.bluetooth.connect === 'works' && state.scan.some(name => find(name)?.id === id);
+        const soon = works || state.bluetooth.connect === 'fails';
         connecting.get(id)?.abort();
         const call = new AbortController();
         connecting.set(id, call);
         await wait(soon ? 250 : timeout, null, { signal: call.signal, ref: false }).catch(() => {
           throw new Error(`Connecting to ${id} was called off`);
         });
-        if (!answers) throw new Error(`Connecting to ${id} ${soon ? 'failed' : 'timed out'}`);
+        ready();
+        if (!works) throw new Error(`Connecting to ${id} ${soon ? 'failed' : 'timed out'}`);
         const link = { mtu: Math.min(mtu, 512), discovered: false, notifies: false };
         links.set(id, link);
         return { mtu: link.mtu };
@@ -161,7 +156,8 @@ export function playBluetooth({ log, state }: Phone) {
         note(response ? 'write' : 'writeWithoutResponse', id, characteristic, bytes);
         await wait(20);
         linked(id);
-        module.inside.hear(bytes);
+        // An answer never overtakes the confirmation of the write that asked for it.
+        setTimeout(module.hear, 30, bytes).unref();
         return null;
       },
       'ble.notify': ({ id, service, characteristic, on }) => {
@@ -172,7 +168,7 @@ export function playBluetooth({ log, state }: Phone) {
     };
 
     return {
-      calls,
+      answers,
       close() {
         clearInterval(scan);
         for (const call of connecting.values()) call.abort();
@@ -189,9 +185,6 @@ export function playBluetooth({ log, state }: Phone) {
         for (const { id, name } of modules)
           if ((which === true || which === name || which === id) && links.delete(id))
             tell('ble.disconnected', { id, error });
-    },
-    beat() {
-      for (const { id, inside } of modules) if ([...apps.values()].some(links => links.has(id))) inside.beat?.();
     },
   };
 }

@@ -1,54 +1,59 @@
 /** The phone's place on the local network: its sockets, and the devices that answer them with datagrams. */
 import { settings } from '../../src/shell/settings.ts';
-import type { Build } from './firmware.mts';
-import { powerSupply } from './powerSupply.mts';
-import type { Answers, Tell } from './wire.mts';
+import { read } from '../devices/reader.mts';
+import type { Answers, Surface, Tell } from './types.mts';
 
 export interface LanDevice {
-  /** Where it says that it is. */
+  /** The device of the account that is to be reached here. It says so on the broker when it is asked. */
+  mac: string;
+  /** As the device tells it; some write ":" between the numbers. */
   ip: string;
   port: number;
-  /** The MAC that it reports as its own. */
-  mac: string;
   /** Where its datagrams come from, when that is another address. */
   from?: string;
-  /** What it says whenever it speaks; without it the device is a power supply of the second generation. */
+  /** What it says instead of its own reports, such as another device's or something that nobody can read. */
   text?: string;
-}
-
-interface Phone {
-  log(entry: object): void;
-  state: { ssid: string | null; lan: { address: string; devices: LanDevice[] } };
 }
 
 /** A device goes on reporting to a phone that has been silent for so long. */
 const PATIENCE = 15_000;
-const speakUp = Buffer.from('{"method":"AutoRsp","param":1}');
-const repeats =
-  (text: string): Build =>
-  say => ({ hear: () => say(Buffer.from(text)), beat: () => say(Buffer.from(text)) });
 
-export function playLan({ log, state }: Phone) {
+export function playLan(
+  { log, devices }: Surface,
+  state: { ssid: string | null; lan: { address: string; devices: LanDevice[] } },
+) {
   const sockets = new Map<number, { port: number; tell: Tell }>();
   let opened = 0;
-  let devices: ReturnType<typeof start>[] = [];
+  let present: ReturnType<typeof start>[] = [];
 
-  function start({ ip, port, mac, from = ip, text }: LanDevice) {
+  function start({ mac, ip, port, from, text }: LanDevice) {
+    const device = devices.find(one => one.mac === mac);
+    if (!device) throw new Error(`There is no device ${mac}`);
+    const address = ip.replaceAll(':', '.');
+    const host = from ?? address;
     /** The phone's ports that have called, and when they did so last. */
     const callers = new Map<number, number>();
-    const inside = (text === undefined ? powerSupply(mac) : repeats(text))(bytes => {
-      const value = bytes.toString('base64');
-      setTimeout(() => {
-        for (const [socket, { port: to, tell }] of sockets)
-          if (Date.now() - (callers.get(to) ?? 0) < PATIENCE) tell('lan.datagram', { socket, host: from, port, value });
-      }, 20).unref();
-    });
+
+    const say = (report: string) => {
+      const value = Buffer.from(text ?? report).toString('base64');
+      for (const [socket, { port: caller, tell }] of sockets)
+        if (Date.now() - (callers.get(caller) ?? 0) < PATIENCE) tell('lan.datagram', { socket, host, port, value });
+    };
+    device.near.add(say);
+    device.lan = { IP: ip, PORT: port };
+
     return {
-      inside,
-      hears: (host: string, to: number) => to === port && (host === ip || host === from),
+      listens: (at: string, to: number) => to === port && (at === address || at === from),
       hear(caller: number, bytes: Buffer) {
         callers.set(caller, Date.now());
-        inside.hear(bytes.toString('hex') === settings.udpHandshake ? speakUp : bytes);
+        const heard = bytes.toString();
+        const greets = bytes.toString('hex') === settings.udpHandshake || read(heard)?.['method'] === 'AutoRsp';
+        if (greets) device.report();
+        else device.hear(`APPWT${mac}`, heard, true);
+      },
+      leave() {
+        device.near.delete(say);
+        delete device.lan;
       },
     };
   }
@@ -59,7 +64,7 @@ export function playLan({ log, state }: Phone) {
       if (found?.tell !== tell) throw new Error('The socket is closed');
       return found;
     };
-    const calls: Answers<'lan'> = {
+    const answers: Answers<'lan'> = {
       'lan.open': ({ port }) => {
         const taken = new Set([...sockets.values()].map(socket => socket.port));
         if (taken.has(port)) throw new Error(`Port ${port} is in use`);
@@ -72,7 +77,7 @@ export function playLan({ log, state }: Phone) {
         if (state.ssid === null) throw new Error('The network cannot be reached');
         const bytes = Buffer.from(value, 'base64');
         log({ kind: 'datagram', to: `${host}:${port}`, hex: bytes.toString('hex') });
-        for (const device of devices) if (device.hears(host, port)) device.hear(caller, bytes);
+        for (const device of present) if (device.listens(host, port)) device.hear(caller, bytes);
         return null;
       },
       'lan.close': ({ socket }) => {
@@ -83,7 +88,7 @@ export function playLan({ log, state }: Phone) {
       'lan.address': () => (state.ssid === null ? null : state.lan.address),
     };
     return {
-      calls,
+      answers,
       close() {
         for (const [number, socket] of sockets) if (socket.tell === tell) sockets.delete(number);
       },
@@ -92,8 +97,11 @@ export function playLan({ log, state }: Phone) {
 
   return {
     open,
-    /** The devices that are on now; those that were, start afresh. */
-    place: () => (devices = state.lan.devices.map(start)),
-    beat: () => devices.forEach(({ inside }) => inside.beat?.()),
+    /** Puts those on the network that the state names, and takes all others off. */
+    place() {
+      for (const device of present) device.leave();
+      present = [];
+      present = state.lan.devices.map(start);
+    },
   };
 }

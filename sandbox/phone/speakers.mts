@@ -1,6 +1,6 @@
 /** Bluetooth speakers: one that is driven with short binary frames, and one that speaks JSON. */
 import { read } from '../devices/reader.mts';
-import { speak, type Build } from './firmware.mts';
+import type { Firmware } from './types.mts';
 
 /** Start byte, length of the whole frame, content, and the sum of all that as two bytes. */
 export function frame(...content: number[]) {
@@ -13,7 +13,7 @@ const text = (value: string, length: number) => [...Buffer.from(value.padEnd(len
 const word = (bytes: Buffer) => bytes.toString('latin1').replace(/\0.*$/s, '');
 
 /** Its firmware is from before the equalizer and the track list. */
-export const frameSpeaker: Build = say => {
+export const frameSpeaker: Firmware = say => {
   const now = { source: 0x14, playing: false, volume: 12, loop: 0x0f, effect: 0x09 };
   const set = { tone: true, locked: false, name: 'VELMORAX', password: '0000' };
 
@@ -52,18 +52,16 @@ export const frameSpeaker: Build = say => {
     0x20: () => name(),
   };
 
-  return {
-    hear(bytes) {
-      if (!bytes.equals(frame(...bytes.subarray(2, -2)))) return;
-      const command = bytes[2]!;
-      const payload = bytes.subarray(3, -2);
-      if (answered[command]) return answered[command](payload);
-      if (command >= 0x09 && command <= 0x0e) now.effect = command;
-      else if (command >= 0x0f && command <= 0x13) now.loop = command;
-      else if ([0x03, 0x04, 0x14, 0x15, 0x16].includes(command)) now.source = command;
-      else commands[command]?.(payload);
-      status(0, 0);
-    },
+  return bytes => {
+    if (!bytes.equals(frame(...bytes.subarray(2, -2)))) return;
+    const command = bytes[2]!;
+    const payload = bytes.subarray(3, -2);
+    if (answered[command]) return answered[command](payload);
+    if (command >= 0x09 && command <= 0x0e) now.effect = command;
+    else if (command >= 0x0f && command <= 0x13) now.loop = command;
+    else if ([0x03, 0x04, 0x14, 0x15, 0x16].includes(command)) now.source = command;
+    else commands[command]?.(payload);
+    status(0, 0);
   };
 };
 
@@ -72,8 +70,8 @@ const tracks = ['Morning train', '茉莉花', 'Paper boats', 'Late harvest', '�
   name,
 }));
 
-export const jsonSpeaker: Build = say => {
-  const tell = speak(say);
+export const jsonSpeaker: Firmware = say => {
+  const tell = (message: object) => say(Buffer.from(JSON.stringify(message)));
   const state: Record<string, unknown> = {
     source: 'usb',
     loop: 'all',
@@ -116,27 +114,25 @@ export const jsonSpeaker: Build = say => {
     },
   };
 
-  return {
-    hear(bytes) {
-      const heard = read(bytes.toString());
-      const method = String(heard?.['method']);
-      const param = (heard?.['param'] ?? {}) as Record<string, unknown>;
-      if (Object.hasOwn(sets, method)) {
-        const [part, value] = sets[method]!;
-        state[part] = param[value];
-        const confirm = /Name|Password$/.test(method) && { for: method };
-        tell({ method: 'ack', code: 0, param: { [part]: state[part], ...confirm } });
-      } else if (Object.hasOwn(acts, method)) {
-        acts[method]!(param);
-        tell({ method: 'state', code: 0, param: state });
-      } else if (method === 'getTrackList') {
-        const [page, size] = [Number(param['page']), Number(param['size'])];
-        const list = tracks.slice((page - 1) * size, page * size);
-        tell({ method: 'trackList', code: 0, param: { list, page, total: tracks.length } });
-      } else if (method === 'getEq' || method === 'setEq') {
-        if (method === 'setEq') gains = param['values'] as number[];
-        tell({ method: 'eq', code: 0, param: { values: gains } });
-      } else tell({ method, code: 1, message: `unknown request ${method}` });
-    },
+  return bytes => {
+    const heard = read(bytes.toString());
+    const method = String(heard?.['method']);
+    const param = (heard?.['param'] ?? {}) as Record<string, unknown>;
+    if (Object.hasOwn(sets, method)) {
+      const [part, value] = sets[method]!;
+      state[part] = param[value];
+      const confirm = /Name|Password$/.test(method) && { for: method };
+      tell({ method: 'ack', code: 0, param: { [part]: state[part], ...confirm } });
+    } else if (Object.hasOwn(acts, method)) {
+      acts[method]!(param);
+      tell({ method: 'state', code: 0, param: state });
+    } else if (method === 'getTrackList') {
+      const [page, size] = [Number(param['page']), Number(param['size'])];
+      const list = tracks.slice((page - 1) * size, page * size);
+      tell({ method: 'trackList', code: 0, param: { list, page, total: tracks.length } });
+    } else if (method === 'getEq' || method === 'setEq') {
+      if (method === 'setEq') gains = param['values'] as number[];
+      tell({ method: 'eq', code: 0, param: { values: gains } });
+    } else tell({ method, code: 1, message: `unknown request ${method}` });
   };
 };

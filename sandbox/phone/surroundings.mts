@@ -1,8 +1,8 @@
-/** The Bluetooth modules near the phone: how they call themselves, what they offer and what is inside. */
+/** The Bluetooth modules that can be near the phone: how they call themselves, what they offer and what is inside. */
 import { read } from '../devices/reader.mts';
-import { speak, type Build } from './firmware.mts';
-import { powerSupply } from './powerSupply.mts';
+import type { VirtualDevice } from '../types.mts';
 import { frameSpeaker, jsonSpeaker } from './speakers.mts';
+import type { Firmware } from './types.mts';
 
 /** The characteristics of each service: one is written and read, one notifies. */
 export const services = {
@@ -17,32 +17,59 @@ export interface Module {
   name: string | null;
   rssi: number;
   service?: keyof typeof services;
-  build: Build;
+  firmware: Firmware;
 }
 
-const silent: Build = () => ({ hear: () => {} });
+/** The Wi-Fi module's own Bluetooth address lies two above the one it is known by. */
+const above = (mac: string) => {
+  const last = (Number.parseInt(mac.slice(-2), 16) + 2) % 256;
+  return mac.slice(0, -2) + last.toString(16).toUpperCase().padStart(2, '0');
+};
+
+/** A device of the account, spoken to directly. */
+const atHand = (device: VirtualDevice, i: number): Module => ({
+  id: above(device.mac),
+  name: `velmorax-${device.mac.slice(-2).toLowerCase()}`,
+  rssi: -52 - ((i * 7) % 35),
+  service: 'a8f0',
+  firmware(say) {
+    device.near.add(report => say(Buffer.from(report)));
+    return bytes => device.hear(`APPWT${device.mac}`, bytes.toString(), true);
+  },
+});
 
 /** Not on any Wi-Fi yet: it tells what it is and takes a network, or refuses it. */
 const newcomer =
-  (takes: () => boolean): Build =>
-  say => {
-    const tell = speak(say);
-    return {
-      hear(bytes) {
-        const method = read(bytes.toString())?.['method'];
-        if (method === 'prdt') tell({ method, MAC: 'A4:C1:38:00:F0:5C', model: ['VR-01'] });
-        if (method === 'wificfg') tell({ method, recv: takes() ? 1 : 0 });
-      },
+  (takes: () => boolean): Firmware =>
+  say =>
+  bytes => {
+    const method = read(bytes.toString())?.['method'];
+    const answers: Record<string, object> = {
+      prdt: { method, MAC: 'A4:C1:38:00:F0:5C', model: ['VR-01'] },
+      wificfg: { method, recv: takes() ? 1 : 0 },
     };
+    const answer = answers[String(method)];
+    if (answer) say(Buffer.from(JSON.stringify(answer)));
   };
 
-/** In the order in which a scan meets them. */
-export const surroundings = (takesWifi: () => boolean): Module[] => [
-  { id: 'A4:C1:38:00:F1:41', name: 'velmorax-3f', rssi: -52, service: 'a8f0', build: powerSupply('A4:C1:38:00:F1:3F') },
-  { id: 'A4:C1:38:00:F0:5E', name: 'velmorax-5c', rssi: -58, service: 'a7f0', build: newcomer(takesWifi) },
-  { id: 'A4:C1:38:00:F2:44', name: 'velmorax-42', rssi: -71, service: 'a8f0', build: powerSupply('A4:C1:38:00:F2:42') },
-  { id: 'A4:C1:38:00:F3:08', name: 'Velmorax-App-08', rssi: -63, service: 'ae00', build: frameSpeaker },
-  { id: 'A4:C1:38:00:F3:26', name: 'Velmorax-App-26', rssi: -67, service: 'a7f0', build: jsonSpeaker },
-  { id: '5C:F3:70:8A:11:02', name: 'Living room TV', rssi: -80, build: silent },
-  { id: '5C:F3:70:8A:11:03', name: null, rssi: -88, build: silent },
+const stranger: Firmware = () => () => {};
+
+/** In the order in which a scan meets them. A nameless one goes by its id. */
+export const inRange = [
+  'velmorax-3f',
+  'velmorax-5c',
+  'velmorax-42',
+  'Velmorax-App-08',
+  'Velmorax-App-26',
+  'Living room TV',
+  '5C:F3:70:8A:11:03',
+];
+
+export const surroundings = (devices: VirtualDevice[], takesWifi: () => boolean): Module[] => [
+  { id: 'A4:C1:38:00:F0:5E', name: 'velmorax-5c', rssi: -58, service: 'a7f0', firmware: newcomer(takesWifi) },
+  { id: 'A4:C1:38:00:F3:08', name: 'Velmorax-App-08', rssi: -63, service: 'ae00', firmware: frameSpeaker },
+  { id: 'A4:C1:38:00:F3:26', name: 'Velmorax-App-26', rssi: -67, service: 'a7f0', firmware: jsonSpeaker },
+  { id: '5C:F3:70:8A:11:02', name: 'Living room TV', rssi: -80, firmware: stranger },
+  { id: '5C:F3:70:8A:11:03', name: null, rssi: -88, firmware: stranger },
+  ...devices.map(atHand),
 ];

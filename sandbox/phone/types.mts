@@ -1,0 +1,22 @@
+/** What the pieces of the phone know of each other. */
+import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneWire.ts';
+import type { VirtualDevice } from '../types.mts';
+
+/** What the phone is lent: the log of all that reaches its radios, and the account's devices. */
+export interface Surface {
+  log(entry: object): void;
+  devices: VirtualDevice[];
+}
+
+/** The answers to all calls whose name begins so. */
+export type Answers<Kind extends string> = {
+  [C in Extract<keyof PhoneCalls, `${Kind}.${string}`>]: (
+    args: PhoneCalls[C][0],
+  ) => PhoneCalls[C][1] | Promise<PhoneCalls[C][1]>;
+};
+
+/** Tells one tab of an event. */
+export type Tell = <E extends keyof PhoneEvents>(event: E, data: PhoneEvents[E]) => void;
+
+/** A Bluetooth module's inner life: it gets a way to speak, and gives what it does with what it hears. */
+export type Firmware = (say: (bytes: Buffer) => void) => (bytes: Buffer) => void;
