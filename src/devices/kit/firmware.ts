@@ -1,0 +1,155 @@
+/** How a device gets new firmware: versions, commands, and what it reports until it is done. */
+import { type Screen, watched } from '../../navigation/Screen';
+import { DateUtils } from '../../shell/dates';
+import { t, type TextKey } from '../../shell/i18n';
+import type { Report } from '../../shell/report';
+import { escaped } from '../../shell/rest';
+import { numberOf } from './wire';
+
+/** Versions are ordered as texts: "V1.10.0" comes before "V1.9.0". "--" stands for one that is not known. */
+export const isUpToDate = (current: string, latest: string | undefined): boolean => !latest || current >= latest;
+
+/** "V1.0.9" as the 109 that the product's chip is told. */
+export const versionDigits = (version: string): string => version.replace('V', '').replace('.', '').replace('.', '');
+
+/** New firmware for the Wi-Fi module; what stands in for "update" on some families is theirs to say. */
+export const wifiUpgradeText = (mac: string, url: string, method: 'update' | 'upload' = 'update'): string =>
+  `{"method":"${method}","MAC":"${mac}","codeurl":"${escaped(url)}"}`;
+
+/** New firmware for the controller behind the Wi-Fi module. */
+export const productUpgradeText = (mac: string, url: string, modelCode: number | string, latest: string): string =>
+  `{"method":"download","MAC":"${mac}","codeurl":"${escaped(url)}","param":[${modelCode},${versionDigits(latest)}]}`;
+
+/** Asks for the device's status after a finished product upgrade; goes to "PowerRefresh". */
+export const refreshText = (mac: string): string =>
+  `{"method":"refresh", "MAC": "${mac}", "time":${DateUtils.getTimeStamp()}}`;
+
+/** A report that does not say that all went well says that something failed. */
+export const hasFailed = (report: Report): boolean => numberOf(report.err) !== 0;
+export const failureText = (error: unknown): string =>
+  t('SC1000162') + String((error as string | number | undefined) ?? '--');
+
+/** Devices count their progress in tenths. */
+export const percentOf = (report: Report): number => Math.min(100, Math.max(0, numberOf(report.percent) * 10 || 0));
+
+/** What the codes of a product upgrade's "iap" reports mean. Two numberings are in use; each page knows one. */
+export interface Stages {
+  texts: Partial<Record<number, TextKey>>;
+  complete: number;
+}
+export const stages: Stages = {
+  texts: {
+    0: '固件下载完成',
+    1: '产品进入升级状态',
+    2: '开始升级',
+    3: '同步分包信息',
+    4: '固件写入',
+    5: '固件写入完成',
+    10: '升级完成',
+  },
+  complete: 10,
+};
+export const olderStages: Stages = {
+  texts: {
+    1: 'DIANYUAN下载固件',
+    2: 'DIANYUAN产品进入升级状态',
+    3: 'DIANYUAN开始升级',
+    4: 'DIANYUAN同步分包信息',
+    5: 'DIANYUAN发送固件',
+    6: 'DIANYUAN固件发送完成',
+  },
+  complete: 7,
+};
+
+export const wifiUpgradeLimit = 180_000;
+export const productUpgradeLimit = 300_000;
+
+/**
+ * One upgrade on a page of its own. The page calls `heard` for every report, then what the report means, in whatever
+ * state the run is: an upgrade may have been started elsewhere, and a late report revives one that was given up.
+ */
+export class UpgradeRun {
+  readonly state = watched({
+    uiState: 'idle' as 'idle' | 'latest' | 'running' | 'done' | 'fail',
+    percent: 0,
+    failTitle: '',
+  });
+  private waiting?: () => void;
+  private leaving?: () => void;
+
+  constructor(
+    private readonly screen: Screen,
+    /** How long the device may stay silent after the command. */
+    private readonly limit: number,
+  ) {}
+
+  /** The command goes out. */
+  start(): void {
+    this.waiting?.();
+    this.leaving?.();
+    this.leaving = undefined;
+    Object.assign(this.state, { uiState: 'running', percent: 0, failTitle: '' });
+    this.waiting = this.screen.later(this.limit, () => {
+      if (this.state.uiState === 'running') this.fail(t('SC1000168'));
+    });
+  }
+
+  /** The first report ends the time-out for good. */
+  heard(): void {
+    this.waiting?.();
+  }
+
+  progress(percent: number): void {
+    Object.assign(this.state, { uiState: 'running', percent });
+  }
+
+  fail(failTitle: string): void {
+    Object.assign(this.state, { uiState: 'fail', failTitle });
+  }
+
+  /** Goes back by itself after a moment, once, and not at all when the user has left before. */
+  done(): void {
+    Object.assign(this.state, { uiState: 'done', percent: 100 });
+    this.leaving ??= this.screen.later(2000, () => this.screen.place.close());
+  }
+}
+
+/** An upgrade that a device's own page waits for, under a cover that nobody can lift. */
+export class UpgradeWait {
+  readonly state = watched({ isShengJiVisable: false, shengJiTiShi: '' });
+  private waiting?: () => void;
+
+  constructor(private readonly screen: Screen) {}
+
+  raise(shengJiTiShi = t('SC1000160')): void {
+    this.waiting?.();
+    Object.assign(this.state, { isShengJiVisable: true, shengJiTiShi });
+    this.waiting = this.screen.later(wifiUpgradeLimit, () => {
+      this.lower();
+      this.screen.toast(t('SC1000168'));
+    });
+  }
+
+  lower(): void {
+    this.waiting?.();
+    this.state.isShengJiVisable = false;
+  }
+
+  /** How the Wi-Fi module's upgrade went: 2 is success, all else the number of an error. */
+  result(code: unknown): void {
+    this.lower();
+    this.screen.toast(numberOf(code) === 2 ? t('SC1000161') : failureText(code));
+  }
+
+  /** Takes an "iap" report: one more line on the cover, or its end. Tells whether the upgrade is complete. */
+  stage(report: Report, { texts, complete }: Stages = olderStages): boolean {
+    this.waiting?.();
+    const code = numberOf(report.code);
+    const text = texts[code];
+    const failed = hasFailed(report);
+    if (failed) this.screen.toast(failureText(report.err));
+    if (failed || code === complete) this.lower();
+    else if (text) this.state.shengJiTiShi += `\n${t(text)}`;
+    return !failed && code === complete;
+  }
+}
