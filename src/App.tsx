@@ -15,6 +15,7 @@ import { OverlayHost } from './widgets/OverlayHost';
 import { Text } from './widgets/Text';
 import { colors } from './widgets/theme';
 import { Touch } from './widgets/Touch';
+import { VelmoraxLoading } from './widgets/VelmoraxLoading';
 
 // Screens write their own state, one field at a time, wherever an answer finds them.
 configure({ enforceActions: 'never' });
@@ -32,7 +33,9 @@ export const App = observer(() => {
       <StatusBar style={bootCover ? 'dark' : 'light'} />
       <OverlayHost>
         {bootCover ? (
-          <View style={styles.cover} testID="boot-cover" />
+          <View style={styles.cover} testID="boot-cover">
+            <VelmoraxLoading />
+          </View>
         ) : requestFail ? (
           <Touch onPress={() => start.retry()} style={styles.cover} testID="start-retry">
             <Text numberOfLines={1} style={styles.failed}>

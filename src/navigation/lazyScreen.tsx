@@ -1,5 +1,5 @@
 /** A route's component: its code is loaded when the route is first opened, and a fault in it stays inside it. */
-import { useRoute } from '@react-navigation/native';
+import { type NavigationProp, type ParamListBase, useRoute } from '@react-navigation/native';
 import { Component, type ComponentType, lazy, type ReactNode, Suspense } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
@@ -11,7 +11,11 @@ import { Text } from '../widgets/Text';
 import { colors } from '../widgets/theme';
 import type { RouteName } from './routes';
 
-export type Loader = () => Promise<{ default: ComponentType }>;
+/** A small page may take `navigation` as it comes; larger screens are made by `asScreen`. */
+export interface RouteProps {
+  navigation: NavigationProp<ParamListBase>;
+}
+export type Loader = () => Promise<{ default: ComponentType<RouteProps> }>;
 export type Screens = Partial<Record<RouteName, Loader>>;
 
 /** Stands where a screen is still to come. */
@@ -48,23 +52,24 @@ const Loading = () => (
   </View>
 );
 
-const made = new Map<string, ComponentType>();
+type Route = (props: RouteProps) => ReactNode;
+const made = new Map<string, Route>();
 
-export function screenOf(name: RouteName, load: Loader | undefined): ComponentType {
+export function screenOf(name: RouteName, load: Loader | undefined): Route {
   const known = made.get(name);
   if (known) return known;
   const Content = load ? lazy(load) : Placeholder;
-  const Route = () => (
+  const route: Route = ({ navigation }: RouteProps) => (
     <Owner value={useRoute().key}>
       <Fence>
         <Suspense fallback={<Loading />}>
-          <Content />
+          <Content navigation={navigation} />
         </Suspense>
       </Fence>
     </Owner>
   );
-  made.set(name, Route);
-  return Route;
+  made.set(name, route);
+  return route;
 }
 
 const styles = StyleSheet.create({

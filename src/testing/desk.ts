@@ -55,7 +55,8 @@ export function testBroker() {
   return broker;
 }
 
-type Answer = Partial<ApiResult> | ((asked: Asked) => Partial<ApiResult> | undefined);
+/** An `ApiResult` that went well, with these fields; or any other record. */
+type Answer = Partial<ApiResult> | object | ((asked: Asked) => object | undefined);
 export interface Asked {
   path: string;
   query: Record<string, string>;
@@ -80,7 +81,7 @@ export function testBackEnd(answers: Record<string, Answer> = {}) {
     };
     asked.push(one);
     const answer = answers[path];
-    const body = typeof answer === 'function' ? answer(one) : answer;
+    const body = typeof answer === 'function' ? (answer as (asked: Asked) => object | undefined)(one) : answer;
     if (!body) throw new TypeError('no answer');
     return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
   });

@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { phone } from '../platform/phone';
+import { secrets } from '../platform/secrets';
+import { type Asked, testBackEnd, testBroker } from '../testing/desk';
+import { alerts, answerAlert } from './alerts';
+import { AppStart, phoneLanguage } from './AppStart';
+import { emit } from './events';
+import { globals } from './globals';
+import { forGood, storage, userLangStorageDB } from './storage';
+
+const current = { versionName: '2.2.23', isIosOnline: 1, message: '' };
+const answers = (version: object | ((asked: Asked) => object | undefined) = current) => ({
+  '/api/guanggao/guangGaoInfo': {},
+  '/api/guanggao/guangGaoInfoV2': { isopen: false, andorid: false },
+  '/api/user/setLanguage': {},
+  '/api/appupdate/getVersion': version,
+});
+
+let start: AppStart;
+beforeEach(() => {
+  const safe = new Map<string, string>();
+  vi.spyOn(secrets, 'get').mockImplementation(async key => safe.get(key) ?? null);
+  vi.spyOn(secrets, 'set').mockImplementation(async (key, value) => void safe.set(key, value));
+  vi.spyOn(secrets, 'remove').mockImplementation(async key => void safe.delete(key));
+  vi.useFakeTimers();
+  testBroker();
+  vi.spyOn(phone, 'languages').mockReturnValue(['en-GB', 'zh-CN']);
+  start = new AppStart();
+});
+afterEach(async () => {
+  start.end();
+  await storage.remove({ key: 'submitLogin' });
+  await userLangStorageDB.remove({ key: 'userLang' });
+});
+
+test.each([
+  [['zh-Hant-TW'], 'zh'],
+  [['de-DE', 'zh-CN'], 'en'],
+  [[], 'en'],
+])('a phone that speaks %j starts in "%s"', (tags, language) => expect(phoneLanguage(tags)).toBe(language));
+
+test('no network, then one: language, version, sign-in, each after the other', async () => {
+  void userLangStorageDB.save({ key: 'userLang', data: 'zh', expires: forGood });
+  void storage.save({ key: 'submitLogin', data: { phone: '+86-138', loginToken: 'T' }, expires: forGood });
+  const { asked, answers: back } = testBackEnd();
+  start.begin();
+  expect(start.state).toMatchObject({ signedIn: '999', bootCover: true });
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(asked).toHaveLength(3);
+  Object.assign(back, answers());
+  await vi.advanceTimersByTimeAsync(3100);
+  expect(asked.slice(3).map(({ path, query, token }) => [path.split('/').at(-1), query.lang, token])).toEqual([
+    ['guangGaoInfo', undefined, undefined],
+    ['guangGaoInfoV2', undefined, undefined],
+    ['setLanguage', 'zh_CN', undefined],
+    ['getVersion', 'zh_CN', undefined],
+  ]);
+  expect(asked.at(-1)).toMatchObject({ field: 'param', text: "{appid:'1001'}" });
+  expect(start.state).toMatchObject({ signedIn: 'true', bootCover: false });
+  expect(globals).toMatchObject({
+    headerToken: 'T',
+    curUserPhone: '+86-138',
+    curYuYan: 'zh',
+    curHouDuanYuYan: 'zh_CN',
+  });
+});
+
+test.each([
+  ['missing', undefined],
+  ['without a token', { phone: '+86-138' }],
+  ['with the token "undefined"', { phone: '+86-138', loginToken: 'undefined' }],
+  ['that is no record', 'x'],
+])('a sign-in %s opens signed out', async (_, record) => {
+  if (record) void storage.save({ key: 'submitLogin', data: record });
+  testBackEnd(answers());
+  start.begin();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(start.state).toMatchObject({ signedIn: 'false', bootCover: false });
+  const { loginEpoch } = start.state;
+  emit('USER_LOGIN_SUCCESS');
+  emit('USER_LOGIN_SUCCESS');
+  expect(start.state).toMatchObject({ signedIn: 'true', loginEpoch: loginEpoch + 2 });
+  emit('USER_LOGOUT');
+  expect(start.state.signedIn).toBe('false');
+});
+
+test.each([
+  // Compared as texts.
+  ['2.2.23', 1, false, 1],
+  ['2.10.0', 0, false, 0],
+  ['2.2.3', 1, true, '1'],
+  ['2.3.0', 0, false, '1'],
+])('version %s with the switch at %j', async (versionName, isIosOnline, offered, shown) => {
+  testBackEnd(answers({ versionName, isIosOnline, message: 'faster|calmer' }));
+  start.begin();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(globals).toMatchObject({ needUpdate: offered, isIosOnline: shown });
+  expect(start.state.signedIn).toBe('false');
+  expect(alerts).toHaveLength(offered ? 1 : 0);
+  if (!offered) return;
+  expect(alerts[0]).toMatchObject({
+    title: 'Update prompt ',
+    message: 'This update is as follows:\nfaster\ncalmer\n\nPlease go to the App Store to download',
+  });
+  answerAlert(alerts[0]!.buttons[0]!);
+  expect(globals.needUpdate).toBe(false);
+});
+
+test('a version check that fails six times shows the retry text; the next failure shows it at once', async () => {
+  let version: object | undefined;
+  const { asked } = testBackEnd(answers(() => version));
+  const checks = () => asked.filter(({ path }) => path.endsWith('getVersion')).length;
+  start.begin();
+  await vi.advanceTimersByTimeAsync(2400);
+  expect([checks(), start.state.requestFail]).toEqual([5, false]);
+  await vi.advanceTimersByTimeAsync(200);
+  expect([checks(), start.state.requestFail]).toEqual([6, true]);
+  start.retry();
+  await vi.advanceTimersByTimeAsync(100);
+  expect([checks(), start.state.requestFail]).toEqual([7, true]);
+  version = current;
+  start.retry();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
+});
