@@ -38,7 +38,9 @@ const site = new Hono()
     c.req.query('pkgname') === 'com.kopr' ? c.html(pages.whole(asked(c), maker.name, pages.storePage)) : c.notFound(),
   )
   .get('/maker', c => c.html(pages.whole(asked(c), maker.name, pages.makerPage)))
-  .get('/short-video', c => c.html(pages.whole(asked(c), maker.name, pages.filmsPage)));
+  .get('/short-video', c => c.html(pages.whole(asked(c), maker.name, pages.filmsPage)))
+  // Else the app itself would show up inside its web view.
+  .get('*', c => c.text('There is no such page', 404));
 
 /**
  * The three questions that follow a user's consent in WeChat. The code that the phone gave decides how they go:
