@@ -115,7 +115,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   private watch: Subscription | undefined;
 
   constructor(
-    private readonly variant: Variant,
+    readonly variant: Variant,
     readonly manager: BleCentral,
   ) {}
 
@@ -257,7 +257,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
       attempt.giveUp();
       await this.manager.cancel(attempt.id).catch(() => undefined);
     }
-    if (attempt?.id !== this.peripheralId) await this.manager.cancel(this.peripheralId);
+    if (this.peripheralId && this.peripheralId !== attempt?.id) await this.manager.cancel(this.peripheralId);
   }
 
   /** The id behind an advertised name, while it is connected. */

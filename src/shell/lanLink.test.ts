@@ -54,7 +54,7 @@ afterEach(() => {
   broker.up = true;
 });
 
-const switching: LanFamily[] = ['power', 'group', 'pwm'];
+const switching = new Set<LanFamily>(['power', 'group', 'pwm']);
 
 async function started(family: LanFamily, reported: (report: Report) => void = () => undefined) {
   const transport = { connType: 1 as ConnType, changeConnType: (to: ConnType) => void (transport.connType = to) };
@@ -63,7 +63,7 @@ async function started(family: LanFamily, reported: (report: Report) => void = (
     addr: 5,
     connectQjMqtt: () => sent.push('set-up'),
     reported,
-    ...(switching.includes(family) && { transport }),
+    ...(switching.has(family) && { transport }),
   });
   open.push(link);
   link.open();
@@ -111,7 +111,7 @@ test.each<[LanFamily, string, string, string, string]>([
   expect(sent.splice(0)).toEqual([`10.0.0.99:5000 ${answer}`]);
   expect(reports).toEqual([report]);
   expect(link.udpIsConnect).toBe(true);
-  expect(transport.connType).toBe(switching.includes(family) ? 3 : 1);
+  expect(transport.connType).toBe(switching.has(family) ? 3 : 1);
 
   link.sendUdpMessage('中');
   await vi.advanceTimersByTimeAsync(5000);
