@@ -2,12 +2,11 @@
 import { Hono, type Context } from 'hono';
 
 import type { Sandbox } from './server.mts';
+import type { VirtualDevice } from './types.mts';
 
-interface DeviceOrder {
-  online?: boolean;
-  silent?: boolean;
+type DeviceOrder = Partial<Pick<VirtualDevice, 'online' | 'silent' | 'fail'>> & {
   publish?: { topic: string; text: string; retain?: boolean };
-}
+};
 
 /** Serves everything under "/sandbox/". */
 export function controls(sandbox: Sandbox) {
@@ -34,8 +33,10 @@ export function controls(sandbox: Sandbox) {
   app.post('/device/:mac', async c => {
     const device = sandbox.desk.devices.find(d => d.mac === c.req.param('mac'));
     if (!device) return c.json({ error: 'no such device' }, 404);
-    const { publish, ...change } = await c.req.json<DeviceOrder>();
-    Object.assign(device, change);
+    const { publish, online, silent, fail } = await c.req.json<DeviceOrder>();
+    if (silent !== undefined) device.silent = silent;
+    if (online !== undefined) device.online = online;
+    if (fail) device.fail = fail;
     if (publish) sandbox.desk.broker.publish(publish.topic, publish.text, publish.retain);
     return done(c);
   });
