@@ -34,6 +34,8 @@ export class MqttConnection {
   /** What open screens live from, and for whom; renewed after a connect when nobody else does. */
   private readonly kept = new Map<string, { qos: 0 | 1; keepers: Set<object> }>();
   private readonly subscribed = new Set<string>();
+  /** Counts up with each connect: what went out before may never have arrived. */
+  connection = 0;
 
   constructor(
     private readonly url: string,
@@ -70,6 +72,7 @@ export class MqttConnection {
       client.once('close', () => reject(new Error('no broker')));
       client.on('error', reject);
     });
+    this.connection++;
   }
 
   private received(destinationName: string, payload: Uint8Array, retained: boolean): void {
