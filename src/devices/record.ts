@@ -28,3 +28,13 @@ export interface UserDeviceClassify {
   businessId: string;
   name: string;
 }
+
+/** What the list hands to a device's screen. */
+export interface DeviceParams {
+  shebeiValue: DeviceRecord;
+  /** The category that it was opened from; empty after a search. */
+  fname: string;
+  title: string;
+  /** The header's button, once the screen has put it there. */
+  navigateCaoZuoPress: () => void;
+}
