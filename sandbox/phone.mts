@@ -151,7 +151,7 @@ export function playPhone(desk: Surface) {
           send({ id, error: (error as Error).message });
         }
       };
-      socket.on('message', data => answer((data as Buffer).toString()).catch(console.error));
+      socket.on('message', data => void answer((data as Buffer).toString()).catch(console.error));
       socket.on('close', () => {
         tabs.delete(socket);
         radio.close();
