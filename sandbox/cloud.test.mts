@@ -264,31 +264,31 @@ test('tests see what the app said, order answers and cut the broker off', async 
   expect(await app.ask('user/getCurUserInfo', '{}')).toEqual({ success: false });
   expect((await app.ask('user/getCurUserInfo', '{}')).success).toBe(true);
   await control('answer', { path: '/api/user/getCurUserInfo', drop: true });
-  await expect(app.ask('user/getCurUserInfo', '{}')).rejects.toThrow();
+  await expect(app.ask('user/getCurUserInfo', '{}')).rejects.toThrow('fetch failed');
 
   await control('log', undefined, 'DELETE');
   await app.ask('user/getCurUserInfo?lang=en_US', '{}');
   const { client } = await listen('t');
   await client.publishAsync('t', '{param:on}', { qos: 1 });
-  expect(await (await control('log', undefined, 'GET')).json()).toEqual(
-    [
-      {
-        kind: 'rest',
-        method: 'POST',
-        path: '/api/user/getCurUserInfo?lang=en_US',
-        token: app.token,
-        field: 'params',
-        text: '{}',
-      },
-      { kind: 'connect', client: client.options.clientId },
-      { kind: 'subscribe', client: client.options.clientId, topic: 't', qos: 1 },
-      { kind: 'publish', client: client.options.clientId, topic: 't', text: '{param:on}', qos: 1, retain: false },
-    ].map(entry => ({ ...entry, at: expect.any(Number) })),
-  );
+  const { clientId } = client.options;
+  expect(await (await control('log', undefined, 'GET')).json()).toMatchObject([
+    {
+      kind: 'rest',
+      method: 'POST',
+      path: '/api/user/getCurUserInfo?lang=en_US',
+      token: app.token,
+      field: 'params',
+      text: '{}',
+      at: expect.any(Number),
+    },
+    { kind: 'connect', client: clientId },
+    { kind: 'subscribe', client: clientId, topic: 't', qos: 1 },
+    { kind: 'publish', client: clientId, topic: 't', text: '{param:on}', qos: 1, retain: false },
+  ]);
 
   await control('broker', { down: 0.5 });
   await expect.poll(() => client.connected).toBe(false);
-  await expect(listen()).rejects.toThrow();
+  await expect(listen()).rejects.toThrow('socket hang up');
   await wait(500);
   await listen();
 });

@@ -21,9 +21,10 @@ export function controls(sandbox: Sandbox) {
 
   app.get('/devices', c => {
     const { devices, store } = sandbox.desk;
+    const [main] = store.accounts;
     return c.json(
       devices.map(device => {
-        const binding = store.bindings.findLast(b => b.device === device);
+        const binding = store.bindings.find(b => b.device === device && b.category.owner === main);
         const { mac, role, online, record } = device;
         const { id: businessId = null, nickName = record.nickName } = binding ?? {};
         return { mac, businessId, nickName, controllerURL: record.controllerURL, role, online };
