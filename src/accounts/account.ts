@@ -1,0 +1,34 @@
+/** An account as users type it and as the back end names it: "+86-13800138000", "+1-owner@example.com". */
+
+/** Accounts under this dial code are mobile numbers; under every other one they are e-mail addresses. */
+export const numberCode = '+86';
+
+export interface Account {
+  dialCode: string;
+  account: string;
+}
+
+/** Only the first hyphen divides: an address may hold more. Without one there is no dial code. */
+export function cutAccount(stored: string): Account {
+  const at = stored.indexOf('-');
+  return at < 0 ? { dialCode: '', account: stored } : { dialCode: stored.slice(0, at), account: stored.slice(at + 1) };
+}
+
+export const joinAccount = ({ dialCode, account }: Account): string => `${dialCode}-${account}`;
+
+/** What a sub-account signs in with: the second of its parts, which hyphens divide. */
+export const subAccountLogin = (stored: string): string => stored.split('-')[1] ?? '';
+
+const mobileNumber = /^(1\d{10}|09\d{8})$/;
+
+/** What browsers take for an address: it needs no dot behind the "@". */
+export const emailAddress =
+  /^[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d]([a-z\d-]{0,61}[a-z\d])?(\.[a-z\d]([a-z\d-]{0,61}[a-z\d])?)*$/i;
+
+/** Stricter about the domain, and it knows quoted names and numeric domains. */
+export const dottedEmailAddress =
+  /^([^()[\]\\.,;:\s@"]+(\.[^()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
+
+/** Whether a typed text can be an account under a dial code. Blanks at its ends don't count. */
+export const isAccountValid = (dialCode: string, text: string, email = emailAddress): boolean =>
+  (dialCode === numberCode ? mobileNumber : email).test(text.trim());
