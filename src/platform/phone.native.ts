@@ -1,7 +1,8 @@
 /** The phone itself, as far as the app asks for it. */
+import { reloadAppAsync } from 'expo';
 import { getLocales } from 'expo-localization';
 import * as Device from 'expo-device';
-import { AppState, DeviceEventEmitter, Linking, Platform } from 'react-native';
+import { AppState, Linking, Platform } from 'react-native';
 
 import type { Phone } from './phone';
 
@@ -15,5 +16,5 @@ export const phone = {
     const subscription = AppState.addEventListener('change', state => listener(state === 'active'));
     return () => subscription.remove();
   },
-  restart: () => DeviceEventEmitter.emit('restart'),
+  restart: () => void reloadAppAsync(),
 } satisfies Phone;
