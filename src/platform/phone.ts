@@ -1,5 +1,5 @@
 /** The phone itself, as far as the app asks for it; this form answers for a browser. */
-import { askPhone } from './phoneSocket';
+import { askPhone, onPhone } from './phoneSocket';
 
 export interface Phone {
   /** Language tags in the user's order. */
@@ -28,7 +28,11 @@ export const phone = {
   onActive(listener) {
     const tell = () => listener(document.visibilityState === 'visible');
     document.addEventListener('visibilitychange', tell);
-    return () => document.removeEventListener('visibilitychange', tell);
+    const played = onPhone('app.state', state => listener(state === 'active'));
+    return () => {
+      document.removeEventListener('visibilitychange', tell);
+      played();
+    };
   },
   restart: () => location.reload(),
 } satisfies Phone;

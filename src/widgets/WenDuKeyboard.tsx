@@ -30,7 +30,8 @@ export interface WenDuKeyboardProps extends KeypadLimits {
 }
 
 export const WenDuKeyboard = ({ visible = false, ...rest }: WenDuKeyboardProps) => (
-  <Overlay visible={visible} layer="keypad">
+  // "Back" leaves the entry, like a tap beside the keypad.
+  <Overlay visible={visible} layer="keypad" onBack={() => rest.onClose?.('', rest.unit || '℃')}>
     <Keypad key={String(rest.initialValue)} {...rest} />
   </Overlay>
 );

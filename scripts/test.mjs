@@ -1,0 +1,70 @@
+// `npm test`: installs what is missing, then types, lint, unit tests, and the browser tests against the sandbox.
+import { execFileSync, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+
+import { build, install } from './prepare.mjs';
+
+const chromiums = ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome'];
+
+function findChromium() {
+  const path = process.env.CHROMIUM ?? chromiums.find(one => existsSync(one));
+  if (path) return path;
+  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    console.log('installing Chromium for the browser tests');
+    const quiet = {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    };
+    execFileSync('apt-get', ['update', '-qq'], quiet);
+    execFileSync('apt-get', ['install', '-qq', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], quiet);
+    return chromiums[0];
+  }
+  console.error('The browser tests need Chromium: install it, or name its path in CHROMIUM.');
+  process.exit(1);
+}
+
+const count = { passed: 0, failed: 0 };
+
+/** Runs a step and gives its output when it ends, so that steps side by side don't mix their lines. */
+const run = (name, command, args, env = {}) =>
+  new Promise((resolve, reject) => {
+    const began = Date.now();
+    const child = spawn(command, args, {
+      env: { ...process.env, NO_COLOR: '1', ...env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    let text = '';
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', data => (text += data));
+    child.on('close', code => {
+      const [, failed = 0, passed = 0] = /^ *Tests +(?:(\d+) failed \| )?(?:(\d+) passed)?/m.exec(text) ?? [];
+      count.failed += Number(failed);
+      count.passed += Number(passed);
+      console.log(
+        `\n── ${name}: ${code ? 'failed' : 'passed'} in ${((Date.now() - began) / 1000).toFixed(0)} s\n${text.trim()}`,
+      );
+      if (code) reject(new Error(name));
+      else resolve();
+    });
+  });
+const tool = (name, ...args) => [`node_modules/.bin/${name}`, args];
+
+await install();
+const CHROMIUM = findChromium();
+const results = await Promise.allSettled([
+  run('types', ...tool('tsc', '--noEmit')),
+  run('lint', ...tool('oxlint', '--type-aware', '--deny-warnings')),
+  run('format', ...tool('oxfmt', '--check', '.')),
+  run('unit tests', ...tool('vitest', 'run')),
+  build(),
+]);
+const failed = results.filter(({ status }) => status === 'rejected').map(({ reason }) => reason.message);
+// After the others: browsers that wait for a busy machine fail for no fault of the app.
+if (results.at(-1).status === 'fulfilled')
+  await run('browser tests', ...tool('vitest', 'run', '--config', 'vitest.e2e.mts'), { CHROMIUM }).catch(error =>
+    failed.push(error.message),
+  );
+console.log(`\n${count.passed} passed, ${count.failed} failed`);
+if (failed.length) {
+  console.error(`\nfailed: ${failed.join(', ')}`);
+  process.exit(1);
+}
