@@ -95,7 +95,6 @@ test('without a database queries are empty and one line says why; it comes back 
   expect(console.error).toHaveBeenCalledOnce();
 
   held = false;
-  await log.initDatabase();
   await log.batchInsertTemperature('a', 'WSD', [sample(1, 1)]);
   expect(await log.getLatestTimestamp('a')).toBe(1);
 });

@@ -78,12 +78,26 @@ export function temperatureLog(open: OpenDatabase) {
     return db;
   }
 
+  let schemaAsked = false;
+  async function applySchema(db: SqlDatabase): Promise<void> {
+    schemaAsked = true;
+    // oxlint-disable-next-line no-await-in-loop -- each builds on the one before
+    for (const statement of schema) await db.run(statement);
+  }
+
   /** One piece of work after the other, so that none comes between the steps of another. */
   function inTurn<T>(work: (db: SqlDatabase) => Promise<T>): Promise<T> {
     const result = last.then(async () => work(await database()));
     last = result.catch(() => undefined);
     return result;
   }
+
+  /** The first use brings the schema, if the start has not done so. Without its index the log still works. */
+  const use = <T>(work: (db: SqlDatabase) => Promise<T>): Promise<T> =>
+    inTurn(async db => {
+      if (!schemaAsked) await applySchema(db).catch((error: unknown) => console.error('DB init error', error));
+      return work(db);
+    });
 
   /** One line for each failure, but a missing database has had its own. */
   const log = (where: string, error: unknown) => {
@@ -93,7 +107,7 @@ export function temperatureLog(open: OpenDatabase) {
   async function query(order: string, device: string, topic: string | undefined, from: number, to: number) {
     try {
       const values = topic ? [device, from, to, topic] : [device, from, to];
-      const rows = await inTurn(db => db.all<SampleRow>(`${inRange}${topic ? ' AND topic = ?' : ''} ${order}`, values));
+      const rows = await use(db => db.all<SampleRow>(`${inRange}${topic ? ' AND topic = ?' : ''} ${order}`, values));
       const good = rows.filter(readable);
       if (good.length < rows.length) console.warn(`dropped ${rows.length - good.length} unreadable samples`);
       return good;
@@ -104,17 +118,13 @@ export function temperatureLog(open: OpenDatabase) {
   }
 
   return {
-    initDatabase: () =>
-      inTurn(async db => {
-        // oxlint-disable-next-line no-await-in-loop -- each builds on the one before
-        for (const statement of schema) await db.run(statement);
-      }),
+    initDatabase: () => inTurn(applySchema),
 
     /** True when every sample is stored; a sample of the same device, topic and second is replaced. Rejects otherwise. */
     async batchInsertTemperature(device: string, topic: string, samples: readonly Sample[]): Promise<true> {
       const rows = JSON.stringify(samples.map(sample => [sample.time, sample.dataValue, sample.timeStemp]));
       try {
-        await inTurn(db => db.run(insert, [device, topic, rows]));
+        await use(db => db.run(insert, [device, topic, rows]));
         return true;
       } catch (error) {
         log('batchInsertTemperature error', error);
@@ -133,7 +143,7 @@ export function temperatureLog(open: OpenDatabase) {
     async getLatestTimestamp(device: string): Promise<number> {
       try {
         const statement = 'SELECT MAX(time_stemp) AS latest FROM temperature_log WHERE device_business_id = ?';
-        const [row] = await inTurn(db => db.all<{ latest: number | null }>(statement, [device]));
+        const [row] = await use(db => db.all<{ latest: number | null }>(statement, [device]));
         return row?.latest ?? 0;
       } catch (error) {
         log('getLatestTimestamp error', error);
@@ -142,7 +152,7 @@ export function temperatureLog(open: OpenDatabase) {
     },
 
     deleteOldRecords: (device: string, before: number): Promise<void> =>
-      inTurn(db =>
+      use(db =>
         db.run('DELETE FROM temperature_log WHERE device_business_id = ? AND time_stemp < ?', [device, before]),
       ).then(
         () => undefined,
@@ -150,7 +160,7 @@ export function temperatureLog(open: OpenDatabase) {
       ),
 
     saveSelectedDateRange: (device: string, range: string): Promise<void> =>
-      inTurn(db =>
+      use(db =>
         db.run('INSERT OR REPLACE INTO device_prefs (device_business_id, selected_date_range) VALUES (?, ?)', [
           device,
           range,
@@ -163,7 +173,7 @@ export function temperatureLog(open: OpenDatabase) {
     async getSelectedDateRange(device: string): Promise<string | undefined> {
       try {
         const statement = 'SELECT selected_date_range AS range FROM device_prefs WHERE device_business_id = ?';
-        const [row] = await inTurn(db => db.all<{ range: string }>(statement, [device]));
+        const [row] = await use(db => db.all<{ range: string }>(statement, [device]));
         return row?.range ?? '24h';
       } catch (error) {
         log('getSelectedDateRange error', error);
