@@ -1,6 +1,6 @@
 /** The dialogs that many screens share. They show while a flag of their owner is true; only `WaitModal` hides itself. */
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, KeyboardAvoidingView, Pressable, StyleSheet, View } from 'react-native';
 
 import { Overlay } from './Overlay';
 import { Text } from './Text';
@@ -17,6 +17,8 @@ export interface CustomModalProps {
   buttonAlone?: string | null;
   onCancel?: () => void;
   onConfirm?: () => void;
+  /** A tap beside the box. */
+  onOutside?: () => void;
 }
 
 /** A title, a body, one or two buttons. It never closes itself, also not on the back key. */
@@ -29,9 +31,11 @@ export const CustomModal = ({
   buttonAlone,
   onCancel,
   onConfirm,
+  onOutside,
 }: CustomModalProps) => (
   <Overlay visible={visible}>
-    <View style={styles.shade}>
+    <KeyboardAvoidingView behavior="padding" style={styles.shade}>
+      <Pressable aria-hidden tabIndex={-1} onPress={onOutside} style={StyleSheet.absoluteFill} testID="outside" />
       <View role="dialog" aria-label={title} style={styles.box}>
         <Text style={styles.title}>{title}</Text>
         <View style={styles.body}>
@@ -48,7 +52,7 @@ export const CustomModal = ({
           </Touch>
         </View>
       </View>
-    </View>
+    </KeyboardAvoidingView>
   </Overlay>
 );
 

@@ -16,9 +16,16 @@ export const versionDigits = (version: string): string => version.replace('V', '
 export const wifiUpgradeText = (mac: string, url: string, method: 'update' | 'upload' = 'update'): string =>
   `{"method":"${method}","MAC":"${mac}","codeurl":"${escaped(url)}"}`;
 
-/** New firmware for the controller behind the Wi-Fi module. */
-export const productUpgradeText = (mac: string, url: string, modelCode: number | string, latest: string): string =>
-  `{"method":"download","MAC":"${mac}","codeurl":"${escaped(url)}","param":[${modelCode},${versionDigits(latest)}]}`;
+/** New firmware for the controller behind the Wi-Fi module; no text while anything of it is missing. */
+export const productUpgradeText = (
+  mac: string | undefined,
+  url: string | undefined | null,
+  modelCode: number | string | undefined | null,
+  latest: string | undefined | null,
+): string | undefined =>
+  mac && url && modelCode && typeof latest === 'string' && latest && latest !== '--'
+    ? `{"method":"download","MAC":"${mac}","codeurl":"${escaped(url)}","param":[${modelCode},${versionDigits(latest)}]}`
+    : undefined;
 
 /** Asks for the device's status after a finished product upgrade; goes to "PowerRefresh". */
 export const refreshText = (mac: string): string =>
@@ -71,8 +78,15 @@ export const productUpgradeLimit = 300_000;
 export class UpgradeRun {
   readonly state = watched({
     uiState: 'idle' as 'idle' | 'latest' | 'running' | 'done' | 'fail',
+    /** Of the whole upgrade. */
     percent: 0,
+    /** The last stage that a product's chip has told; -1 before the first. */
+    stepCode: -1,
+    /** Of the stage that writes the firmware. */
+    writePct: 0,
     failTitle: '',
+    /** The device's own number for what went wrong; empty when it gave none. */
+    failErr: '',
   });
   private waiting?: () => void;
   private leaving?: () => void;
@@ -80,15 +94,14 @@ export class UpgradeRun {
   constructor(
     private readonly screen: Screen,
     /** How long the device may stay silent after the command. */
-    private readonly limit: number,
+    private readonly limit?: number,
   ) {}
 
-  /** The command goes out. */
+  /** The command has gone out. */
   start(): void {
     this.waiting?.();
-    this.leaving?.();
-    this.leaving = undefined;
-    Object.assign(this.state, { uiState: 'running', percent: 0, failTitle: '' });
+    this.progress({ percent: 0, stepCode: -1, writePct: 0 });
+    if (!this.limit) return;
     this.waiting = this.screen.later(this.limit, () => {
       if (this.state.uiState === 'running') this.fail(t('SC1000168'));
     });
@@ -99,18 +112,30 @@ export class UpgradeRun {
     this.waiting?.();
   }
 
-  progress(percent: number): void {
-    Object.assign(this.state, { uiState: 'running', percent });
+  progress(now: { percent?: number; stepCode?: number; writePct?: number }): void {
+    Object.assign(this.state, now, { uiState: 'running', failTitle: '', failErr: '' });
   }
 
-  fail(failTitle: string): void {
-    Object.assign(this.state, { uiState: 'fail', failTitle });
+  fail(failTitle: string, failErr = ''): void {
+    Object.assign(this.state, { uiState: 'fail', failTitle, failErr });
   }
 
-  /** Goes back by itself after a moment, once, and not at all when the user has left before. */
   done(): void {
     Object.assign(this.state, { uiState: 'done', percent: 100 });
-    this.leaving ??= this.screen.later(2000, () => this.screen.place.close());
+  }
+
+  /** The page goes by itself after a moment, unless the device has said since that more is to come. */
+  leaveSoon(): void {
+    this.leaving ??= this.screen.later(2000, () => {
+      this.leaving = undefined;
+      if (this.state.uiState === 'done') this.screen.place.close();
+    });
+  }
+
+  /** Goes back now. The clock must not do it once more. */
+  leave(): void {
+    this.leaving?.();
+    this.screen.place.close();
   }
 }
 

@@ -1,0 +1,86 @@
+/** The head of a device's page: who it is, whether it is online, and its firmware. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../shell/i18n';
+import { Card } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import type { DeviceBinding } from './deviceRest';
+import { isUpToDate } from './firmware';
+
+export interface DeviceCardProps {
+  binding: DeviceBinding;
+  /** The category. */
+  fname?: string;
+  zaiXian: boolean;
+  /** Firmware of the Wi-Fi module: on the device, and the latest. */
+  guJianVersion: string;
+  guJianBanBen?: string;
+  guJianShengJi: () => void;
+}
+
+/** A tap on the name renames the device. */
+export const DeviceCard = observer(({ binding, fname, zaiXian, ...firmware }: DeviceCardProps) => {
+  const { state } = binding;
+  const { guJianVersion, guJianBanBen, guJianShengJi } = firmware;
+  const current = isUpToDate(guJianVersion, guJianBanBen);
+  return (
+    <Card style={styles.card}>
+      <Touch
+        label={`${state.nickName} ${t('SC1000188')}`}
+        onPress={() => (state.isShowUpdateName = true)}
+        style={styles.device}
+        testID="device-card"
+      >
+        <View style={[styles.badge, { backgroundColor: zaiXian ? colors.good : colors.offline }]}>
+          <Picture name={zaiXian ? 'wifi' : 'wifiOff'} size={26} color={colors.card} />
+        </View>
+        <View style={styles.names}>
+          {fname ? (
+            <Text numberOfLines={1} style={styles.small}>
+              {fname}
+            </Text>
+          ) : null}
+          <View style={styles.name}>
+            <Text numberOfLines={2} style={styles.nickName}>
+              {state.nickName}
+            </Text>
+            <Picture name="edit" size={16} color={colors.faint} />
+          </View>
+          <Text style={[styles.online, { color: zaiXian ? colors.good : colors.quiet }]} testID="online">
+            {zaiXian ? t('SC100079') : t('SC100080')}
+          </Text>
+        </View>
+      </Touch>
+      <View style={styles.firmware}>
+        <Text style={styles.small}>{t('SC1000156')}</Text>
+        <Text style={styles.version} testID="firmware">
+          {current ? guJianVersion : `${t('SC1000158')}:${guJianBanBen}`}
+        </Text>
+        {current || !zaiXian ? null : (
+          <Touch onPress={guJianShengJi} reach={10} style={styles.upgrade} testID="upgrade">
+            <Text style={styles.upgradeText}>{t('SC1000159')}</Text>
+          </Touch>
+        )}
+      </View>
+    </Card>
+  );
+});
+
+const styles = StyleSheet.create({
+  card: { flexDirection: 'row', alignItems: 'center', minHeight: 96, gap: 12 },
+  device: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 14 },
+  badge: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
+  names: { flex: 1, gap: 2 },
+  small: { fontSize: 12, color: colors.quiet },
+  name: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  nickName: { flexShrink: 1, fontSize: 18, fontWeight: '600' },
+  online: { fontSize: 13, fontWeight: '600' },
+  firmware: { alignItems: 'flex-end', gap: 4 },
+  version: { fontSize: 14, fontVariant: ['tabular-nums'] },
+  upgrade: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 12, paddingVertical: 5 },
+  upgradeText: { fontSize: 13, fontWeight: '600', color: '#a85c12' },
+});
