@@ -3,7 +3,7 @@ import { configure } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { StatusBar } from 'expo-status-bar';
 import { useEffect, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
 import { Navigation } from './navigation/Navigation';
@@ -31,28 +31,32 @@ export const App = observer(() => {
   return (
     <SafeAreaProvider>
       <StatusBar style={bootCover ? 'dark' : 'light'} />
-      <OverlayHost>
-        {bootCover ? (
-          <View style={styles.cover} testID="boot-cover">
-            <VelmoraxLoading />
-          </View>
-        ) : requestFail ? (
-          <Touch onPress={() => start.retry()} style={styles.cover} testID="start-retry">
-            <Text numberOfLines={1} style={styles.failed}>
-              {t('WODESHEBEI网络错误点击重试')}
-            </Text>
-          </Touch>
-        ) : signedIn === '999' ? (
-          <View style={styles.cover} />
-        ) : (
-          <Navigation key={`${signedIn}_${loginEpoch}`} screens={screens} />
-        )}
-      </OverlayHost>
+      {/* The keyboard takes its room from everything at once, so that no page hides its button behind it. */}
+      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
+        <OverlayHost>
+          {bootCover ? (
+            <View style={styles.cover} testID="boot-cover">
+              <VelmoraxLoading />
+            </View>
+          ) : requestFail ? (
+            <Touch onPress={() => start.retry()} style={styles.cover} testID="start-retry">
+              <Text numberOfLines={1} style={styles.failed}>
+                {t('WODESHEBEI网络错误点击重试')}
+              </Text>
+            </Touch>
+          ) : signedIn === '999' ? (
+            <View style={styles.cover} />
+          ) : (
+            <Navigation key={`${signedIn}_${loginEpoch}`} screens={screens} />
+          )}
+        </OverlayHost>
+      </KeyboardAvoidingView>
     </SafeAreaProvider>
   );
 });
 
 const styles = StyleSheet.create({
+  fill: { flex: 1 },
   cover: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.card },
   failed: { fontSize: 16, color: colors.quiet, textDecorationLine: 'underline' },
 });

@@ -8,7 +8,7 @@ import {
   useRoute,
 } from '@react-navigation/native';
 import { observer } from 'mobx-react-lite';
-import { type ComponentType, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 import { isOpenable } from './routes';
 import type { Place, Screen } from './Screen';
@@ -59,7 +59,7 @@ export function usePlace<Params extends object>(): Place<Params> {
 export function asScreen<S extends Screen>(
   Class: new (place: Place<never>) => S,
   View: (props: { screen: S }) => ReactNode,
-): ComponentType {
+): () => ReactNode {
   const Drawn = observer(View);
   return function Route() {
     const place = usePlace<never>();
