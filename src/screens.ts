@@ -3,5 +3,18 @@ import type { Screens } from './navigation/lazyScreen';
 
 export const screens: Screens = {
   ChanPinWenDangScreen: () => import('./widgets/webPages').then(pages => ({ default: pages.ManualPage })),
+  GengHuanZhangHaoScreen: () => import('./accounts/ChangeAccountView'),
+  IndexBangDingWeiXinScreen: () => import('./accounts/WechatSetupView'),
+  Login: () => import('./accounts/LoginView'),
+  LuYanIndexScreen: () => import('./accounts/FeedbackView'),
   NoticeIndexScreen: () => import('./widgets/webPages').then(pages => ({ default: pages.NoticePage })),
+  SheBeiCaoZuo: () => import('./devices/relay/RelaySwitchView'),
+  SheBeiCaoZuoKaiJiBangScreen: () => import('./devices/relay/PcStickView'),
+  SheBeiCaoZuoLiXianKongZhiQi: () => import('./devices/relay/OfflineControllerView'),
+  ShouQuanFenZuScreen: () => import('./accounts/SubAccountEditorView'),
+  SignedOut: () => import('./accounts/LoginView'),
+  WoDeIndexScreen: () => import('./accounts/ProfileView'),
+  ZhangHaoSheZhiScreen: () => import('./accounts/AccountSettings'),
+  ZhuXiaoScreen: () => import('./accounts/CancelAccountView'),
+  ZiZhangHaoIndexScreen: () => import('./accounts/SubAccountsView'),
 };

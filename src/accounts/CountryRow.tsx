@@ -17,9 +17,9 @@ export interface ChosenCountry {
   modalShow: boolean;
 }
 
-export const CountryRow = observer(({ state }: { state: ChosenCountry }) => (
+export const CountryRow = observer(({ state, last }: { state: ChosenCountry; last?: boolean }) => (
   <>
-    <Touch onPress={() => (state.modalShow = true)} style={styles.row} testID="country">
+    <Touch onPress={() => (state.modalShow = true)} style={[styles.row, !last && styles.line]} testID="country">
       <Picture name="globe" size={20} color={colors.quiet} />
       <Text style={styles.name}>{`${state.textQuHaoInputName}（${state.textQuHaoInputValue}）`}</Text>
       <Picture name="down" size={20} color={colors.faint} />
@@ -35,6 +35,7 @@ export const CountryRow = observer(({ state }: { state: ChosenCountry }) => (
 ));
 
 const styles = StyleSheet.create({
-  row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 10 },
+  line: { borderBottomWidth: 1, borderBottomColor: colors.line },
   name: { flex: 1, fontSize: 16 },
 });
