@@ -30,7 +30,6 @@ async function started(db: Database) {
 async function throughLog(db: Database): Promise<number> {
   const log = await started(db);
   const start = performance.now();
-  /* oxlint-disable no-await-in-loop -- as a chart does it */
   for (const device of devices) {
     for (let at = 0; at < minutes; at += batch)
       await log.batchInsertTemperature(device, 'WSD', samples.slice(at, at + batch));
@@ -76,7 +75,6 @@ export async function benchTemperatureLog(): Promise<{ name: string; ratio: numb
     }
     times.push(pair as [number, number]);
   }
-  /* oxlint-enable no-await-in-loop */
   console.log = say;
   rmSync(folder, { recursive: true });
   const ratio = median(times.map(([log]) => log)) / median(times.map(([, bare]) => bare));

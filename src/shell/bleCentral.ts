@@ -39,7 +39,6 @@ class Switch {
     while (this.on !== this.wanted) {
       const to = this.wanted;
       try {
-        // oxlint-disable-next-line no-await-in-loop -- each step waits for the one before
         await this.turn(to);
       } catch (error) {
         // What cannot be switched off is off already: its link or the radio has gone.

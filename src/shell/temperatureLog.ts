@@ -72,7 +72,6 @@ export function temperatureLog(open: OpenDatabase) {
 
   async function prepare(): Promise<SqlDatabase> {
     const db = await open('Velmorax.db');
-    // oxlint-disable-next-line no-await-in-loop -- the order counts
     for (const setting of settings) await db.all(setting);
     console.log('Database opened');
     return db;
@@ -81,7 +80,6 @@ export function temperatureLog(open: OpenDatabase) {
   let schemaAsked = false;
   async function applySchema(db: SqlDatabase): Promise<void> {
     schemaAsked = true;
-    // oxlint-disable-next-line no-await-in-loop -- each builds on the one before
     for (const statement of schema) await db.run(statement);
   }
 
@@ -93,7 +91,7 @@ export function temperatureLog(open: OpenDatabase) {
   }
 
   /** The first use brings the schema, if the start has not done so. Without its index the log still works. */
-  const use = <T>(work: (db: SqlDatabase) => Promise<T>): Promise<T> =>
+  const withSchema = <T>(work: (db: SqlDatabase) => Promise<T>): Promise<T> =>
     inTurn(async db => {
       if (!schemaAsked) await applySchema(db).catch((error: unknown) => console.error('DB init error', error));
       return work(db);
@@ -107,7 +105,9 @@ export function temperatureLog(open: OpenDatabase) {
   async function query(order: string, device: string, topic: string | undefined, from: number, to: number) {
     try {
       const values = topic ? [device, from, to, topic] : [device, from, to];
-      const rows = await use(db => db.all<SampleRow>(`${inRange}${topic ? ' AND topic = ?' : ''} ${order}`, values));
+      const rows = await withSchema(db =>
+        db.all<SampleRow>(`${inRange}${topic ? ' AND topic = ?' : ''} ${order}`, values),
+      );
       const good = rows.filter(readable);
       if (good.length < rows.length) console.warn(`dropped ${rows.length - good.length} unreadable samples`);
       return good;
@@ -124,7 +124,7 @@ export function temperatureLog(open: OpenDatabase) {
     async batchInsertTemperature(device: string, topic: string, samples: readonly Sample[]): Promise<true> {
       const rows = JSON.stringify(samples.map(sample => [sample.time, sample.dataValue, sample.timeStemp]));
       try {
-        await use(db => db.run(insert, [device, topic, rows]));
+        await withSchema(db => db.run(insert, [device, topic, rows]));
         return true;
       } catch (error) {
         log('batchInsertTemperature error', error);
@@ -143,7 +143,7 @@ export function temperatureLog(open: OpenDatabase) {
     async getLatestTimestamp(device: string): Promise<number> {
       try {
         const statement = 'SELECT MAX(time_stemp) AS latest FROM temperature_log WHERE device_business_id = ?';
-        const [row] = await use(db => db.all<{ latest: number | null }>(statement, [device]));
+        const [row] = await withSchema(db => db.all<{ latest: number | null }>(statement, [device]));
         return row?.latest ?? 0;
       } catch (error) {
         log('getLatestTimestamp error', error);
@@ -152,7 +152,7 @@ export function temperatureLog(open: OpenDatabase) {
     },
 
     deleteOldRecords: (device: string, before: number): Promise<void> =>
-      use(db =>
+      withSchema(db =>
         db.run('DELETE FROM temperature_log WHERE device_business_id = ? AND time_stemp < ?', [device, before]),
       ).then(
         () => undefined,
@@ -160,7 +160,7 @@ export function temperatureLog(open: OpenDatabase) {
       ),
 
     saveSelectedDateRange: (device: string, range: string): Promise<void> =>
-      use(db =>
+      withSchema(db =>
         db.run('INSERT OR REPLACE INTO device_prefs (device_business_id, selected_date_range) VALUES (?, ?)', [
           device,
           range,
@@ -173,7 +173,7 @@ export function temperatureLog(open: OpenDatabase) {
     async getSelectedDateRange(device: string): Promise<string | undefined> {
       try {
         const statement = 'SELECT selected_date_range AS range FROM device_prefs WHERE device_business_id = ?';
-        const [row] = await use(db => db.all<{ range: string }>(statement, [device]));
+        const [row] = await withSchema(db => db.all<{ range: string }>(statement, [device]));
         return row?.range ?? '24h';
       } catch (error) {
         log('getSelectedDateRange error', error);
