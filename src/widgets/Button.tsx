@@ -1,12 +1,14 @@
 /** The buttons with a text in them. */
 import { ActivityIndicator, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
+import { Picture, type PictureName } from './Picture';
 import { Text } from './Text';
 import { colors, radius } from './theme';
 import { Touch } from './Touch';
 
 export interface ButtonProps {
   text: string;
+  picture?: PictureName;
   onPress: () => void;
   /** "main" once a page, "quiet" beside it, "danger" for what can't be undone. */
   tone?: 'main' | 'quiet' | 'danger';
@@ -16,14 +18,17 @@ export interface ButtonProps {
   style?: StyleProp<ViewStyle>;
 }
 
-export const Button = ({ text, tone = 'main', busy, disabled, style, ...rest }: ButtonProps) => (
+export const Button = ({ text, picture, tone = 'main', busy, disabled, style, ...rest }: ButtonProps) => (
   <Touch {...rest} label={text} disabled={disabled ?? busy} style={[styles.button, styles[tone], style]}>
     {busy ? (
       <ActivityIndicator color={tone === 'main' ? colors.card : colors.accent} />
     ) : (
-      <Text numberOfLines={1} style={[styles.text, tone === 'quiet' && { color: colors.text }]}>
-        {text}
-      </Text>
+      <>
+        {picture ? <Picture name={picture} size={20} color={tone === 'quiet' ? colors.text : colors.card} /> : null}
+        <Text numberOfLines={1} style={[styles.text, tone === 'quiet' && { color: colors.text }]}>
+          {text}
+        </Text>
+      </>
     )}
   </Touch>
 );
@@ -33,6 +38,8 @@ const styles = StyleSheet.create({
     height: 48,
     borderRadius: radius.button,
     paddingHorizontal: 20,
+    flexDirection: 'row',
+    gap: 8,
     alignItems: 'center',
     justifyContent: 'center',
   },

@@ -10,6 +10,8 @@ export interface TouchProps {
   role?: 'button' | 'switch' | 'checkbox' | 'radio' | 'tab' | 'link';
   /** For switches, boxes and tabs. */
   on?: boolean;
+  /** For what opens and closes something below it. */
+  open?: boolean;
   disabled?: boolean;
   testID?: string;
   /** More room for the finger than the eye sees. */
@@ -18,12 +20,13 @@ export interface TouchProps {
   children?: ReactNode;
 }
 
-export const Touch = ({ label, role = 'button', on, reach, style, disabled, ...rest }: TouchProps) => (
+export const Touch = ({ label, role = 'button', on, open, reach, style, disabled, ...rest }: TouchProps) => (
   <Pressable
     role={role}
     aria-label={label}
     aria-checked={role === 'tab' ? undefined : on}
     aria-selected={role === 'tab' ? on : undefined}
+    aria-expanded={open}
     aria-disabled={disabled}
     disabled={disabled}
     hitSlop={reach}

@@ -1,0 +1,33 @@
+/** Asks before something is taken away: one sentence with the name of the thing set off in it, and one button. */
+import { Pressable, StyleSheet } from 'react-native';
+
+import { CustomModal } from '../../widgets/dialogs';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+
+interface QuestionProps {
+  visible: boolean;
+  title: string;
+  /** The sentence before and behind the name. */
+  text: readonly [before: string, behind: string];
+  name: string;
+  button: string;
+  onConfirm: () => void;
+  /** A tap anywhere but on the button. */
+  onClose: () => void;
+}
+
+export const Question = ({ visible, title, text, name, button, onConfirm, onClose }: QuestionProps) => (
+  <CustomModal visible={visible} title={title} buttonAlone={button} onConfirm={onConfirm} onOutside={onClose}>
+    <Pressable tabIndex={-1} onPress={onClose}>
+      <Text style={styles.text}>
+        {text[0]}[<Text style={styles.name}>{name}</Text>]{text[1]}
+      </Text>
+    </Pressable>
+  </CustomModal>
+);
+
+const styles = StyleSheet.create({
+  text: { fontSize: 16, lineHeight: 26, textAlign: 'center' },
+  name: { fontSize: 18, fontWeight: '600', color: colors.good },
+});

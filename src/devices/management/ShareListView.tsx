@@ -1,0 +1,67 @@
+/** Draws the accounts that a device is shared with. */
+import { StyleSheet, View } from 'react-native';
+
+import { cutAccount } from '../../accounts/account';
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { AddButton } from '../../widgets/AddButton';
+import { Empty } from '../../widgets/Empty';
+import { Card, Page, Row } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { Question } from './Question';
+import { ShareList } from './ShareList';
+
+const ShareListView = ({ screen }: { screen: ShareList }) => {
+  const { state } = screen;
+  const { fenXiangRen } = state;
+  return (
+    <View style={styles.page}>
+      {fenXiangRen?.length ? (
+        <Page>
+          <Card>
+            {fenXiangRen.map((user, n) => (
+              <Row
+                key={user.businessId}
+                picture="profile"
+                label={cutAccount(user.phone).account}
+                last={n === fenXiangRen.length - 1}
+                value={
+                  <Touch label={t('删除')} onPress={() => screen.askToRemove(user)} style={styles.delete}>
+                    <Picture name="delete" size={22} color={colors.bad} />
+                  </Touch>
+                }
+              />
+            ))}
+          </Card>
+          <View style={styles.room} />
+        </Page>
+      ) : fenXiangRen ? (
+        <View style={styles.middle}>
+          <Empty picture="warning" lines={[t('SC100035'), t('SC100036')]} />
+        </View>
+      ) : null}
+      <AddButton onPress={() => screen.add()} />
+      <Question
+        visible={state.quXiaoFenXiangVisable}
+        title={t('SC100037')}
+        text={[t('SC100038'), t('SC100039')]}
+        name={state.fenXiangRenPhone}
+        button={t('SC100040')}
+        onConfirm={() => void screen.quXiaoFenXiang(state.fenXiangRenBusinessId)}
+        onClose={() => (state.quXiaoFenXiangVisable = false)}
+      />
+    </View>
+  );
+};
+
+export default asScreen(ShareList, ShareListView);
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.page },
+  middle: { flex: 1, justifyContent: 'center' },
+  delete: { width: 44, height: 44, marginRight: -10, alignItems: 'center', justifyContent: 'center' },
+  /** Lets the last rows scroll clear of the button. */
+  room: { height: 64 },
+});

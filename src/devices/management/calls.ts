@@ -1,0 +1,34 @@
+/** What these screens ask of the back end, beside the calls that the kit has for all device screens. */
+import type { Endpoint } from '../../shell/rest';
+
+export const calls = {
+  createDeviceShare: {
+    path: '/api/userDevice/createDeviceShare',
+    params: ['businessId', 'shareUserPhone'],
+    signInAgain: 'never',
+  },
+  deleteDeviceShare: {
+    path: '/api/userDevice/deleteDeviceShare',
+    params: ['businessId', 'userBusinessId'],
+    signInAgain: 'never',
+  },
+  updateUserDeviceClassify: { path: '/api/userDevice/updateUserDeviceClassify', params: ['businessId', 'name'] },
+  deleteUserDeviceClassify: { path: '/api/userDevice/deleteUserDeviceClassify', params: ['businessId'] },
+  updateUserDeviceClassifyIdBatch: {
+    path: '/api/userDevice/updateUserDeviceClassifyIdBatch',
+    params: ['deviceBusinessIds', 'userClassifyBusinessId'],
+  },
+  deleteUserDeviceBatch: { path: '/api/userDevice/deleteUserDeviceBatch', params: ['deviceBusinessIds'] },
+} satisfies Record<string, Endpoint>;
+
+/** Strict JSON, unlike all other parameters. */
+export const batchUpdateSort = (order: readonly SortEntry[]): Endpoint => ({
+  path: '/api/userDevice/batchUpdateSort',
+  text: JSON.stringify(order.map(({ businessId, sort }) => ({ businessId, sort }))),
+});
+
+/** The place of one category, counted from 0. */
+export interface SortEntry {
+  businessId: string;
+  sort: number;
+}
