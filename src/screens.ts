@@ -2,12 +2,17 @@
 import type { Screens } from './navigation/lazyScreen';
 
 export const screens: Screens = {
+  ChanPinShuoMingScreen: () => import('./accounts/makerPages').then(pages => ({ default: pages.ProductManual })),
   ChanPinWenDangScreen: () => import('./widgets/webPages').then(pages => ({ default: pages.ManualPage })),
+  DouYinIndexScreen: () => import('./accounts/makerPages').then(pages => ({ default: pages.ShortVideos })),
   FenLeiGuanLiAddScreen: () => import('./devices/management/AddCategoryView'),
   FenLeiGuanLiEditAndDeleteScreen: () => import('./devices/management/EditCategoryView'),
   FenLeiGuanLiScreen: () => import('./devices/management/CategoryListView'),
   FenLeiGuanLiYiDongSheBeiScreen: () => import('./devices/management/MoveDevicesView'),
+  DianYuanFirmwareUpgradeScreen: () => import('./devices/firmware/SupplyUpgradeView'),
+  FirmwareUpgradeScreen: () => import('./devices/firmware/PwmUpgradeView'),
   GengHuanZhangHaoScreen: () => import('./accounts/ChangeAccountView'),
+  GuanYuWoMenScreen: () => import('./accounts/AboutPage').then(pages => ({ default: pages.AboutPage })),
   IndexBangDingWeiXinScreen: () => import('./accounts/WechatSetupView'),
   Login: () => import('./accounts/LoginView'),
   LuYanIndexScreen: () => import('./accounts/FeedbackView'),
@@ -20,8 +25,15 @@ export const screens: Screens = {
   ShouQuanFenZuScreen: () => import('./accounts/SubAccountEditorView'),
   SignedOut: () => import('./accounts/LoginView'),
   TianJiaZhangHaoScreen: () => import('./devices/management/AddShareView'),
+  WIFIFirmwareUpgradeScreen: () => import('./devices/firmware/WifiUpgradeView'),
   WoDeIndexScreen: () => import('./accounts/ProfileView'),
+  WoDeYinSiZhengCeScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.PrivacyPolicy })),
+  WoDeYongHuXieYiScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.UserAgreement })),
+  YinSiZhengCeScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.PrivacyPolicy })),
+  YongHuXieYi: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.UserAgreement })),
   ZhangHaoSheZhiScreen: () => import('./accounts/AccountSettings'),
+  ZhaoHuiMiMa: () => import('./accounts/WizardView').then(pages => ({ default: pages.RecoveryScreen })),
+  ZhuCe: () => import('./accounts/WizardView').then(pages => ({ default: pages.RegistrationScreen })),
   ZhuXiaoScreen: () => import('./accounts/CancelAccountView'),
   ZiZhangHaoIndexScreen: () => import('./accounts/SubAccountsView'),
 };

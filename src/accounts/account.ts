@@ -32,3 +32,14 @@ export const dottedEmailAddress =
 /** Whether a typed text can be an account under a dial code. Blanks at its ends don't count. */
 export const isAccountValid = (dialCode: string, text: string, email = emailAddress): boolean =>
   (dialCode === numberCode ? mobileNumber : email).test(text.trim());
+
+/** The signed-in account as the back end tells of it. */
+export interface CurUserInfo {
+  phone: string;
+  /** The user's id in WeChat, once bound. */
+  wxOpenId?: string | null;
+  /** The user's id at the maker's WeChat service account, once that is followed and linked. */
+  gzhOpenId?: string | null;
+  /** The main account's id; a main account has none. */
+  parentBusinessId?: string | null;
+}

@@ -32,7 +32,7 @@ export function HeaderBand({
       style={[styles.band, { height: Math.max(headerHeight, top + 50), paddingTop: top }, !plain && styles.picture]}
     >
       <View style={styles.side}>{left}</View>
-      <Text role="heading" numberOfLines={1} style={styles.title}>
+      <Text role="heading" numberOfLines={2} style={styles.title}>
         {title}
       </Text>
       <View style={[styles.side, styles.end]}>{right}</View>

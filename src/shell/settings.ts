@@ -61,7 +61,7 @@ export const settings = {
   wechat: {
     appId: given.wechatAppId ?? 'wx0000000000000000',
     appSecret: given.wechatAppSecret ?? 'sandbox-secret',
-    universalLink: given.wechatLink ?? `${origin}/wechat/`,
+    universalLink: given.wechatLink ?? `${given.backEnd ?? origin}/appios/`,
     api: given.wechatApi ?? `${origin}/wechat-api`,
   },
 

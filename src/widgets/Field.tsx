@@ -13,6 +13,8 @@ export interface FieldProps extends TextInputProps {
   bare?: boolean;
   /** One row of a card among others: a line below it in place of a frame. */
   inCard?: boolean;
+  /** The last row of a card has no line below it. */
+  last?: boolean;
   /** Masks what is typed; an eye shows it. */
   secret?: boolean;
   /** In the field, before and behind what is typed. */
@@ -21,13 +23,25 @@ export interface FieldProps extends TextInputProps {
   ref?: Ref<TextInput>;
 }
 
-export function Field({ label, bare, inCard, secret, before, behind, style, onFocus, onBlur, ...rest }: FieldProps) {
+export function Field({
+  label,
+  bare,
+  inCard,
+  last,
+  secret,
+  before,
+  behind,
+  style,
+  onFocus,
+  onBlur,
+  ...rest
+}: FieldProps) {
   const [focus, setFocus] = useState(false);
   const [open, setOpen] = useState(false);
   return (
     <View>
       {bare ? null : <Text style={styles.label}>{label}</Text>}
-      <View style={[styles.frame, inCard && styles.inCard, focus && styles.focus]}>
+      <View style={[styles.frame, inCard && styles.inCard, last && styles.last, focus && styles.focus]}>
         {before}
         <TextInput
           aria-label={label}
@@ -97,6 +111,7 @@ const styles = StyleSheet.create({
     borderColor: colors.line,
   },
   inCard: { height: 52, paddingHorizontal: 0, borderWidth: 0, borderBottomWidth: 1, borderRadius: 0 },
+  last: { borderColor: 'transparent' },
   focus: { borderColor: colors.accent },
   input: { flex: 1, minWidth: 0, height: '100%', fontSize: 16 },
   track: { width: 48, height: 28, borderRadius: 14, padding: 3, backgroundColor: colors.offline },

@@ -45,6 +45,8 @@ export interface RowProps {
   /** At the right: a text, or any control. */
   value?: ReactNode;
   picture?: PictureName;
+  /** Lays the picture on a soft ground. */
+  tile?: boolean;
   /** Makes the row a button with an arrow at its end. */
   onPress?: () => void;
   danger?: boolean;
@@ -53,11 +55,15 @@ export interface RowProps {
   testID?: string;
 }
 
-export function Row({ label, value, picture, onPress, danger, last, testID }: RowProps) {
+export function Row({ label, value, picture, tile, onPress, danger, last, testID }: RowProps) {
   const color = danger ? colors.bad : colors.text;
   const content = (
     <>
-      {picture ? <Picture name={picture} size={22} color={danger ? colors.bad : colors.accent} /> : null}
+      {picture ? (
+        <View style={tile && styles.tile}>
+          <Picture name={picture} size={tile ? 20 : 22} color={danger ? colors.bad : colors.accent} />
+        </View>
+      ) : null}
       <Text style={[styles.rowLabel, { color }]}>{label}</Text>
       {typeof value === 'string' || typeof value === 'number' ? (
         <Text numberOfLines={1} style={styles.rowValue}>
@@ -90,6 +96,14 @@ const styles = StyleSheet.create({
   cardTitle: { color: colors.quiet, fontSize: 13, marginLeft: 4, marginBottom: 8 },
   row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', gap: 12 },
   rowLine: { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
+  tile: {
+    width: 34,
+    height: 34,
+    borderRadius: 10,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
   rowLabel: { flex: 1, fontSize: 16 },
   rowValue: { flexShrink: 1, color: colors.quiet, fontSize: 15 },
 });

@@ -1,0 +1,31 @@
+/** What a page of one's own account begins with: a picture, and what the page does. */
+import { StyleSheet, View } from 'react-native';
+
+import { Picture, type PictureName } from '../widgets/Picture';
+import { Text } from '../widgets/Text';
+import { colors } from '../widgets/theme';
+
+export const PageHead = ({ picture, title, danger }: { picture: PictureName; title: string; danger?: boolean }) => (
+  <View style={styles.head}>
+    <View style={[styles.disc, danger && styles.danger]}>
+      <Picture name={picture} size={32} color={danger ? colors.bad : colors.accent} />
+    </View>
+    <Text role="heading" style={styles.title}>
+      {title}
+    </Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  head: { alignItems: 'center', gap: 12, paddingVertical: 8 },
+  disc: {
+    width: 64,
+    height: 64,
+    borderRadius: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
+  danger: { backgroundColor: colors.badSoft },
+  title: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
+});
