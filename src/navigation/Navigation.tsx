@@ -3,6 +3,7 @@ import { NavigationContainer, type ParamListBase, useNavigationContainerRef } fr
 import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
 import { runInAction } from 'mobx';
 import { useEffect, useState } from 'react';
+import { StyleSheet } from 'react-native';
 
 import { onBackKey } from '../platform/backKey';
 import { globals } from '../shell/globals';
@@ -62,7 +63,7 @@ export function Navigation({ screens }: { screens: Screens }) {
   );
   return (
     <NavigationContainer ref={container} onReady={changed} onStateChange={changed} documentTitle={{ enabled: false }}>
-      <Stack.Navigator screenOptions={{ animation: 'slide_from_right' }}>
+      <Stack.Navigator screenOptions={{ animation: 'slide_from_right', cardStyle: styles.card }}>
         <Stack.Screen name="Navigation" component={TabBarNavigation} options={{ headerShown: false }} />
         {registered.map(name => (
           <Stack.Screen key={name} name={name} component={screenOf(name, screens[name])} options={optionsOf(name)} />
@@ -71,3 +72,8 @@ export function Navigation({ screens }: { screens: Screens }) {
     </NavigationContainer>
   );
 }
+
+const styles = StyleSheet.create({
+  /** In a browser a long page would otherwise grow out of the window instead of scrolling in it. */
+  card: { flex: 1 },
+});
