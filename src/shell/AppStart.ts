@@ -2,6 +2,14 @@
 import { observable, runInAction } from 'mobx';
 
 import { phone } from '../platform/phone';
+import {
+  AdSdkBridge,
+  type BootCover,
+  getGuangGaoInfo,
+  handleSplashDismiss,
+  ORVIK_AD_EVENTS,
+  preloadSplash,
+} from './ads';
 import { alert } from './alerts';
 import { addListener } from './events';
 import { type BackEndLanguage, globals, type Language } from './globals';
@@ -52,6 +60,7 @@ const storeLinks: Record<string, string> = {
   samsung: 'samsungapps://ProductDetail/',
 };
 
+const splashAfterLogin = 300;
 const versionRetry = 500;
 const mostVersionTimes = 4;
 
@@ -69,6 +78,7 @@ export class AppStart {
   private versionTimes = 0;
   private networkPoll: { stop(): void } | undefined;
   private ends: (() => void)[] = [];
+  private readonly cover: BootCover = { down: () => this.set({ bootCover: false }) };
 
   begin(): void {
     speak(phoneLanguage(phone.languages()));
@@ -77,12 +87,18 @@ export class AppStart {
     globals.isSignedIn = '999';
     this.startNetworkPoll();
     const subscriptions = [
-      addListener('USER_LOGIN_SUCCESS', () =>
-        this.set({ signedIn: 'true', loginEpoch: this.state.loginEpoch + 1, bootCover: false }),
-      ),
+      addListener('USER_LOGIN_SUCCESS', () => {
+        this.set({ signedIn: 'true', loginEpoch: this.state.loginEpoch + 1, bootCover: false });
+        setTimeout(() => void preloadSplash(this.cover), splashAfterLogin);
+      }),
       addListener('USER_LOGOUT', () => this.set({ signedIn: 'false' })),
+      AdSdkBridge.addListener(ORVIK_AD_EVENTS.SPLASH_DISMISS, () => handleSplashDismiss(this.cover)),
     ];
-    this.ends = [() => this.networkPoll?.stop(), ...subscriptions.map(s => () => s.remove())];
+    this.ends = [
+      () => this.networkPoll?.stop(),
+      () => clearTimeout(this.cover.cap),
+      ...subscriptions.map(s => () => s.remove()),
+    ];
   }
 
   end(): void {
@@ -111,7 +127,7 @@ export class AppStart {
 
   private async doInit(): Promise<void> {
     await this.getUserLang();
-    void this.getGuangGaoInfo();
+    void getGuangGaoInfo(this.cover);
     await this.setLanguage(backEndLanguage(globals.curYuYan));
   }
 
@@ -193,9 +209,5 @@ export class AppStart {
       globals.isSignedIn = 'false';
       this.set({ signedIn: 'false', bootCover: false });
     }
-  }
-
-  private async getGuangGaoInfo(): Promise<void> {
-    this.set({ bootCover: false });
   }
 }
