@@ -38,7 +38,10 @@ export async function openBroker(log: Log, hear: (topic: string, text: string) =
     attach(socket) {
       sockets.add(socket);
       socket.on('close', () => sockets.delete(socket));
-      broker.handle(createWebSocketStream(socket));
+      const stream = createWebSocketStream(socket);
+      // The library writes a packet piece by piece; as from any broker, what is ready goes out in one frame.
+      stream._writev = (pieces, done) => socket.send(Buffer.concat(pieces.map(({ chunk }) => chunk as Buffer)), done);
+      broker.handle(stream);
     },
     publish: (topic, text, retain = false) =>
       broker.publish({ cmd: 'publish', topic, payload: text, qos: 1, retain, dup: false }, () => {}),
