@@ -1,0 +1,77 @@
+/** What the offline controller's page shows. */
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Card, Page } from '../../widgets/Page';
+import { BusyCover, UpgradeCover } from '../kit/BusyCover';
+import { DeviceCard } from '../kit/DeviceCard';
+import { OfflineView } from '../kit/OfflineView';
+import { PowerOnConfirm } from '../kit/PowerOnConfirm';
+import { RenameDialog } from '../kit/RenameDialog';
+import { SwitchRow } from '../kit/SwitchRow';
+import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/TileGrid';
+import { OfflineController } from './OfflineController';
+import { PowerOnChoices } from './PowerOnChoices';
+import { PwmControls } from './PwmControls';
+import { RelayButton } from './RelayButton';
+import { RelayInching } from './RelayInching';
+
+const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
+  const { state, binding, schedules, inching, powerOn } = screen;
+  return (
+    <Page>
+      <DeviceCard
+        binding={binding}
+        fname={screen.params.fname}
+        zaiXian={state.zaiXian}
+        guJianVersion={state.guJianVersion}
+        guJianBanBen={screen.device.guJianBanBen}
+        guJianShengJi={() => screen.guJianShengJi()}
+      />
+      {state.zaiXian ? (
+        <>
+          <Card title={t('SC100081')}>
+            <RelayButton on={state.kaiGuan} onPress={() => screen.kaiGuan()} />
+            <PwmControls screen={screen} />
+          </Card>
+          <TileGrid
+            tiles={[
+              ...shareTile(binding),
+              ...timerTiles(schedules),
+              loopTile(schedules),
+              { picture: 'inching', label: t('SC1000170'), onPress: () => screen.openInching() },
+              logTile(screen),
+            ]}
+          />
+        </>
+      ) : (
+        <OfflineView />
+      )}
+      <Card>
+        <PowerOnChoices powerOn={powerOn} />
+        <SwitchRow
+          label={t('INDEXWENDU01指示灯')}
+          on={state.zhiShiDeng === 0}
+          onSwitch={on => screen.setZhiShiDeng(on ? 0 : 1)}
+          last={binding.isShare}
+          testID="led"
+        />
+        {binding.isShare ? null : (
+          <SwitchRow
+            label={`${t('SHEBEICAOZUO微信通知')}:`}
+            on={state.weixinNotice}
+            onSwitch={on => screen.setWeiXinNotice(on)}
+            last
+            testID="notice"
+          />
+        )}
+      </Card>
+      <PowerOnConfirm powerOn={powerOn} />
+      <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate(inching.holdTime)} />
+      <RenameDialog binding={binding} />
+      <BusyCover busy={screen.busy} />
+      <UpgradeCover upgrade={screen.upgrade} />
+    </Page>
+  );
+};
+
+export default asScreen(OfflineController, OfflineControllerView);

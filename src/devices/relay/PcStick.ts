@@ -1,0 +1,159 @@
+/** The stick that powers a computer on and off, and tells what the computer is doing. */
+import { Screen, watched } from '../../navigation/Screen';
+import { alert } from '../../shell/alerts';
+import { emit } from '../../shell/events';
+import { t, type TextKey } from '../../shell/i18n';
+import { Busy } from '../kit/Busy';
+import { DeviceBinding, Schedules } from '../kit/deviceRest';
+import { DeviceLink } from '../kit/DeviceLink';
+import { failureText, UpgradeWait, wifiUpgradeText } from '../kit/firmware';
+import { numberOf, secMs, within } from '../kit/wire';
+import type { DeviceParams } from '../record';
+
+export type PcAction = 'poweron' | 'softoff' | 'forceoff' | 'restart';
+
+export class PcStick extends Screen<DeviceParams> {
+  readonly device = this.params.shebeiValue!;
+  readonly mac = this.device.macAddress;
+  readonly state = watched({
+    zaiXian: false,
+    /** The Wi-Fi module's firmware. */
+    guJianVersion: '',
+    /** What the computer is doing; no number until the device has told. */
+    dangQianZhuangTai: NaN,
+    /** The computer starts when power comes back. */
+    shangDianZiDongKaiJi: false,
+    /** Tells the owner by WeChat or e-mail. */
+    weixinNotice: false,
+    /** The stick's own key does nothing. */
+    jinZhiShouDongGuanJi: false,
+    isShowZiSuo: false,
+    /** Whether the computer is switched off after a while; nothing until the device has told. */
+    jiDianQiZiSuoZhuangTai: undefined as boolean | undefined,
+    /** After how many minutes, as typed. */
+    baoChiShiJianFen: '',
+  });
+  readonly busy = new Busy(this, { oneTimer: true, toast: true });
+  readonly binding = new DeviceBinding(this, this.device);
+  readonly schedules = new Schedules(this, this.device);
+  readonly upgrade = new UpgradeWait(this);
+
+  readonly link = new DeviceLink(this, {
+    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    connectQjMqtt: () => {
+      const { link, mac } = this;
+      link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
+      link.subscribe(`returnisonline${mac}`, 0);
+      link.publish(`ServerProducerToClient${mac}`, `{"method": "find", "time": ${secMs()}}`, 0);
+      link.subscribe(`ClientProducerToServer${mac}`, 0);
+      link.subscribe(`returnversion${mac}`, 1);
+      link.subscribe(`returnupdate${mac}`, 1);
+      link.subscribe(`returnpwmduty${mac}`, 1);
+      link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
+    },
+    reports: {
+      [`returnisonline${this.mac}`]: ({ isOnLine, version = '' }) =>
+        Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: version }),
+      [`ClientProducerToServer${this.mac}`]: ({ method, param }) => {
+        if (method === 'upload') this.upgrade.result(param);
+        else if (method === undefined && Array.isArray(param)) this.reported(param);
+      },
+      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.result(update),
+    },
+  });
+
+  protected override open() {
+    this.place.setParams({ navigateCaoZuoPress: () => (this.binding.state.shanChuSheBeiTiShiVisible = true) });
+    this.link.open();
+    this.binding.open();
+    this.schedules.open();
+  }
+
+  protected override close() {
+    emit('refSheBeiFenLei');
+  }
+
+  private reported([doing, boot, notice, keyLock, autoOff, minutes]: unknown[]) {
+    Object.assign(this.state, {
+      dangQianZhuangTai: numberOf(doing),
+      shangDianZiDongKaiJi: numberOf(boot) === 1,
+      weixinNotice: notice === 1,
+      jinZhiShouDongGuanJi: numberOf(keyLock) === 1,
+      jiDianQiZiSuoZhuangTai: numberOf(autoOff) === 1,
+      baoChiShiJianFen: Number.isNaN(numberOf(minutes)) ? '' : String(numberOf(minutes)),
+    });
+    this.busy.answered();
+  }
+
+  private tell(text: string) {
+    this.link.publish(`ServerProducerToClient${this.mac}`, text);
+  }
+
+  /** Asks before the computer is switched. */
+  operate(method: PcAction, question: TextKey) {
+    alert(t('SC1000318'), t(question), [
+      { text: t('SC1000321') },
+      { text: t('SC1000320'), onPress: () => this.setDevice(method, '') },
+    ]);
+  }
+
+  setDevice(method: string, param: '' | '0' | '1') {
+    this.busy.caoZuoZhongEnable();
+    this.link.command(
+      () => this.tell(`{"method":"${method}","param":"${param}"}`),
+      () => this.setDevice(method, param),
+    );
+  }
+
+  setBoot(on: boolean) {
+    this.state.shangDianZiDongKaiJi = on;
+    this.setDevice('boot', on ? '1' : '0');
+  }
+
+  setKeyLock(on: boolean) {
+    this.state.jinZhiShouDongGuanJi = on;
+    this.setDevice('manual', on ? '1' : '0');
+  }
+
+  setWeiXinNotice(on: boolean) {
+    this.state.weixinNotice = on;
+    this.busy.hold();
+    this.tell(`{"method":"wechat","param":${on ? 1 : 0}, "time":${secMs()}}`);
+  }
+
+  openAutoOff() {
+    this.state.isShowZiSuo = true;
+    this.getJiDianQiZiSuo();
+  }
+
+  getJiDianQiZiSuo() {
+    this.link.command(() => this.tell('{"method":"find"}'));
+  }
+
+  setMinutes(text: string) {
+    this.state.baoChiShiJianFen = within(text, '1', '9999');
+  }
+
+  /** Without minutes it is refused, also when it was only switched off. */
+  jiDianQiZiSuoUpdate(minutes = Math.trunc(numberOf(this.state.baoChiShiJianFen) || 0)) {
+    if (!minutes) {
+      this.state.isShowZiSuo = false;
+      return this.toast(t('SC1000205'));
+    }
+    this.link.command(() => {
+      this.state.isShowZiSuo = false;
+      this.busy.hold();
+      const mode = this.state.jiDianQiZiSuoZhuangTai ? 1 : 0;
+      this.tell(`{"method":"wself","time":${secMs()},"param":["${mode}","${minutes}"]}`);
+    });
+  }
+
+  guJianShengJi() {
+    const { guJianDownLoadUrl: url } = this.device;
+    if (!url) return this.toast(failureText(undefined));
+    this.link.command(() => {
+      this.upgrade.raise();
+      this.tell(wifiUpgradeText(this.mac, url, 'upload'));
+    });
+  }
+}

@@ -1,0 +1,93 @@
+/** What the power-on stick's page shows. */
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Card, Page } from '../../widgets/Page';
+import { BusyCover, UpgradeCover } from '../kit/BusyCover';
+import { DeleteConfirm } from '../kit/DeleteConfirm';
+import { DeviceCard } from '../kit/DeviceCard';
+import { InchingDialog } from '../kit/InchingDialog';
+import { OfflineView } from '../kit/OfflineView';
+import { RenameDialog } from '../kit/RenameDialog';
+import { SwitchRow } from '../kit/SwitchRow';
+import { logTile, shareTile, TileGrid, timerTiles } from '../kit/TileGrid';
+import { PcActions } from './PcActions';
+import { PcState } from './PcState';
+import { PcStick } from './PcStick';
+
+const PcStickView = ({ screen }: { screen: PcStick }) => {
+  const { state, binding, schedules } = screen;
+  return (
+    <Page>
+      <DeviceCard
+        binding={binding}
+        fname={screen.params.fname}
+        zaiXian={state.zaiXian}
+        guJianVersion={state.guJianVersion}
+        guJianBanBen={screen.device.guJianBanBen}
+        guJianShengJi={() => screen.guJianShengJi()}
+      />
+      {state.zaiXian ? (
+        <>
+          <Card title={t('SC100081')}>
+            <PcState code={state.dangQianZhuangTai} />
+          </Card>
+          <Card title={t('KAIJIBANG操作')}>
+            <PcActions onPress={(method, question) => screen.operate(method, question)} />
+          </Card>
+          <TileGrid
+            tiles={[
+              ...shareTile(binding),
+              ...timerTiles(schedules),
+              { picture: 'inching', label: t('KAIJIBANG自动关机'), onPress: () => screen.openAutoOff() },
+              logTile(screen),
+            ]}
+          />
+          <Card title={t('KAIJIBANG设置')}>
+            <SwitchRow
+              label={`${t('KAIJIBANG上电自动开机')}:`}
+              on={state.shangDianZiDongKaiJi}
+              onSwitch={on => screen.setBoot(on)}
+              testID="boot"
+            />
+            <SwitchRow
+              label={`${t('KAIJIBANG禁止按键操作')}:`}
+              on={state.jinZhiShouDongGuanJi}
+              onSwitch={on => screen.setKeyLock(on)}
+              last={binding.isShare}
+              testID="key-lock"
+            />
+            {binding.isShare ? null : (
+              <SwitchRow
+                label={`${t('SHEBEICAOZUO微信通知')}:`}
+                word={state.weixinNotice ? t('KAIJIBANG打开') : t('KAIJIBANG关闭')}
+                on={state.weixinNotice}
+                onSwitch={on => screen.setWeiXinNotice(on)}
+                last
+                testID="notice"
+              />
+            )}
+          </Card>
+        </>
+      ) : (
+        <OfflineView />
+      )}
+      <InchingDialog
+        visible={state.isShowZiSuo}
+        title={t('KAIJIBANG自动关机设置')}
+        note={t('KAIJIBANG时间范围')}
+        on={state.jiDianQiZiSuoZhuangTai}
+        onSwitch={on => (state.jiDianQiZiSuoZhuangTai = on)}
+        timeLabel={t('KAIJIBANG延时')}
+        times={[{ value: state.baoChiShiJianFen, unit: t('SC1000309'), onChange: text => screen.setMinutes(text) }]}
+        onConfirm={() => screen.jiDianQiZiSuoUpdate()}
+        onClose={() => (state.isShowZiSuo = false)}
+      />
+      <RenameDialog binding={binding} />
+      <DeleteConfirm binding={binding} />
+      <BusyCover busy={screen.busy} />
+      <UpgradeCover upgrade={screen.upgrade} />
+    </Page>
+  );
+};
+
+export default asScreen(PcStick, PcStickView);

@@ -1,0 +1,53 @@
+/** The PWM output that one relay product has: its switch, and how much of the time it is on. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../shell/i18n';
+import { settings } from '../../shell/settings';
+import { Switch } from '../../widgets/Field';
+import { Slider } from '../../widgets/Slider';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import type { DeviceRecord } from '../record';
+
+export interface PwmScreen {
+  device: DeviceRecord;
+  state: { guJianVersion: string; zhanKongBiQiYong: boolean; duty: number };
+  setZhanKongBiSwich(on: boolean): void;
+  setZhanKongBi(duty: number): void;
+}
+
+export const PwmControls = observer(({ screen }: { screen: PwmScreen }) => {
+  const { device, state } = screen;
+  if (device.productBusinessId !== settings.products.pwmRelayProductId) return null;
+  const { zhanKongBiQiYong: on, duty } = state;
+  return (
+    <>
+      {state.guJianVersion > 'V1.1.0' ? (
+        <View style={styles.row}>
+          <Text style={styles.label}>PWM:</Text>
+          <Switch on={on} label="PWM" onPress={() => screen.setZhanKongBiSwich(!on)} testID="pwm" />
+        </View>
+      ) : null}
+      {on ? (
+        <View style={styles.duty}>
+          <Text style={styles.label}>{`${t('SC1000219')}: ${duty}%`}</Text>
+          <Slider
+            label={t('SC1000219')}
+            value={duty}
+            max={100}
+            onChange={value => (state.duty = value)}
+            onRelease={value => screen.setZhanKongBi(value)}
+            testID="duty"
+          />
+        </View>
+      ) : null}
+    </>
+  );
+});
+
+const styles = StyleSheet.create({
+  row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', borderTopWidth: 1, borderTopColor: colors.line },
+  duty: { paddingVertical: 12, gap: 6, borderTopWidth: 1, borderTopColor: colors.line },
+  label: { flex: 1, fontSize: 16 },
+});

@@ -1,0 +1,47 @@
+/** The relay itself: one big button that shows what the relay last said. */
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../shell/i18n';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+
+export const RelayButton = ({ on, onPress }: { on: boolean; onPress: () => void }) => {
+  const text = on ? t('SC100082') : t('SC100083');
+  return (
+    <View style={styles.all}>
+      <Touch
+        role="switch"
+        on={on}
+        label={text}
+        onPress={onPress}
+        style={[styles.ring, on && styles.ringOn]}
+        testID="relay"
+      >
+        <View style={[styles.button, on && styles.buttonOn]}>
+          <Picture name="power" size={64} color={on ? colors.card : colors.offline} />
+        </View>
+      </Touch>
+      <Text style={[styles.text, on && styles.textOn]}>{text}</Text>
+    </View>
+  );
+};
+
+const styles = StyleSheet.create({
+  all: { alignItems: 'center', gap: 12, paddingTop: 24, paddingBottom: 20 },
+  ring: { padding: 12, borderRadius: 80, backgroundColor: colors.page },
+  ringOn: { backgroundColor: colors.accentSoft },
+  button: {
+    width: 128,
+    height: 128,
+    borderRadius: 64,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.card,
+    boxShadow: '0 3px 12px rgba(31,35,41,0.12)',
+  },
+  buttonOn: { backgroundColor: colors.accent, boxShadow: '0 6px 18px rgba(233,143,54,0.4)' },
+  text: { fontSize: 18, fontWeight: '600', color: colors.quiet },
+  textOn: { color: colors.text },
+});

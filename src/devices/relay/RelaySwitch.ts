@@ -1,0 +1,153 @@
+/** One relay: its switch, what it does when power comes back, inching, and the PWM output that one product has. */
+import { Screen, watched } from '../../navigation/Screen';
+import { DateUtils } from '../../shell/dates';
+import { emit } from '../../shell/events';
+import { Busy } from '../kit/Busy';
+import { DeviceBinding, Schedules } from '../kit/deviceRest';
+import { DeviceLink } from '../kit/DeviceLink';
+import { failureText, UpgradeWait, wifiUpgradeText } from '../kit/firmware';
+import { Inching } from '../kit/Inching';
+import { PowerOn } from '../kit/PowerOn';
+import { numberOf } from '../kit/wire';
+import type { DeviceParams } from '../record';
+import { pwmOf } from './pwm';
+
+export class RelaySwitch extends Screen<DeviceParams> {
+  readonly device = this.params.shebeiValue!;
+  readonly mac = this.device.macAddress;
+  readonly state = watched({
+    zaiXian: false,
+    kaiGuan: false,
+    /** The Wi-Fi module's firmware; empty until reported. */
+    guJianVersion: '',
+    /** The PWM output is on. */
+    zhanKongBiQiYong: false,
+    /** Its duty in percent. */
+    duty: 0,
+    shangDianBaoChiTiShiVisible: false,
+  });
+  readonly busy = new Busy(this);
+  readonly binding = new DeviceBinding(this, this.device);
+  readonly schedules = new Schedules(this, this.device);
+  readonly inching = new Inching(this);
+  readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
+  readonly upgrade = new UpgradeWait(this);
+
+  readonly link = new DeviceLink(this, {
+    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    connectQjMqtt: () => {
+      const { link, mac } = this;
+      link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
+      link.subscribe(`returnisonline${mac}`, 0);
+      link.publish(
+        `findnowstatus${mac}`,
+        `{method: "getStatus", mac: "${mac}", commandContent: "","time":${DateUtils.getTimeStamp()}}`,
+      );
+      link.subscribe(`returnnowstatus${mac}`, 1);
+      link.subscribe(`returnversion${mac}`, 1);
+      link.subscribe(`returnupdate${mac}`, 1);
+      link.publish(`findsdstatus${mac}`, `{method: "findsdstatus", mac: "${mac}"}`);
+      link.subscribe(`returnsdstatus${mac}`, 1);
+      link.subscribe(`returnselflock${mac}`, 1);
+      link.subscribe(`returnpwmduty${mac}`, 1);
+      link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
+    },
+    reports: {
+      [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
+        this.state.zaiXian = Boolean(isOnLine);
+        if (version) this.state.guJianVersion = version as string;
+      },
+      [`returnnowstatus${this.mac}`]: report => {
+        this.busy.answered();
+        this.state.kaiGuan = report.switch === 'open';
+      },
+      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= version as string),
+      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.result(update),
+      [`returnsdstatus${this.mac}`]: ({ state }) => {
+        this.powerOn.state.shangDianStatus = numberOf(state);
+        this.busy.answered();
+      },
+      [`returnselflock${this.mac}`]: ({ param }) => {
+        const [mode, seconds] = param as unknown[];
+        this.inching.reported(mode, seconds);
+        this.busy.answered();
+      },
+      [`returnpwmduty${this.mac}`]: report => {
+        Object.assign(this.state, pwmOf(report));
+        this.busy.answered();
+      },
+    },
+  });
+
+  protected override open() {
+    this.place.setParams({ navigateCaoZuoPress: () => (this.binding.state.shanChuSheBeiTiShiVisible = true) });
+    this.link.open();
+    this.binding.open();
+    this.schedules.open();
+  }
+
+  protected override close() {
+    emit('findnowstatus', this.mac);
+    emit('refSheBeiFenLei');
+  }
+
+  /** Only the relay's own report turns the picture. */
+  kaiGuan() {
+    this.link.command(() => {
+      const to = this.state.kaiGuan ? 'close' : 'open';
+      this.link.publish(
+        `ServerProducerToClient${this.mac}`,
+        `{"method":"operate","MAC":"${this.mac}","switch":"${to}"}`,
+      );
+      this.busy.caoZuoZhongEnable();
+    });
+  }
+
+  upShangDianStatus() {
+    this.link.command(() =>
+      this.link.publish(
+        `updatesdstatus${this.mac}`,
+        `{method: "updatesdstatus", mac: "${this.mac}", state: ${this.powerOn.state.shangDianUpdateStatus}}`,
+      ),
+    );
+  }
+
+  openInching() {
+    this.inching.state.isShowZiSuo = true;
+    this.getJiDianQiZiSuo();
+  }
+
+  getJiDianQiZiSuo() {
+    this.link.command(() =>
+      this.link.publish(`setselflock${this.mac}`, `{"method":"get","MAC":"${this.mac}","param":""}`),
+    );
+  }
+
+  jiDianQiZiSuoUpdate(seconds: number) {
+    if (!this.inching.accepts(seconds)) return;
+    this.link.command(() => {
+      this.inching.saved();
+      this.busy.hold();
+      this.link.publish(
+        `setselflock${this.mac}`,
+        `{"method":"update","MAC":"${this.mac}","param":["${this.inching.mode}","${seconds}"]}`,
+      );
+    });
+  }
+
+  setZhanKongBi(duty: number) {
+    this.busy.hold();
+    this.link.publish(`setpwmduty${this.mac}`, `{method: "setpwmduty",duty: ${duty}, mac: "${this.mac}"}`);
+  }
+
+  setZhanKongBiSwich(on: boolean) {
+    this.busy.hold();
+    this.link.publish(`setpwmswitch${this.mac}`, `{method: "setpwmswitch",switch: ${on ? 1 : 0}, mac: "${this.mac}"}`);
+  }
+
+  guJianShengJi() {
+    const { guJianDownLoadUrl: url } = this.device;
+    if (!url) return this.toast(failureText(undefined));
+    this.link.command(() => this.link.publish(`ServerProducerToClient${this.mac}`, wifiUpgradeText(this.mac, url)));
+  }
+}
