@@ -40,7 +40,10 @@ export async function openBroker(log: Log, hear: (topic: string, text: string) =
       socket.on('close', () => sockets.delete(socket));
       const stream = createWebSocketStream(socket);
       // The library writes a packet piece by piece; as from any broker, what is ready goes out in one frame.
-      stream._writev = (pieces, done) => socket.send(Buffer.concat(pieces.map(({ chunk }) => chunk as Buffer)), done);
+      Object.assign(stream, {
+        _writev: (pieces: { chunk: Buffer }[], done: (error?: Error | null) => void) =>
+          socket.send(Buffer.concat(pieces.map(({ chunk }) => chunk)), done),
+      });
       broker.handle(stream);
     },
     publish: (topic, text, retain = false) =>
