@@ -6,7 +6,7 @@ import { secrets } from '../platform/secrets';
 import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';
 import { storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
-import { testBackEnd, testPlace } from '../testing/desk';
+import { testBackEnd, testPlace, testSecrets } from '../testing/desk';
 import { enter, enterByRestart, lastAccount, logout, shortLogout, signIn, visitor } from './session';
 
 class Any extends Screen {}
@@ -21,12 +21,8 @@ const result = { phone: '+86-13800138000', password: 'a"b\\', appLoginToken: 'to
 const record = { phone: '+86-13800138000', loginToken: 'token' };
 const stored = () => storage.load({ key: 'submitLogin' });
 
-const store = new Map<string, string>();
 beforeEach(() => {
-  store.clear();
-  vi.spyOn(secrets, 'get').mockImplementation(async key => store.get(key) ?? null);
-  vi.spyOn(secrets, 'set').mockImplementation(async (key, text) => void store.set(key, text));
-  vi.spyOn(secrets, 'remove').mockImplementation(async key => void store.delete(key));
+  testSecrets();
   Object.assign(globals, { isSignedIn: 'false', headerToken: '', curUserPhone: '' });
 });
 

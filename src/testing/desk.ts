@@ -2,6 +2,7 @@
 import { vi } from 'vitest';
 
 import type { Place } from '../navigation/Screen';
+import { secrets } from '../platform/secrets';
 import { CryptoHelper } from '../shell/crypto';
 import { mqttClient } from '../shell/mqtt';
 import type { ApiResult } from '../shell/rest';
@@ -86,4 +87,13 @@ export function testBackEnd(answers: Record<string, Answer> = {}) {
     return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
   });
   return { asked, answers };
+}
+
+/** The secure store, which a test's browser lacks. */
+export function testSecrets() {
+  const kept = new Map<string, string>();
+  vi.spyOn(secrets, 'get').mockImplementation(async key => kept.get(key) ?? null);
+  vi.spyOn(secrets, 'set').mockImplementation(async (key, text) => void kept.set(key, text));
+  vi.spyOn(secrets, 'remove').mockImplementation(async key => void kept.delete(key));
+  return kept;
 }

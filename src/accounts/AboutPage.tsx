@@ -1,0 +1,77 @@
+/** Who the maker is, with the ways to the legal documents. */
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { usePlace } from '../navigation/asScreen';
+import { t, type TextKey } from '../shell/i18n';
+import { settings } from '../shell/settings';
+import { Text } from '../widgets/Text';
+import { colors } from '../widgets/theme';
+import { Touch } from '../widgets/Touch';
+
+/** The same in both languages. */
+const ownership = '© Velmorax 维墨电子 版权所有';
+
+export function AboutPage() {
+  const place = usePlace();
+  const { bottom } = useSafeAreaInsets();
+  const link = (text: TextKey, page: 'WoDeYongHuXieYiScreen' | 'WoDeYinSiZhengCeScreen') => (
+    <Touch role="link" onPress={() => place.navigate(page)} style={styles.link}>
+      <Text style={styles.accent}>{`《${t(text)}》`}</Text>
+    </Touch>
+  );
+  return (
+    <ScrollView style={styles.page} contentContainerStyle={[styles.content, { paddingBottom: bottom }]}>
+      <View style={styles.band}>
+        <View style={styles.brand}>
+          <Text role="heading" adjustsFontSizeToFit numberOfLines={1} style={styles.word}>
+            {t('SW10001')}
+          </Text>
+          <View style={styles.tagline}>
+            <Text style={styles.italic}>{t('SW10002')}</Text>
+            <Text style={styles.italic}>{settings.makerSite}</Text>
+          </View>
+        </View>
+      </View>
+      <View style={styles.profile}>
+        <Paragraph indent="SW10003" text="SW10004" />
+        <Paragraph indent="SW10005" text="SW10006" />
+      </View>
+      <View style={styles.band}>
+        <Text style={styles.owner}>{ownership}</Text>
+        <Text style={styles.owner}>{t('SW10007')}</Text>
+        <View style={styles.links}>
+          {link('LOGIN用户协议', 'WoDeYongHuXieYiScreen')}
+          {link('LOGIN隐私政策', 'WoDeYinSiZhengCeScreen')}
+        </View>
+      </View>
+    </ScrollView>
+  );
+}
+
+/** An invisible word of two characters indents the first line. */
+const Paragraph = ({ indent, text }: { indent: TextKey; text: TextKey }) => (
+  <Text style={styles.paragraph}>
+    <Text aria-hidden style={styles.invisible}>
+      {t(indent)}
+    </Text>
+    {t(text)}
+  </Text>
+);
+
+const styles = StyleSheet.create({
+  page: { backgroundColor: colors.card },
+  content: { flexGrow: 1 },
+  band: { flexGrow: 1, flexBasis: 0, minHeight: 150, alignItems: 'center', justifyContent: 'center' },
+  brand: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 10 },
+  word: { width: '33%', paddingRight: 5, textAlign: 'right', color: colors.accent, fontSize: 26 },
+  tagline: { width: '67%', paddingLeft: 5, borderLeftWidth: 2, borderLeftColor: colors.accent },
+  italic: { color: colors.accent, fontSize: 16, fontStyle: 'italic' },
+  profile: { marginHorizontal: 10, padding: 10, gap: 10, borderWidth: 1, borderColor: '#000000', borderRadius: 8 },
+  paragraph: { lineHeight: 23 },
+  invisible: { color: colors.card },
+  owner: { color: colors.quiet, fontSize: 13, lineHeight: 20 },
+  links: { marginTop: 16, flexDirection: 'row', gap: 6 },
+  link: { minHeight: 44, justifyContent: 'center' },
+  accent: { color: colors.accent },
+});

@@ -1,0 +1,98 @@
+/** A legal document from its title to the tick at its very end, which the sign-in screen takes as the user's consent. */
+import { useRoute } from '@react-navigation/native';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { asScreen } from '../../navigation/asScreen';
+import { headerOf, type RouteName } from '../../navigation/routes';
+import { Screen, watched } from '../../navigation/Screen';
+import { emit } from '../../shell/events';
+import { t, type TextKey } from '../../shell/i18n';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { DarkStatusBar } from '../DarkStatusBar';
+import type { Block } from './blocks';
+import { privacyPolicy } from './privacyPolicy';
+import { userAgreement } from './userAgreement';
+
+/** Both documents end with it, in both languages. */
+const consent = '同意《用户协议》 《隐私政策》';
+
+export class YinSiZhengCe extends Screen {
+  readonly state = watched({ isXuanZhong: false });
+
+  protected override close(): void {
+    emit('tongYiYinSi', this.state.isXuanZhong);
+  }
+}
+
+const legalPage = (title: TextKey, titleKind: 'heading' | 'line', blocks: Block[]) =>
+  asScreen(YinSiZhengCe, ({ screen: { state } }) => {
+    const { top, bottom } = useSafeAreaInsets();
+    // Signed-in users get the page without a header.
+    const bare = headerOf(useRoute().name as RouteName).header === 'hidden';
+    return (
+      <View style={[styles.page, bare && { paddingTop: top }]}>
+        {bare ? <DarkStatusBar /> : null}
+        <ScrollView contentContainerStyle={{ paddingBottom: bottom }}>
+          <Text role="heading" style={[styles[titleKind], styles.title]}>
+            {t(title)}
+          </Text>
+          <View style={styles.body}>
+            {blocks.map(([kind, text, body]) => (
+              <Text key={text} role={kind === 'heading' ? 'heading' : undefined} style={styles[kind]}>
+                {text}
+                {body ? <Text style={styles.itemBody}>{body}</Text> : null}
+              </Text>
+            ))}
+          </View>
+          <View style={styles.consent}>
+            <Touch
+              role="checkbox"
+              label={consent}
+              on={state.isXuanZhong}
+              onPress={() => (state.isXuanZhong = !state.isXuanZhong)}
+              style={styles.reach}
+            >
+              <View style={styles.box}>{state.isXuanZhong ? <View style={styles.ticked} /> : null}</View>
+            </Touch>
+            <Text style={styles.consentText}>{consent}</Text>
+          </View>
+        </ScrollView>
+      </View>
+    );
+  });
+
+export const PrivacyPolicy = legalPage('LOGIN隐私政策', 'heading', privacyPolicy);
+export const UserAgreement = legalPage('LOGIN用户协议', 'line', userAgreement);
+
+const grey = '#7B7B7B';
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.card },
+  title: { textAlign: 'center', marginTop: 16 },
+  body: { padding: 10 },
+  date: { color: colors.faint, fontSize: 13 },
+  heading: { marginTop: 13, marginBottom: 5, color: '#000000', fontSize: 22, fontWeight: '500' },
+  text: { marginBottom: 10, color: grey, fontSize: 14, lineHeight: 22 },
+  bullet: { marginBottom: 10, color: grey, fontSize: 14, lineHeight: 22 },
+  item: { marginBottom: 10, color: '#000000', fontSize: 13, lineHeight: 21, fontWeight: '500' },
+  itemBody: { color: grey, fontSize: 13, fontWeight: '300' },
+  line: { fontSize: 13, lineHeight: 21 },
+  gap: { height: 20 },
+  contact: { lineHeight: 24 },
+  consent: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', marginBottom: 40 },
+  // The finger gets more room than the eye sees.
+  reach: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', marginRight: -4 },
+  box: {
+    width: 16,
+    height: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderRadius: 3,
+    borderColor: colors.accent,
+  },
+  ticked: { width: 10, height: 10, borderRadius: 1, backgroundColor: colors.accent },
+  consentText: { color: '#1E1E1E', fontSize: 14 },
+});
