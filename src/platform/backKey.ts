@@ -18,9 +18,9 @@ function listen(): void {
     if (pressed()) stay();
     else history.back();
   });
-  addEventListener('keydown', event => {
-    if (event.key === 'Escape' && !event.isComposing) pressed();
-  });
+  // On its way down: text fields keep their keys from going up again.
+  const escape = (event: KeyboardEvent) => void (event.key === 'Escape' && !event.isComposing && pressed());
+  addEventListener('keydown', escape, true);
 }
 
 export const onBackKey = (handler => {
