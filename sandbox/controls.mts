@@ -27,7 +27,7 @@ export function controls(sandbox: Sandbox) {
         const binding = store.bindings.find(b => b.device === device && b.category.owner === main);
         const { mac, role, online, record } = device;
         const { id: businessId = null, nickName = record.nickName } = binding ?? {};
-        return { mac, businessId, nickName, controllerURL: record.controllerURL, role, online };
+        return { mac, businessId, nickName, controllerURL: record.controllerURL, role, online, record };
       }),
     );
   });

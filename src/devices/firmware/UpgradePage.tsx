@@ -1,0 +1,173 @@
+/** What the upgrade pages are built from: the versions, a hint, and the button below with what not to do meanwhile. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { t, type TextKey } from '../../shell/i18n';
+import { Button } from '../../widgets/Button';
+import { Card, Page, Row } from '../../widgets/Page';
+import { Picture, type PictureName } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, radius } from '../../widgets/theme';
+import type { UpgradeScreen } from './UpgradeScreen';
+
+const buttons = { idle: '立即升级', running: 'SC1000160', done: '完成', fail: 'WIFISJ重新升级' } as const;
+
+export interface UpgradePageProps {
+  screen: UpgradeScreen;
+  /** Which device, for pages that are told. */
+  device?: { picture: PictureName; line: string };
+  /** What the version is a version of. */
+  part?: TextKey;
+  /** What not to do meanwhile; stands below the button. */
+  tip?: TextKey;
+  /** Between the versions and the button, unless nothing is newer. */
+  children: ReactNode;
+}
+
+export const UpgradePage = observer(({ screen, device, part, tip, children }: UpgradePageProps) => {
+  const { uiState } = screen.run.state;
+  const below = uiState === 'done' ? '设备已恢复在线可正常使用' : tip;
+  return (
+    <Page
+      testID="upgrade-page"
+      fixed={
+        uiState === 'latest' || (uiState === 'running' && !tip) ? null : (
+          <View style={styles.footer}>
+            <Button
+              text={t(buttons[uiState])}
+              picture={uiState === 'idle' || uiState === 'fail' ? 'upgrade' : undefined}
+              disabled={uiState === 'running'}
+              onPress={() => screen.handleMainPress()}
+            />
+            {below ? <Text style={styles.tip}>{t(below)}</Text> : null}
+          </View>
+        )
+      }
+    >
+      {device ? (
+        <Card style={styles.device}>
+          <View style={styles.badge}>
+            <Picture name={device.picture} size={24} color={colors.accent} />
+          </View>
+          <View style={styles.fill}>
+            <Text numberOfLines={1} style={styles.name}>
+              {screen.nickName}
+            </Text>
+            <Text numberOfLines={1} style={styles.small}>
+              {device.line + screen.macAddress}
+            </Text>
+          </View>
+        </Card>
+      ) : null}
+      {uiState === 'latest' ? <Latest version={part ? screen.current : screen.latest} part={part} /> : children}
+    </Page>
+  );
+});
+
+const Latest = ({ version, part }: { version: string; part?: TextKey }) => (
+  <>
+    <Card style={styles.latest}>
+      <View style={styles.check}>
+        <Picture name="check" size={40} color={colors.good} />
+      </View>
+      <Text style={styles.title}>{t('当前已是最新版本')}</Text>
+      <Text style={styles.small}>{`${t('固件版本')} ${version}`}</Text>
+    </Card>
+    {part ? (
+      <Card>
+        <Row label={t(part)} value={version} last />
+      </Card>
+    ) : null}
+  </>
+);
+
+export const Versions = ({ screen }: { screen: UpgradeScreen }) => (
+  <Card style={styles.versions}>
+    <Version label={t('当前固件版本')} version={screen.current} tag={t('已安装')} />
+    <Text aria-hidden style={styles.arrow}>
+      →
+    </Text>
+    <Version label={t('最新固件版本')} version={screen.latest} tag="NEW" isNew />
+  </Card>
+);
+
+const Version = ({ label, version, tag, isNew }: { label: string; version: string; tag: string; isNew?: true }) => (
+  <View style={styles.version}>
+    <Text style={[styles.small, styles.center]}>{label}</Text>
+    <Text numberOfLines={1} adjustsFontSizeToFit style={[styles.number, isNew && { color: colors.accent }]}>
+      {version}
+    </Text>
+    <Text style={[styles.tag, isNew && styles.newTag]}>{tag}</Text>
+  </View>
+);
+
+export const Hint = ({ picture = 'info', children }: { picture?: PictureName; children: ReactNode }) => (
+  <View style={styles.hint}>
+    <Picture name={picture} size={20} color={colors.accent} />
+    <Text style={styles.hintText}>{children}</Text>
+  </View>
+);
+
+/** Tells of the newer version, with whatever else there is to say before it is loaded. */
+export const NewVersion = ({ screen, more = '' }: { screen: UpgradeScreen; more?: string }) => (
+  <Hint picture="upgrade">
+    {`${t('检测到新固件')} `}
+    <Text style={styles.bold}>{screen.latest}</Text>
+    {t('修复已知问题并优化稳定性建议尽快升级') + more}
+  </Hint>
+);
+
+const styles = StyleSheet.create({
+  fill: { flex: 1, gap: 2 },
+  center: { textAlign: 'center' },
+  bold: { fontWeight: '600' },
+  small: { color: colors.quiet, fontSize: 13, lineHeight: 18 },
+  footer: { gap: 10 },
+  // Room for two lines: the button stays where it is when the words change.
+  tip: { color: colors.quiet, fontSize: 12, lineHeight: 17, minHeight: 34, textAlign: 'center' },
+  device: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 14 },
+  badge: {
+    width: 44,
+    height: 44,
+    borderRadius: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
+  name: { fontSize: 17, fontWeight: '600' },
+  latest: { alignItems: 'center', gap: 8, paddingVertical: 36 },
+  check: {
+    width: 76,
+    height: 76,
+    borderRadius: 38,
+    marginBottom: 8,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.goodSoft,
+  },
+  title: { fontSize: 18, fontWeight: '600' },
+  versions: { flexDirection: 'row', alignItems: 'center', paddingVertical: 18 },
+  version: { flex: 1, alignItems: 'center', gap: 6 },
+  arrow: { color: colors.faint, fontSize: 20 },
+  number: { fontSize: 26, lineHeight: 34, fontWeight: '600' },
+  tag: {
+    fontSize: 11,
+    lineHeight: 16,
+    color: colors.quiet,
+    backgroundColor: colors.page,
+    paddingHorizontal: 10,
+    paddingVertical: 3,
+    borderRadius: 10,
+    overflow: 'hidden',
+  },
+  newTag: { color: '#a85c12', backgroundColor: colors.accentSoft, fontWeight: '600' },
+  hint: {
+    flexDirection: 'row',
+    gap: 10,
+    padding: 14,
+    borderRadius: radius.card,
+    backgroundColor: colors.accentSoft,
+  },
+  hintText: { flex: 1, fontSize: 14, lineHeight: 21 },
+});
