@@ -2,6 +2,7 @@
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { ActivityIndicator, KeyboardAvoidingView, Pressable, StyleSheet, View } from 'react-native';
 
+import { t } from '../shell/i18n';
 import { Overlay } from './Overlay';
 import { Text } from './Text';
 import { colors } from './theme';
@@ -35,7 +36,12 @@ export const CustomModal = ({
 }: CustomModalProps) => (
   <Overlay visible={visible}>
     <KeyboardAvoidingView behavior="padding" style={styles.shade}>
-      <Pressable aria-hidden tabIndex={-1} onPress={onOutside} style={StyleSheet.absoluteFill} testID="outside" />
+      <Pressable
+        {...(buttonAlone && onOutside ? onlyWayOut() : { 'aria-hidden': true, tabIndex: -1 })}
+        onPress={onOutside}
+        style={StyleSheet.absoluteFill}
+        testID="outside"
+      />
       <View role="dialog" aria-label={title} style={styles.box}>
         <Text style={styles.title}>{title}</Text>
         <View style={styles.body}>
@@ -55,6 +61,9 @@ export const CustomModal = ({
     </KeyboardAvoidingView>
   </Overlay>
 );
+
+/** Beside a dialog that has no button for "no": screen readers and the tab key must find it too. */
+const onlyWayOut = () => ({ role: 'button', 'aria-label': t('取消') }) as const;
 
 export interface WaitModalHandle {
   showModalWithCountdown(seconds: number): void;

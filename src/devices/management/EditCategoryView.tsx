@@ -45,7 +45,7 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
                 onPress={() => screen.askToDelete(device)}
                 style={styles.delete}
               >
-                <Picture name="delete" size={22} color={colors.bad} />
+                <Picture name="delete" size={22} color={colors.quiet} />
               </Touch>
             }
           />

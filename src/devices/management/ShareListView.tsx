@@ -29,7 +29,7 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
                 last={n === fenXiangRen.length - 1}
                 value={
                   <Touch label={t('删除')} onPress={() => screen.askToRemove(user)} style={styles.delete}>
-                    <Picture name="delete" size={22} color={colors.bad} />
+                    <Picture name="delete" size={22} color={colors.quiet} />
                   </Touch>
                 }
               />
