@@ -84,8 +84,9 @@ export class UpgradeRun {
     stepCode: -1,
     /** Of the stage that writes the firmware. */
     writePct: 0,
+    /** What the latest failure was called. */
     failTitle: '',
-    /** The device's own number for what went wrong; empty when it gave none. */
+    /** The device's own number for it; empty when there is none. */
     failErr: '',
   });
   private waiting?: () => void;
@@ -113,7 +114,7 @@ export class UpgradeRun {
   }
 
   progress(now: { percent?: number; stepCode?: number; writePct?: number }): void {
-    Object.assign(this.state, now, { uiState: 'running', failTitle: '', failErr: '' });
+    Object.assign(this.state, now, { uiState: 'running' });
   }
 
   fail(failTitle: string, failErr = ''): void {
