@@ -7,6 +7,7 @@ import sqlite, { type Database } from 'node-sqlite3-wasm';
 
 import type { SqlValue } from '../src/platform/sql.ts';
 import { type Sample, temperatureLog } from '../src/shell/temperatureLog.ts';
+import { type Measure, median } from './measure.mts';
 
 const minutes = 72 * 60;
 const devices = Array.from({ length: 10 }, (_, n) => `device ${n}`);
@@ -59,24 +60,27 @@ async function plain(db: Database): Promise<number> {
   return performance.now() - start;
 }
 
-const median = (numbers: number[]) => numbers.toSorted((a, b) => a - b)[numbers.length >> 1]!;
-
-export async function benchTemperatureLog(): Promise<{ name: string; ratio: number; aim: number }> {
+export default async function benchTemperatureLog(): Promise<Measure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'temperature-log-'));
-  const times: [number, number][] = [];
   const say = console.log;
   console.log = () => undefined;
-  for (let run = 0; run < 7; run++) {
-    const pair: number[] = [];
-    for (const measure of [throughLog, plain]) {
-      const db = new sqlite.Database(join(folder, `${measure.name}-${run}.db`));
-      pair.push(await measure(db));
-      db.close();
-    }
-    times.push(pair as [number, number]);
-  }
+  const times: [log: number, bare: number][] = [];
+  const timed = async (measure: (db: Database) => Promise<number>) => {
+    const db = new sqlite.Database(join(folder, `${times.length}-${measure.name}.db`));
+    const time = await measure(db);
+    db.close();
+    return time;
+  };
+  for (let run = 0; run < 7; run++) times.push([await timed(throughLog), await timed(plain)]);
   console.log = say;
   rmSync(folder, { recursive: true });
-  const ratio = median(times.map(([log]) => log)) / median(times.map(([, bare]) => bare));
-  return { name: 'temperature log, 72 hours of ten devices, against one plain transaction', ratio, aim: 1.3 };
+  const value = median(times.map(([log]) => log)) / median(times.map(([, bare]) => bare));
+  return [
+    {
+      what: 'temperature log, 72 hours of ten devices, against one plain transaction',
+      value,
+      unit: ' times',
+      aim: 1.3,
+    },
+  ];
 }
