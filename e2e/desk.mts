@@ -22,6 +22,8 @@ export interface DeskOptions {
   load?: number;
   /** Folder of the app's export. */
   webRoot?: string;
+  /** Another person's desk: both meet in its sandbox. */
+  beside?: { url: string };
   width?: number;
   height?: number;
 }
@@ -87,17 +89,22 @@ export interface LogEntry {
   hex?: string;
 }
 
+async function ownSandbox(webRoot: string, load?: number) {
+  const sandbox = await startSandbox({ port: 0, webRoot, load });
+  ends.push(() => sandbox.stop());
+  return sandbox;
+}
+
 export async function openDesk({
   account = 'main',
   language = 'en',
   load,
   webRoot = process.env.WEB_ROOT ?? `${root}dist-web`,
+  beside,
   width = 390,
   height = 844,
 }: DeskOptions = {}) {
-  const sandbox = await startSandbox({ port: 0, webRoot, load });
-  ends.push(() => sandbox.stop());
-  const { url } = sandbox;
+  const { url } = beside ?? (await ownSandbox(webRoot, load));
   browser ??= chromium.launch({ executablePath: chromiumPath });
   const context = await (
     await browser
