@@ -8,7 +8,7 @@ import { calls } from './calls';
 export interface DeviceShareUser {
   businessId: string;
   /** Dial code, hyphen, number or address. */
-  phone: string;
+  phone?: string;
 }
 
 interface Params {
@@ -43,7 +43,7 @@ export class ShareList extends Screen<Params> {
     if (answer) this.state.fenXiangRen = Array.isArray(answer.result) ? answer.result : [];
   }
 
-  askToRemove({ businessId, phone }: DeviceShareUser) {
+  askToRemove({ businessId, phone = '' }: DeviceShareUser) {
     Object.assign(this.state, {
       fenXiangRenBusinessId: businessId,
       fenXiangRenPhone: phone,

@@ -25,7 +25,7 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
               <Row
                 key={user.businessId}
                 picture="profile"
-                label={cutAccount(user.phone).account}
+                label={cutAccount(user.phone ?? '').account}
                 last={n === fenXiangRen.length - 1}
                 value={
                   <Touch label={t('删除')} onPress={() => screen.askToRemove(user)} style={styles.delete}>
