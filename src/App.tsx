@@ -22,7 +22,9 @@ configure({ enforceActions: 'never' });
 startReconnectCheck();
 
 export const App = observer(() => {
-  const [start] = useState(() => new AppStart());
+  const [start] = useState(
+    () => new AppStart(signedIn => void screens[signedIn ? 'WoDeSheBeiIndexScreen' : 'Login']?.()),
+  );
   useEffect(() => {
     start.begin();
     return () => start.end();

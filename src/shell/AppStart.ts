@@ -67,6 +67,16 @@ const mostVersionTimes = 4;
 /** The phone's first language decides; any Chinese is Chinese. */
 export const phoneLanguage = (tags: readonly string[]): Language => (tags.join(',').startsWith('zh') ? 'zh' : 'en');
 
+/** The stored sign-in, if it is one that can be used. */
+async function readLogin(): Promise<LoginRecord | null> {
+  const record = await storage.load<LoginRecord | null>({ key: 'submitLogin' }).catch(async (error: Error) => {
+    if (error.name === 'ExpiredError') await storage.remove({ key: 'submitLogin' }).catch(() => undefined);
+    return null;
+  });
+  const token = record?.loginToken;
+  return token && token !== 'undefined' ? record : null;
+}
+
 export class AppStart {
   readonly state = observable({
     signedIn: 'loadding' as typeof globals.isSignedIn,
@@ -78,11 +88,17 @@ export class AppStart {
   private versionTimes = 0;
   private networkPoll: { stop(): void } | undefined;
   private ends: (() => void)[] = [];
+  /** Read while the network is waited for, used when all else is settled. */
+  private login: Promise<LoginRecord | null> | undefined;
   private readonly cover: BootCover = { down: () => this.set({ bootCover: false }) };
+
+  /** `expect` hears early which screen comes first, so that its code can be on the way. */
+  constructor(private readonly expect: (signedIn: boolean) => void = () => undefined) {}
 
   begin(): void {
     speak(phoneLanguage(phone.languages()));
-    mqttInit();
+    this.login = readLogin();
+    void this.login.then(record => this.expect(record !== null));
     this.set({ signedIn: '999' });
     globals.isSignedIn = '999';
     this.startNetworkPoll();
@@ -195,15 +211,14 @@ export class AppStart {
   }
 
   private async getTokenStorage(): Promise<void> {
-    const record = await storage.load<LoginRecord | null>({ key: 'submitLogin' }).catch(async (error: Error) => {
-      if (error.name === 'ExpiredError') await storage.remove({ key: 'submitLogin' }).catch(() => undefined);
-      return null;
-    });
-    const token = record?.loginToken;
-    if (record && token && token !== 'undefined') {
+    const record = await (this.login ?? readLogin());
+    this.login = undefined;
+    if (record) {
       globals.curUserPhone = record.phone;
-      globals.headerToken = token;
+      globals.headerToken = record.loginToken;
       globals.isSignedIn = 'true';
+      // Who has yet to sign in needs no broker at once: the reconnect check will see to it.
+      mqttInit();
       this.set({ signedIn: 'true' });
     } else {
       globals.isSignedIn = 'false';

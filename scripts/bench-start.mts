@@ -1,0 +1,89 @@
+/** Measures the start in a browser until the sign-in screen can be used, against an app of the same toolkit with one text. */
+import { execFileSync } from 'node:child_process';
+import { cpSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+import { type Browser, chromium } from 'playwright-core';
+
+import { startSandbox } from '../sandbox/server.mts';
+import { type Measure, median } from './measure.mts';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const rounds = 9;
+
+/** Builds the empty app once; it changes with the toolkit only. */
+function emptyApp(): string {
+  const folder = `${root}dist-empty`;
+  const out = `${folder}/web`;
+  if (existsSync(`${out}/index.html`)) return out;
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder);
+  cpSync(`${root}babel.config.js`, `${folder}/babel.config.js`);
+  writeFileSync(`${folder}/package.json`, '{"name":"empty","main":"index.js"}');
+  writeFileSync(`${folder}/app.json`, '{"expo":{"name":"empty","slug":"empty","web":{"bundler":"metro"}}}');
+  writeFileSync(
+    `${folder}/metro.config.js`,
+    `const { getDefaultConfig } = require('expo/metro-config');
+const config = getDefaultConfig(__dirname);
+config.watchFolders = [${JSON.stringify(`${root}node_modules`)}];
+config.resolver.nodeModulesPaths = [${JSON.stringify(`${root}node_modules`)}];
+module.exports = config;`,
+  );
+  writeFileSync(
+    `${folder}/index.js`,
+    `import { registerRootComponent } from 'expo';
+import { Text } from 'react-native';
+registerRootComponent(() => <Text testID="usable">ready</Text>);`,
+  );
+  execFileSync(`${root}node_modules/.bin/expo`, ['export', '--platform', 'web', '--output-dir', 'web'], {
+    cwd: folder,
+    env: { ...process.env, CI: '1', EXPO_NO_TELEMETRY: '1' },
+    stdio: 'ignore',
+  });
+  return out;
+}
+
+/** ms from the first byte asked for until the element is there, and the bytes of all that was loaded by then. */
+async function start(browser: Browser, url: string, element: string) {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'en-US' });
+  const page = await context.newPage();
+  await page.addInitScript(`new MutationObserver(() => {
+    if (window.usable || !document.querySelector('[data-testid="${element}"]')) return;
+    requestAnimationFrame(() => (window.usable ??= performance.now()));
+  }).observe(document, { childList: true, subtree: true });`);
+  await page.goto(url);
+  await page.waitForFunction('window.usable');
+  const found = await page.evaluate<{ ms: number; bytes: number }>(`({
+    ms: window.usable,
+    bytes: performance.getEntries()
+      .filter(entry => entry.decodedBodySize && entry.responseEnd <= window.usable)
+      .reduce((sum, entry) => sum + entry.decodedBodySize, 0),
+  })`);
+  await context.close();
+  return found;
+}
+
+export default async function bench(): Promise<Measure[]> {
+  const app = await startSandbox({ port: 0, webRoot: `${root}dist-web` });
+  const empty = await startSandbox({ port: 0, webRoot: emptyApp() });
+  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
+  const ours: { ms: number; bytes: number }[] = [];
+  const theirs: typeof ours = [];
+  for (let round = 0; round < rounds; round++) {
+    ours.push(await start(browser, app.url, 'visitor'));
+    theirs.push(await start(browser, empty.url, 'usable'));
+  }
+  await browser.close();
+  await Promise.all([app.stop(), empty.stop()]);
+  const [ms, emptyMs] = [ours, theirs].map(all => median(all.map(one => one.ms))) as [number, number];
+  return [
+    {
+      what: 'start until the sign-in screen can be used, against an empty app',
+      value: ms / emptyMs,
+      unit: ' times',
+      aim: 1.5,
+      note: `${ms.toFixed(0)} against ${emptyMs.toFixed(0)} ms`,
+    },
+    { what: 'loaded until then', value: median(ours.map(one => one.bytes)) / 1e6, unit: ' MB', aim: 1.5 },
+  ];
+}
