@@ -35,7 +35,8 @@ const tabOf = (name: string): TabKind => tabs[name as keyof typeof tabs];
 
 const Tab = createBottomTabNavigator();
 const Stack = createStackNavigator();
-const bare = { headerShown: false };
+/** Without the tab bar a long page would grow out of a browser's window instead of scrolling in it. */
+const bare = { headerShown: false, cardStyle: { flex: 1 } };
 
 export function tabBarNavigation(screens: Screens) {
   const route = (name: RouteName) => <Stack.Screen name={name} component={screenOf(name, screens[name])} />;
