@@ -7,6 +7,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll } from 'vitest';
 
 import { startSandbox } from '../sandbox/server.mts';
+import type { RouteName } from '../src/navigation/routes.ts';
 import { CryptoHelper } from '../src/shell/crypto.ts';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -69,6 +70,27 @@ async function signIn(page: Page, url: string, account: keyof typeof accounts) {
     ${secretStore()}
     for (const key of ['submitLogin', 'lastLoginUser']) await store.secrets.set(key, ${JSON.stringify(stored)});
   })()`);
+}
+
+/** Opens a route as a screen of the app would, with the navigation that the tabs were drawn with. */
+async function open(page: Page, route: string, params: object) {
+  await page.getByRole('tab').first().waitFor();
+  await page.evaluate(
+    ([name, handedOver]) => {
+      interface Drawn {
+        memoizedProps?: { navigation?: { navigate?: (name: string, params: object) => void } };
+        return: Drawn | null;
+      }
+      const tab = document.querySelector('[role=tab]') as unknown as Record<string, Drawn>;
+      const key = Object.keys(tab).find(field => field.startsWith('__reactFiber$'))!;
+      for (let drawn: Drawn | null = tab[key]!; drawn; drawn = drawn.return) {
+        const { navigation } = drawn.memoizedProps ?? {};
+        if (navigation?.navigate) return navigation.navigate(name, handedOver);
+      }
+      throw new Error('no navigation');
+    },
+    [route, params] as const,
+  );
 }
 
 export interface LogEntry {
@@ -139,6 +161,8 @@ export async function openDesk({
     url,
     page,
     errors,
+    /** Straight to a screen whose way in belongs to another walk. */
+    open: (route: RouteName, params: object) => open(page, route, params),
     log: async () => (await (await control('GET', 'log')).json()) as LogEntry[],
     /** Texts published to the topics that begin so, since the last clearing. */
     published: async (topic: string) =>
