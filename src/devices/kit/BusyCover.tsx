@@ -8,13 +8,14 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
+import { Appear } from './Appear';
 import type { Busy } from './Busy';
 import type { UpgradeWait } from './firmware';
 
 /** Without `onBack` nothing but its owner takes it away. */
 const Cover = ({ visible, text, onBack }: { visible: boolean; text: string; onBack?: () => void }) => (
   <Overlay visible={visible} layer="cover" onBack={onBack}>
-    <View style={styles.shade}>
+    <Appear after={250} style={styles.shade}>
       <View role="status" style={styles.box} testID="busy">
         <ActivityIndicator size={44} color={colors.card} />
         <Text style={styles.text}>{text}</Text>
@@ -25,7 +26,7 @@ const Cover = ({ visible, text, onBack }: { visible: boolean; text: string; onBa
           </Touch>
         ) : null}
       </View>
-    </View>
+    </Appear>
   </Overlay>
 );
 

@@ -28,7 +28,7 @@ export const DeviceCard = observer(({ binding, fname, zaiXian, ...firmware }: De
   const { guJianVersion, guJianBanBen, guJianShengJi } = firmware;
   const current = isUpToDate(guJianVersion, guJianBanBen);
   return (
-    <Card style={styles.card}>
+    <Card>
       <Touch
         label={`${state.nickName} ${t('SC1000188')}`}
         onPress={() => (state.isShowUpdateName = true)}
@@ -45,9 +45,7 @@ export const DeviceCard = observer(({ binding, fname, zaiXian, ...firmware }: De
             </Text>
           ) : null}
           <View style={styles.name}>
-            <Text numberOfLines={2} style={styles.nickName}>
-              {state.nickName}
-            </Text>
+            <Text style={styles.nickName}>{state.nickName}</Text>
             <Picture name="edit" size={16} color={colors.faint} />
           </View>
           <Text style={[styles.online, { color: zaiXian ? colors.good : colors.quiet }]} testID="online">
@@ -56,7 +54,7 @@ export const DeviceCard = observer(({ binding, fname, zaiXian, ...firmware }: De
         </View>
       </Touch>
       <View style={styles.firmware}>
-        <Text style={styles.small}>{t('SC1000156')}</Text>
+        <Text style={styles.label}>{t('SC1000156')}</Text>
         <Text style={styles.version} testID="firmware">
           {current ? guJianVersion : `${t('SC1000158')}:${guJianBanBen}`}
         </Text>
@@ -71,16 +69,23 @@ export const DeviceCard = observer(({ binding, fname, zaiXian, ...firmware }: De
 });
 
 const styles = StyleSheet.create({
-  card: { flexDirection: 'row', alignItems: 'center', minHeight: 96, gap: 12 },
-  device: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 14 },
+  device: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingVertical: 16 },
   badge: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
   names: { flex: 1, gap: 2 },
   small: { fontSize: 12, color: colors.quiet },
-  name: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   nickName: { flexShrink: 1, fontSize: 18, fontWeight: '600' },
   online: { fontSize: 13, fontWeight: '600' },
-  firmware: { alignItems: 'flex-end', gap: 4 },
-  version: { fontSize: 14, fontVariant: ['tabular-nums'] },
-  upgrade: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 12, paddingVertical: 5 },
+  firmware: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.line,
+  },
+  label: { flex: 1, color: colors.quiet },
+  version: { fontVariant: ['tabular-nums'] },
+  upgrade: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 14, paddingVertical: 6 },
   upgradeText: { fontSize: 13, fontWeight: '600', color: '#a85c12' },
 });

@@ -63,5 +63,5 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 50 },
   label: { flex: 1, fontSize: 16 },
   time: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  input: { width: 44, flex: 0, textAlign: 'center' },
+  input: { flexGrow: 0, flexBasis: 44, textAlign: 'center' },
 });

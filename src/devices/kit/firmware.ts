@@ -4,6 +4,8 @@ import { DateUtils } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
 import type { Report } from '../../shell/report';
 import { escaped } from '../../shell/rest';
+import type { DeviceRecord } from '../record';
+import type { DeviceLink } from './DeviceLink';
 import { numberOf } from './wire';
 
 /** Versions are ordered as texts: "V1.10.0" comes before "V1.9.0". "--" stands for one that is not known. */
@@ -154,6 +156,20 @@ export class UpgradeWait {
       this.lower();
       this.screen.toast(t('SC1000168'));
     });
+  }
+
+  /** Asks the device to renew its Wi-Fi module. `again` as in `DeviceLink.command`. */
+  request(
+    link: DeviceLink,
+    { macAddress, guJianDownLoadUrl: url }: Pick<DeviceRecord, 'macAddress' | 'guJianDownLoadUrl'>,
+    method: 'update' | 'upload',
+    again?: () => void,
+  ): void {
+    if (!url) return this.screen.toast(failureText(undefined));
+    link.command(() => {
+      this.raise();
+      link.publish(`ServerProducerToClient${macAddress}`, wifiUpgradeText(macAddress, url, method));
+    }, again);
   }
 
   lower(): void {

@@ -4,7 +4,7 @@ import { emit } from '../../shell/events';
 import { Busy } from '../kit/Busy';
 import { DeviceBinding, Schedules } from '../kit/deviceRest';
 import { DeviceLink } from '../kit/DeviceLink';
-import { failureText, UpgradeWait, wifiUpgradeText } from '../kit/firmware';
+import { UpgradeWait } from '../kit/firmware';
 import { Inching } from '../kit/Inching';
 import { PowerOn } from '../kit/PowerOn';
 import { numberOf, secMs } from '../kit/wire';
@@ -151,11 +151,6 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   guJianShengJi() {
-    const { guJianDownLoadUrl: url } = this.device;
-    if (!url) return this.toast(failureText(undefined));
-    this.link.command(() => {
-      this.upgrade.raise();
-      this.tell(wifiUpgradeText(this.mac, url, 'upload'));
-    });
+    this.upgrade.request(this.link, this.device, 'upload');
   }
 }

@@ -6,7 +6,7 @@ import { t, type TextKey } from '../../shell/i18n';
 import { Busy } from '../kit/Busy';
 import { DeviceBinding, Schedules } from '../kit/deviceRest';
 import { DeviceLink } from '../kit/DeviceLink';
-import { failureText, UpgradeWait, wifiUpgradeText } from '../kit/firmware';
+import { UpgradeWait } from '../kit/firmware';
 import { numberOf, secMs, within } from '../kit/wire';
 import type { DeviceParams } from '../record';
 
@@ -149,11 +149,6 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   guJianShengJi() {
-    const { guJianDownLoadUrl: url } = this.device;
-    if (!url) return this.toast(failureText(undefined));
-    this.link.command(() => {
-      this.upgrade.raise();
-      this.tell(wifiUpgradeText(this.mac, url, 'upload'));
-    });
+    this.upgrade.request(this.link, this.device, 'upload');
   }
 }
