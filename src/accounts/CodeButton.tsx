@@ -13,7 +13,7 @@ export const CodeButton = observer(({ code, onPress }: { code: VerificationCode;
   return (
     <Touch onPress={() => sendMsg || onPress()} style={styles.button} testID="code-button">
       <Text numberOfLines={2} style={[styles.text, sendMsg && styles.counting]}>
-        {sendMsg ? `${time}s${t('ZHUCE重新发送')}` : t('S0000032')}
+        {sendMsg ? `${time}s${t('ZHUCE重新发送')}` : t('S0000032').trim()}
       </Text>
     </Touch>
   );

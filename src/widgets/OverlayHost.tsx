@@ -80,8 +80,8 @@ const AlertButtons = ({ buttons }: { buttons: AlertButton[] }) => (
         <Text
           style={[
             styles.alertButtonText,
-            button.tone === 'danger' && { color: colors.bad },
             (button.tone === 'quiet' || n < buttons.length - 1) && { color: colors.quiet, fontWeight: '400' },
+            button.tone === 'danger' && { color: colors.bad },
           ]}
         >
           {button.text}
