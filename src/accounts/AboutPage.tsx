@@ -6,7 +6,7 @@ import { usePlace } from '../navigation/asScreen';
 import { t, type TextKey } from '../shell/i18n';
 import { settings } from '../shell/settings';
 import { Text } from '../widgets/Text';
-import { colors } from '../widgets/theme';
+import { colors, radius, space } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 
 /** The same in both languages. */
@@ -24,7 +24,7 @@ export function AboutPage() {
     <ScrollView style={styles.page} contentContainerStyle={[styles.content, { paddingBottom: bottom }]}>
       <View style={styles.band}>
         <View style={styles.brand}>
-          <Text role="heading" adjustsFontSizeToFit numberOfLines={1} style={styles.word}>
+          <Text role="heading" style={styles.word}>
             {t('SW10001')}
           </Text>
           <View style={styles.tagline}>
@@ -60,14 +60,20 @@ const Paragraph = ({ indent, text }: { indent: TextKey; text: TextKey }) => (
 );
 
 const styles = StyleSheet.create({
-  page: { backgroundColor: colors.card },
+  page: { backgroundColor: colors.page },
   content: { flexGrow: 1 },
   band: { flexGrow: 1, flexBasis: 0, minHeight: 150, alignItems: 'center', justifyContent: 'center' },
   brand: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 10 },
-  word: { width: '33%', paddingRight: 5, textAlign: 'right', color: colors.accent, fontSize: 26 },
-  tagline: { width: '67%', paddingLeft: 5, borderLeftWidth: 2, borderLeftColor: colors.accent },
-  italic: { color: colors.accent, fontSize: 16, fontStyle: 'italic' },
-  profile: { marginHorizontal: 10, padding: 10, gap: 10, borderWidth: 1, borderColor: '#000000', borderRadius: 8 },
+  word: { paddingRight: 5, color: colors.accent, fontSize: 26 },
+  tagline: { flexShrink: 1, paddingLeft: 5, borderLeftWidth: 2, borderLeftColor: colors.accent },
+  italic: { color: colors.accent, fontSize: 14, lineHeight: 21, fontStyle: 'italic' },
+  profile: {
+    marginHorizontal: space,
+    padding: space,
+    gap: 10,
+    borderRadius: radius.card,
+    backgroundColor: colors.card,
+  },
   paragraph: { lineHeight: 23 },
   invisible: { color: colors.card },
   owner: { color: colors.quiet, fontSize: 13, lineHeight: 20 },

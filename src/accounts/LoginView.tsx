@@ -89,6 +89,7 @@ function LoginView({ screen }: { screen: Login }) {
           <TextLink text={t('S000007')} onPress={() => screen.place.navigate('ZhaoHuiMiMa')} />
           <TextLink text={t('S000008')} accent onPress={() => screen.place.navigate('ZhuCe')} />
         </View>
+        <View style={styles.rest} />
         {Number(globals.isIosOnline) === 1 ? <Consent screen={screen} on={state.confirm} /> : null}
       </ScrollView>
       <LanguageList
@@ -189,7 +190,7 @@ const styles = StyleSheet.create({
     backgroundImage: glow,
   } as object,
   content: { flexGrow: 1, paddingHorizontal: 20 },
-  brand: { flexGrow: 1, minHeight: 172, maxHeight: 300, alignItems: 'center', justifyContent: 'center' },
+  brand: { flexGrow: 1, minHeight: 172, alignItems: 'center', justifyContent: 'center' },
   mark: {
     width: 68,
     height: 68,
@@ -216,17 +217,18 @@ const styles = StyleSheet.create({
   link: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 4 },
   linkText: { color: colors.quiet, fontSize: 14 },
   accent: { color: colors.accent, fontWeight: '600' },
+  rest: { flexGrow: 1 },
   consent: {
-    marginTop: 'auto',
+    marginHorizontal: -12,
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',
     justifyContent: 'center',
   },
-  tick: { width: 40, height: 44, alignItems: 'center', justifyContent: 'center' },
-  consentText: { color: colors.quiet, fontSize: 13 },
-  legal: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 2 },
-  legalText: { color: colors.text, fontSize: 13 },
+  tick: { width: 44, height: 44, marginRight: -8, alignItems: 'center', justifyContent: 'center' },
+  consentText: { color: colors.quiet, fontSize: 12 },
+  legal: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 1 },
+  legalText: { color: colors.text, fontSize: 12 },
   lined: { fontSize: 15, textDecorationLine: 'underline' },
   welcome: { fontSize: 15, lineHeight: 23 },
   documents: { marginTop: 8, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
