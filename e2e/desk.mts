@@ -4,7 +4,6 @@ import { fileURLToPath } from 'node:url';
 
 import { buildSync } from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { afterAll } from 'vitest';
 
 import { startSandbox } from '../sandbox/server.mts';
 import type { RouteName } from '../src/navigation/routes.ts';
@@ -17,7 +16,7 @@ const chromiumPath =
 
 export interface DeskOptions {
   /** Signed in from the start, without a walk through the sign-in screen. */
-  account?: 'main' | 'second' | 'visitor' | null;
+  account?: keyof typeof accounts | null;
   language?: 'en' | 'zh';
   /** So many relays in one more category. */
   load?: number;
@@ -33,6 +32,7 @@ const accounts = {
   main: ['13800138000', '123456'],
   second: ['13800138001', '123456'],
   visitor: ['13900000000', '654321'],
+  abroad: ['owner@example.com', '123456'],
 } as const;
 
 /** The app's own secure store, as a script for the page: what it writes is what the app reads. */
@@ -47,18 +47,22 @@ const secretStore = () =>
 
 let browser: Promise<Browser> | undefined;
 const ends: (() => Promise<unknown>)[] = [];
-afterAll(async () => {
+export async function closeDesks() {
   for (const end of ends.splice(0).toReversed()) await end();
   await (await browser)?.close();
   browser = undefined;
-});
+}
+// A benchmark opens a desk too, and closes it by itself.
+if (process.env.VITEST) (await import('vitest')).afterAll(closeDesks);
 
 async function signIn(page: Page, url: string, account: keyof typeof accounts) {
   const [phone, password] = accounts[account];
   const form = new FormData();
   form.append(
     'params',
-    CryptoHelper.encrypt(`{dianHuaQuHao:"+86",phone:"${phone}",password:"${password}",locale:"en_US"}`),
+    CryptoHelper.encrypt(
+      `{dianHuaQuHao:"${phone.includes('@') ? '+1' : '+86'}",phone:"${phone}",password:"${password}",locale:"en_US"}`,
+    ),
   );
   const answer = (await (await fetch(`${url}/api/user/login?lang=en_US`, { method: 'POST', body: form })).json()) as {
     result: { phone: string; appLoginToken: string };
