@@ -27,6 +27,7 @@ export const screens: Screens = {
   TianJiaZhangHaoScreen: () => import('./devices/management/AddShareView'),
   WIFIFirmwareUpgradeScreen: () => import('./devices/firmware/WifiUpgradeView'),
   WoDeIndexScreen: () => import('./accounts/ProfileView'),
+  WoDeSheBeiIndexScreen: () => import('./devices/list/DeviceListView'),
   WoDeYinSiZhengCeScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.PrivacyPolicy })),
   WoDeYongHuXieYiScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.UserAgreement })),
   YinSiZhengCeScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.PrivacyPolicy })),

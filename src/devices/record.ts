@@ -1,4 +1,8 @@
-/** What the back end says of one device that is bound to the account or shared with it. */
+/** What the back end says of one device that is bound to the account or shared with it, and what the app makes of it. */
+import type { RouteName } from '../navigation/routes';
+import type { Place } from '../navigation/Screen';
+import { settings } from '../shell/settings';
+
 export interface DeviceRecord {
   /** The binding of this user to this device: requests about the device carry it. */
   businessId: string;
@@ -37,4 +41,39 @@ export interface DeviceParams {
   title: string;
   /** The header's button, once the screen has put it there. */
   navigateCaoZuoPress: () => void;
+}
+
+/** Classes of products that the app treats each in its own way, in the order in which a record is compared. */
+const classes = [
+  'relaySwitchClassId',
+  'motorControllerClassId',
+  'thSensorClassId',
+  'thermostatClassId',
+  'thermostatV2ClassId',
+  'thermostatV2bClassId',
+  'multiChannelClassId',
+  'powerSupplyClassId',
+  'acPowerMeterClassId',
+  'timeClockClassId',
+  'pwmGeneratorClassId',
+  'pwmGeneratorBClassId',
+  'weatherClockClassId',
+  'heatingPadClassId',
+] as const;
+/** "speaker": a Bluetooth speaker that only this phone knows. */
+export type DeviceClass = (typeof classes)[number] | 'speaker';
+
+const { products } = settings;
+const byId = new Map(classes.toReversed().map(name => [products[name], name]));
+const speakerProduct = 'blue-device-product';
+
+/** Nothing for a product that this app is too old for. */
+export const classOf = (record: DeviceRecord): DeviceClass | undefined =>
+  byId.get(record.productClassifyBusinessId) ?? (record.productBusinessId === speakerProduct ? 'speaker' : undefined);
+
+/** Opens the screen that the back end chose for the product. */
+export function openDevice(place: Place, record: DeviceRecord, fname = ''): void {
+  if (classOf(record) === 'speaker') return place.navigate('BlueYinXiangScreen', { lianJieMAC: record.businessId });
+  const params = { shebeiValue: record, fname, title: record.nickName } satisfies Partial<DeviceParams>;
+  place.navigate(record.controllerURL as RouteName, params);
 }

@@ -7,7 +7,7 @@ import { phone } from '../platform/phone';
 import { t, type TextKey } from '../shell/i18n';
 import { Picture } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
-import { colors } from '../widgets/theme';
+import { bandGround, colors } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 import type { HeaderButton, HeaderKind } from './headers';
 
@@ -100,10 +100,7 @@ function Right({ button, params }: { button: HeaderButton; params: Record<string
 
 const styles = StyleSheet.create({
   band: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.accent },
-  picture: {
-    experimental_backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
-    backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
-  } as object,
+  picture: bandGround,
   side: { width: 88, alignItems: 'flex-start' },
   end: { alignItems: 'flex-end' },
   title: { flex: 1, textAlign: 'center', color: colors.card, fontSize: 18, fontWeight: '600' },

@@ -1569,4 +1569,5 @@ export const texts = {
   // What only a screen reader says.
   返回: ['Back', '返回'],
   更多选项: ['More options', '更多选项'],
+  刷新: ['Refresh', '刷新'],
 } satisfies Record<string, readonly [string | null, string]>;

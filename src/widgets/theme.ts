@@ -22,3 +22,10 @@ export const colors = {
 
 export const radius = { card: 14, button: 24, field: 12 } as const;
 export const space = 16;
+
+/** Ground of the coloured band at the top of every screen; a phone and a browser know it by different names. */
+export const bandGround = {
+  backgroundColor: colors.accent,
+  experimental_backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
+  backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
+} as object;

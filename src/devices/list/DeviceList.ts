@@ -1,0 +1,547 @@
+/** The home of the app: the devices of one category at a time, what they say, and what can be done to them from here. */
+import { reaction } from 'mobx';
+
+import { isVisitor } from '../../accounts/session';
+import { Screen, watched } from '../../navigation/Screen';
+import { keyboard } from '../../platform/keyboard';
+import { phone } from '../../platform/phone';
+import { alert } from '../../shell/alerts';
+import { DateUtils } from '../../shell/dates';
+import { globals } from '../../shell/globals';
+import { t } from '../../shell/i18n';
+import { type Message, mqttClient, mqttInit } from '../../shell/mqtt';
+import type { Endpoint } from '../../shell/rest';
+import { settings } from '../../shell/settings';
+import {
+  forGood,
+  userBlueDevicesStorageDB,
+  userLoginStorageDB,
+  userXuanZhongFenLeiStorageDB,
+} from '../../shell/storage';
+import { categoryCalls, categoryName, localGroupId } from '../kit/categories';
+import { is } from '../kit/readings';
+import { type DeviceRecord, openDevice, type UserDeviceClassify } from '../record';
+import { checkDeviceError } from './abnormal';
+import { live } from './live';
+import { startBluetoothScan } from './powerSuppliesNearby';
+import type { TileActions } from './tiles';
+
+const calls = {
+  getClassifyById: { path: '/api/userDevice/getUserDeviceClassifyByClassifyId', query: ['classifyId'] },
+  selectFenLei: {
+    path: '/api/userDevice/updateUserDeviceClassifyId',
+    params: ['businessId', 'userClassifyBusinessId'],
+    code: 'ERR00020',
+  },
+} satisfies Record<string, Endpoint>;
+
+/** A speaker as this phone remembers it: both ids are the one that Bluetooth knows it by. */
+interface SpeakerRecord {
+  MAC: string;
+  businessId: string;
+  nickName: string;
+  productBusinessId: string;
+}
+const selectedKey = { key: 'localClassifyId' };
+const speakersKey = { key: 'localBlueDevice' };
+const redrawEvery = 2000;
+/** Between two questions to a meter. */
+const refreshEvery = 5000;
+/** Subscribing many devices stops for the user's taps after so many ms. */
+const breath = 8;
+
+/** "init" chooses a category, the last one or the first; "selectClose" stays where the user is. */
+type Mode = 'init' | 'selectClose';
+
+/** What an area of the storage holds under a key: a value or none. An expired one is removed, and gives nothing at all. */
+async function stored(area: typeof userLoginStorageDB, key: { key: string }): Promise<{ value?: unknown } | undefined> {
+  try {
+    return { value: await area.load(key) };
+  } catch (error) {
+    if ((error as Error).name !== 'ExpiredError') return {};
+    await area.remove(key).catch(() => undefined);
+    return undefined;
+  }
+}
+
+export class DeviceList extends Screen implements TileActions {
+  readonly state = watched({
+    /** The devices of the selected category, as far as the search has left them. */
+    resultData: [] as DeviceRecord[],
+    sheBeiFenLeiData: [] as UserDeviceClassify[],
+    dangQianFenLeiId: '',
+    dangQianFenLeiName: '',
+    isLoadComplete: false,
+    requestFail: false,
+    dangQianSouSuoTiaoJian: '',
+    /** Off: offline devices are hidden. */
+    showAll: true,
+    /** On: only what is not as it should be. */
+    showError: false,
+    isFenLeiXuanZeShow: false,
+    menuModalShow: false,
+    selectFenLeiVisable: false,
+    tianJiaXinFenLei: false,
+    xinJianSheBeiMingCheng: '',
+    dangQianSheBeiFenXiangVisable: false,
+    dangQianSheBeiFenXiangRen: '',
+    newShareDeviceVisable: false,
+    requestLocationVissable: false,
+    scanTiShi: '',
+    /** Counts the wishes to see the list's beginning. */
+    toTop: 0,
+  });
+  /** The visitor's account while it is signed in: it has nothing but what this phone knows. */
+  private phone = '';
+  private isSearch = false;
+  private souSouQianShuJu: DeviceRecord[] | undefined;
+  private dangQianYiDongSheBei = '';
+  private retryTimes = 0;
+  /** For the life of the screen. */
+  private retryTimes2 = 0;
+  /** When a meter was last asked by hand. */
+  private dianJiPinLv = 0;
+  /** What the back end last sent, and of which category. */
+  private loaded: { id: string; devices: DeviceRecord[] } = { id: '', devices: [] };
+  /** The newest request for devices: what an older one brings is no longer wanted. */
+  private newest = 0;
+  /** The list has come before the broker: what it shows is new when the broker follows. */
+  private isAhead = false;
+  private timers: (() => void)[] = [];
+
+  protected override open(): void {
+    live.start();
+    this.own(keyboard.onGone(() => this.searchDeviceOnJsArray()));
+    this.own(() => mqttClient.removeListener('messageReceived', this.hear));
+    // Reports wait for the next tick, but whatever else is drawn shows them too.
+    const drawing = reaction(
+      () => ({ ...this.state }),
+      () => live.draw(),
+    );
+    this.own(drawing);
+    this.listen('mqttChongLian', () => this.connected());
+    this.listen('refSheBeiFenLei', () => this.reload());
+    this.listen('refSheBeiFenLeiDuoTongDao', () => this.reload());
+    this.listen('refSheBeiFenLeiShanChuFenLei', () => this.reload('init'));
+    this.listen('refGetSheBeiFenLei', () => void this.getAllUserDeviceClassify('selectClose'));
+    this.listen('findnowstatus', mac => mqttClient.isConnected() && live.askStatus(mac));
+    this.listen('tianJiaSheBei', () => this.tianJiaSheBei());
+    void this.startUp();
+  }
+
+  /** From the retry page it runs once more. */
+  private async startUp(): Promise<void> {
+    for (const stop of this.timers.splice(0)) stop();
+    const scan = this.every(redrawEvery, () => {
+      if (!this.state.resultData.length) return;
+      scan();
+      void startBluetoothScan(this, text => this.askForPermission(text));
+    });
+    this.timers = [this.every(redrawEvery, () => live.draw()), scan];
+    const login = await stored(userLoginStorageDB, { key: 'lastLoginUser' });
+    if (!this.isOpen) return;
+    const account = (login?.value as { phone?: string } | undefined)?.phone;
+    if (account !== undefined && isVisitor(account)) return this.beginAsVisitor();
+    this.isAhead = !mqttClient.isConnected();
+    this.listenToBroker();
+    await this.getAllUserDeviceClassify('init');
+  }
+
+  private async beginAsVisitor(): Promise<void> {
+    // Only to see whether the sign-in still holds.
+    void this.call(categoryCalls.getAllUserDeviceClassify);
+    this.phone = settings.visitorAccount;
+    this.state.sheBeiFenLeiData = [localGroup()];
+    await this.showLocalGroup();
+  }
+
+  retry(): void {
+    this.state.requestFail = false;
+    void this.startUp();
+  }
+
+  // The broker
+
+  /** The screen's own handler takes the place of its earlier one. */
+  private listenToBroker(): void {
+    mqttClient.removeListener('messageReceived', this.hear);
+    mqttClient.on('messageReceived', this.hear);
+    if (!mqttClient.isConnected()) return mqttInit();
+    // An e-mail address may hold signs that a subscription must not.
+    if (this.newShare && !/[+#]/.test(this.newShare)) mqttClient.subscribe(this.newShare, 1);
+  }
+
+  /** Where the cloud announces that somebody shares a device with this account. */
+  private get newShare(): string {
+    const account = globals.curUserPhone.split('-')[1];
+    return account ? `newshare${account}` : '';
+  }
+
+  private readonly hear = (message: Message): void => {
+    if (message.destinationName === this.newShare) {
+      this.state.newShareDeviceVisable = true;
+      // The categories too: the first share brings the one that holds them.
+      void this.getAllUserDeviceClassify('selectClose');
+    } else live.hear(message, this.getListInfoByMac);
+  };
+
+  private readonly getListInfoByMac = (mac: string): DeviceRecord | undefined =>
+    this.state.resultData.find(({ macAddress }) => macAddress === mac);
+
+  private connected(): void {
+    if (!this.isAhead) return this.reload();
+    this.isAhead = false;
+    live.forgetSubscribed();
+    this.listenToBroker();
+    void this.subscribe(this.loaded.devices);
+  }
+
+  /** Whatever may have changed: everything is asked again. */
+  private reload(mode: Mode = this.state.dangQianFenLeiId ? 'selectClose' : 'init'): void {
+    live.forgetSubscribed();
+    this.listenToBroker();
+    void this.getAllUserDeviceClassify(mode);
+  }
+
+  // Categories and their devices
+
+  async getAllUserDeviceClassify(mode: Mode): Promise<void> {
+    const { state } = this;
+    // What a visitor has may have changed too, but the back end knows nothing of it.
+    if (this.phone) return this.showLocalGroup();
+    const answer = await this.ask<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
+    if (answer && !answer.success) return this.refused(categoryCalls.getAllUserDeviceClassify, answer);
+    if (!Array.isArray(answer?.result)) {
+      if (this.retryTimes2 < 3) {
+        this.retryTimes2++;
+        return this.getAllUserDeviceClassify(mode);
+      }
+      state.requestFail = true;
+      return;
+    }
+    const all = (state.sheBeiFenLeiData = [...answer.result, localGroup()]);
+    await (mode === 'init' ? this.getLocalClassfyStorage(all[0]!) : this.getAllFenLei(state.dangQianFenLeiId));
+  }
+
+  /** Back to the category that the user last chose, while there is one. */
+  private async getLocalClassfyStorage(first: UserDeviceClassify): Promise<void> {
+    const before = this.state.dangQianFenLeiId;
+    const last = await stored(userXuanZhongFenLeiStorageDB, selectedKey);
+    if (!last) return;
+    let category: UserDeviceClassify | undefined = first;
+    if (last.value === localGroupId) category = localGroup();
+    else if (typeof last.value === 'string' && last.value) {
+      const classifyId = last.value;
+      const answer = await this.call<UserDeviceClassify | null>(calls.getClassifyById, { classifyId });
+      if (!answer) return;
+      category = answer.result ? { businessId: classifyId, name: answer.result.name } : first;
+    }
+    // The user may have chosen meanwhile.
+    if (this.isOpen && this.state.dangQianFenLeiId === before) await this.select(category);
+  }
+
+  private select(category: UserDeviceClassify): Promise<void> {
+    this.state.dangQianFenLeiId = category.businessId;
+    this.state.dangQianFenLeiName = categoryName(category);
+    return this.getAllFenLei(category.businessId);
+  }
+
+  async getAllFenLei(id: string): Promise<void> {
+    if (id === localGroupId) return this.showLocalGroup();
+    const { state } = this;
+    const request = ++this.newest;
+    state.isLoadComplete = false;
+    // While the same category comes anew, its tiles stay.
+    if (this.loaded.id !== id) this.show(id, []);
+    const answer = await this.ask<DeviceRecord[]>(categoryCalls.getDevicesByClassifyId, { classifyId: id });
+    if (request !== this.newest) return;
+    if (answer && !answer.success) return this.refused(categoryCalls.getDevicesByClassifyId, answer);
+    const devices = answer?.result ?? [];
+    if (!answer || !Array.isArray(devices)) {
+      this.show(id, []);
+      state.requestFail = true;
+      return;
+    }
+    this.show(id, devices);
+    state.isLoadComplete = true;
+    this.forgetSearch();
+    live.requestedDeviceCount += devices.length;
+    this.later(3000, () => {
+      live.requestedDeviceCount = 0;
+      live.pushOnline();
+    });
+    this.checkProducts(id, devices);
+    await this.subscribe(devices);
+  }
+
+  /** Takes the place of the tiles, whatever the search had left of them. */
+  private show(id: string, devices: DeviceRecord[]): void {
+    this.loaded = { id, devices };
+    this.state.resultData = devices;
+  }
+
+  private forgetSearch(): void {
+    this.state.dangQianSouSuoTiaoJian = '';
+    this.souSouQianShuJu = undefined;
+  }
+
+  /** A record without its product is half written: the next answer may have it whole. */
+  private checkProducts(id: string, devices: DeviceRecord[]): void {
+    const strange = devices.filter(({ productBusinessId }) => !productBusinessId);
+    if (strange.length && this.retryTimes < 3) {
+      this.retryTimes++;
+      void this.getAllFenLei(id);
+      return;
+    }
+    this.retryTimes = 0;
+    for (const record of strange) alert('', JSON.stringify(record));
+  }
+
+  /** Many devices are a lot to say at once: the user's taps come in between. */
+  private async subscribe(devices: DeviceRecord[]): Promise<void> {
+    const request = this.newest;
+    let since = Date.now();
+    for (const { macAddress, isHaveChild } of devices) {
+      if (!mqttClient.isConnected()) return mqttInit();
+      live.getIsOnLine(macAddress);
+      if (is(isHaveChild, 1)) live.getDuoLuParam(macAddress);
+      if (Date.now() - since < breath) continue;
+      await new Promise(resolve => setTimeout(resolve));
+      if (!this.isOpen || request !== this.newest) return;
+      since = Date.now();
+    }
+  }
+
+  /** The speakers that this phone has been connected to. */
+  private async showLocalGroup(): Promise<void> {
+    const request = ++this.newest;
+    const speakers = await stored(userBlueDevicesStorageDB, speakersKey);
+    if (!speakers || !this.isOpen || request !== this.newest) return;
+    this.showSpeakers(speakers.value);
+  }
+
+  private showSpeakers(speakers: unknown): void {
+    const { state } = this;
+    this.forgetSearch();
+    state.dangQianFenLeiId = localGroupId;
+    state.dangQianFenLeiName = localGroup().name;
+    // The back end knows no screen, class or address of them.
+    const records = (Array.isArray(speakers) ? (speakers as SpeakerRecord[]) : []).map(speaker => ({
+      ...speaker,
+      macAddress: speaker.MAC,
+      controllerURL: '',
+      productClassifyBusinessId: '',
+    }));
+    this.show(localGroupId, records);
+    state.isLoadComplete = true;
+  }
+
+  /** A bin without a question: the speaker itself brings it back. */
+  removeBlueDeviceLocalStorage(businessId: string): void {
+    void this.removeSpeaker(businessId);
+  }
+
+  private async removeSpeaker(businessId: string): Promise<void> {
+    const speakers = await stored(userBlueDevicesStorageDB, speakersKey);
+    if (!speakers || !this.isOpen) return;
+    const left = Array.isArray(speakers.value)
+      ? (speakers.value as SpeakerRecord[]).filter(speaker => speaker.businessId !== businessId)
+      : undefined;
+    if (left) void userBlueDevicesStorageDB.save({ ...speakersKey, data: left, expires: forGood });
+    this.newest++;
+    this.showSpeakers(left);
+  }
+
+  /** The strip knows the selected category by its name, and leaves it alone. */
+  tapCategory(category: UserDeviceClassify): void {
+    if (categoryName(category) !== this.state.dangQianFenLeiName) this.choose(category);
+  }
+
+  choose(category: UserDeviceClassify): void {
+    this.state.isFenLeiXuanZeShow = false;
+    live.requestedDeviceCount = 0;
+    this.saveLocalClassfyStorage(category.businessId);
+    void this.select(category);
+  }
+
+  /** Other screens hand back the category that they have put a device into. */
+  readonly returnData = (category: UserDeviceClassify): void => {
+    live.forgetReports();
+    this.choose(category);
+  };
+
+  private saveLocalClassfyStorage(id: string): void {
+    this.flatListToTop();
+    void userXuanZhongFenLeiStorageDB.save({ ...selectedKey, data: id, expires: forGood });
+  }
+
+  private flatListToTop(): void {
+    this.state.toTop++;
+  }
+
+  // Search
+
+  focusSearch(): void {
+    this.isSearch = true;
+  }
+
+  clearSearch(): void {
+    this.state.dangQianSouSuoTiaoJian = '';
+    this.isSearch = true;
+    this.searchDeviceOnJsArray();
+  }
+
+  /** A second search looks only through what the first has left; without a text the list from before it is back. */
+  private searchDeviceOnJsArray(): void {
+    if (!this.isSearch) return;
+    this.isSearch = false;
+    const { state } = this;
+    const text = state.dangQianSouSuoTiaoJian;
+    if (text) {
+      this.souSouQianShuJu = state.resultData;
+      state.resultData = state.resultData.filter(({ nickName }) => nickName.includes(text));
+    } else if (this.souSouQianShuJu?.length) state.resultData = this.souSouQianShuJu;
+    this.flatListToTop();
+  }
+
+  /** What the two switches of the menu leave to be seen. */
+  isShown(record: DeviceRecord): boolean {
+    const { showAll, showError } = this.state;
+    if (showAll && !showError) return true;
+    const now = live.of(record.macAddress);
+    if (!now.online) return showAll;
+    return !showError || checkDeviceError(record, now);
+  }
+
+  // Header, panel and menu
+
+  xuanZeFenLeiShow(): void {
+    if (this.state.isLoadComplete) this.state.isFenLeiXuanZeShow = !this.state.isFenLeiXuanZeShow;
+    else this.toast(t('WODESHEBEI请等待设备加载完成后再切换分组'));
+  }
+
+  openPanel(): void {
+    this.state.menuModalShow = false;
+    this.xuanZeFenLeiShow();
+  }
+
+  openMenu(): void {
+    if (this.state.isFenLeiXuanZeShow) this.xuanZeFenLeiShow();
+    this.state.menuModalShow = true;
+  }
+
+  /** Every row of the menu closes it. */
+  private fromMenu(act: () => void): void {
+    this.state.menuModalShow = false;
+    act();
+  }
+  openManagement(): void {
+    this.fromMenu(() => this.place.navigate('SheBeiGuanLiScreen', { returnData: this.returnData }));
+  }
+  switchAll(): void {
+    this.fromMenu(() => (this.state.showAll = !this.state.showAll));
+  }
+  switchError(): void {
+    this.fromMenu(() => (this.state.showError = !this.state.showError));
+  }
+
+  openCategories(): void {
+    this.place.navigate('FenLeiGuanLiScreen');
+  }
+
+  tianJiaSheBei(): void {
+    globals.dangQainFenZuId = this.state.dangQianFenLeiId;
+    globals.dangQainFenZuName = this.state.dangQianFenLeiName;
+    this.place.navigate('TianJiaSheBeiScreen', { returnData: this.returnData });
+  }
+
+  private askForPermission(text: string): void {
+    if (this.state.requestLocationVissable) return;
+    this.state.scanTiShi = text;
+    this.state.requestLocationVissable = true;
+  }
+
+  openSettings(): void {
+    this.state.requestLocationVissable = false;
+    phone.open('app-settings:').catch((error: unknown) => console.log('settings', error));
+  }
+
+  // Moving a device to another category
+
+  yiDongSheBei({ businessId }: DeviceRecord): void {
+    this.dangQianYiDongSheBei = businessId;
+    void this.getSheBeiFenLei();
+  }
+
+  private async getSheBeiFenLei(): Promise<void> {
+    if (this.phone) return;
+    const answer = await this.call<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
+    if (!answer) return;
+    this.state.sheBeiFenLeiData = [...(answer.result ?? []), localGroup()];
+    this.state.selectFenLeiVisable = true;
+  }
+
+  async selectFenLei({ businessId }: UserDeviceClassify): Promise<void> {
+    this.state.selectFenLeiVisable = false;
+    const answer = await this.call(calls.selectFenLei, {
+      businessId: this.dangQianYiDongSheBei,
+      userClassifyBusinessId: businessId,
+    });
+    if (!answer) return;
+    this.toast(answer.successMsg?.[0]);
+    await this.getAllFenLei(this.state.dangQianFenLeiId);
+  }
+
+  newCategory(): void {
+    this.state.selectFenLeiVisable = false;
+    this.state.tianJiaXinFenLei = true;
+  }
+
+  async tianJiaXinFenLei(): Promise<void> {
+    const name = this.state.xinJianSheBeiMingCheng;
+    if (!name) return this.toast(t('SC1000119'));
+    this.state.tianJiaXinFenLei = false;
+    if (!(await this.call(categoryCalls.createUserDeviceClassify, { name }))) return;
+    this.state.xinJianSheBeiMingCheng = '';
+    await this.getAllUserDeviceClassify('selectClose');
+  }
+
+  fenXiangRen({ shareUserPhone = '' }: DeviceRecord): void {
+    this.state.dangQianSheBeiFenXiangRen = shareUserPhone;
+    this.state.dangQianSheBeiFenXiangVisable = true;
+  }
+
+  // What a tap on a tile does
+
+  openDevice(record: DeviceRecord): void {
+    openDevice(this.place, record);
+  }
+
+  /** The device's own report turns the picture. A text that can't go out now must not go out later. */
+  send(topic: string, text: string): void {
+    if (mqttClient.isConnected()) mqttClient.send(topic, text, 1, false);
+    else console.log(`no broker for ${topic}`);
+  }
+
+  kaiGuan(mac: string, state: 0 | 1): void {
+    const to = state === 1 ? 'close' : 'open';
+    this.send(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);
+  }
+
+  sheBeiSet(mac: string, method: string, value: number): void {
+    mqttInit(() =>
+      this.send(`APPWT${mac}`, `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`),
+    );
+  }
+
+  chaXunDianLiuDianYa(mac: string): void {
+    const now = DateUtils.getTimeStamp() * 1000;
+    if (now - this.dianJiPinLv <= refreshEvery) return this.toast(t('SC1000312'));
+    this.dianJiPinLv = now;
+    mqttInit(() =>
+      this.send(`PowerRefresh${mac}`, `{"method":"refresh", "MAC": "${mac}", "time":${DateUtils.getTimeStamp()}}`),
+    );
+  }
+}
+
+const localGroup = (): UserDeviceClassify => ({ businessId: localGroupId, name: t('WODESHEBEI我的蓝牙设备') });

@@ -1,0 +1,273 @@
+/** Draws the device list: header, then the tiles or the panel of categories, and what lies above them. */
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Animated, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+
+import { cutAccount } from '../../accounts/account';
+import { asScreen } from '../../navigation/asScreen';
+import { nativeDriver } from '../../platform/animation';
+import { t, type TextKey } from '../../shell/i18n';
+import { Button } from '../../widgets/Button';
+import { CustomModal } from '../../widgets/dialogs';
+import { Empty } from '../../widgets/Empty';
+import { Field } from '../../widgets/Field';
+import { Overlay } from '../../widgets/Overlay';
+import { Picture, type PictureName } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, radius } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { categoryName } from '../kit/categories';
+import { CategoryDialog } from '../kit/CategoryDialog';
+import { DeviceList } from './DeviceList';
+import { Grid } from './Grid';
+import { Header } from './Header';
+
+interface Props {
+  screen: DeviceList;
+}
+
+const DeviceListView = ({ screen }: Props) =>
+  screen.state.requestFail ? (
+    <Touch onPress={() => screen.retry()} style={styles.middle} testID="list-retry">
+      <Text style={styles.retry}>{t('WODESHEBEI网络错误点击重试')}</Text>
+    </Touch>
+  ) : (
+    <View style={styles.page}>
+      <Header screen={screen} />
+      <Content screen={screen} />
+      <Menu screen={screen} />
+      <Dialogs screen={screen} />
+    </View>
+  );
+
+export default asScreen(DeviceList, DeviceListView);
+
+const Content = observer(({ screen }: Props) => {
+  const { isLoadComplete, isFenLeiXuanZeShow, resultData } = screen.state;
+  if (isFenLeiXuanZeShow) return <Panel screen={screen} />;
+  return (
+    <View style={styles.fill}>
+      {isLoadComplete && !resultData.length ? <NoDevices screen={screen} /> : <Grid screen={screen} />}
+      {isLoadComplete ? null : <Loading key={String(resultData.length > 0)} anew={resultData.length > 0} />}
+    </View>
+  );
+});
+
+/** Comes softly and late, so that a quick answer finds nothing to take away. */
+function Loading({ anew }: { anew: boolean }) {
+  const [opacity] = useState(() => new Animated.Value(0));
+  useEffect(() => {
+    const delay = anew ? 1200 : 250;
+    const fade = Animated.timing(opacity, { toValue: 1, delay, duration: 200, useNativeDriver: nativeDriver });
+    fade.start();
+    return () => fade.stop();
+  }, [opacity, anew]);
+  return (
+    <Animated.View role="status" style={[styles.loading, anew && styles.loadingAnew, { opacity }]} testID="loading">
+      <View style={styles.loadingPill}>
+        <ActivityIndicator color={colors.accent} />
+        <Text style={styles.loadingText}>{` ${t('SC1000308')}`}</Text>
+      </View>
+    </Animated.View>
+  );
+}
+
+const NoDevices = ({ screen }: Props) => (
+  <View style={styles.none}>
+    <Empty picture="devices" lines={[t('SC1000120')]} />
+    <Button text={t('WODESHEBEI添加设备')} onPress={() => screen.tianJiaSheBei()} testID="add-first-device" />
+  </View>
+);
+
+/** All categories at once, for who has more than the strip can show. */
+const Panel = observer(({ screen }: Props) => (
+  <View style={styles.fill}>
+    <ScrollView contentContainerStyle={styles.panel}>
+      {screen.state.sheBeiFenLeiData.map(category => (
+        <Touch key={category.businessId} onPress={() => screen.choose(category)} style={styles.card}>
+          <View style={styles.dot} />
+          <Text numberOfLines={1} style={styles.cardText}>
+            {categoryName(category)}
+          </Text>
+        </Touch>
+      ))}
+      <Text style={styles.end}>{t('WODESHEBEI没有更多的分类了')}</Text>
+    </ScrollView>
+    <Touch onPress={() => screen.openCategories()} style={styles.bar}>
+      <Text style={styles.barText}>{t('分类管理')}</Text>
+    </Touch>
+  </View>
+));
+
+const Menu = observer(({ screen }: Props) => {
+  const { menuModalShow, showAll, showError } = screen.state;
+  const close = () => (screen.state.menuModalShow = false);
+  const row = (picture: PictureName, text: TextKey, onPress: () => void) => (
+    <Touch onPress={onPress} style={styles.menuRow}>
+      <Picture name={picture} size={20} color={colors.card} />
+      <Text style={styles.menuText}>{t(text)}</Text>
+    </Touch>
+  );
+  return (
+    <Overlay visible={menuModalShow} onBack={close}>
+      <Pressable aria-label={t('取消')} onPress={close} style={styles.menuGround} testID="outside">
+        <View role="menu" style={styles.menu}>
+          {row('settings', '设备管理', () => screen.openManagement())}
+          {row(showAll ? 'eyeOff' : 'eye', showAll ? 'SHOUYE显示在线' : 'SHOUYE显示全部', () => screen.switchAll())}
+          {row(showError ? 'eye' : 'warning', showError ? 'SHOUYE显示全部' : 'SHOUYE显示异常设备', () =>
+            screen.switchError(),
+          )}
+        </View>
+      </Pressable>
+    </Overlay>
+  );
+});
+
+/** A word that any tap takes away. */
+const Note = ({
+  visible,
+  title,
+  text,
+  onClose,
+}: {
+  visible: boolean;
+  title: string;
+  text: string;
+  onClose: () => void;
+}) => (
+  <Overlay visible={visible}>
+    <Pressable onPress={onClose} style={styles.shade} testID="outside">
+      <View role="dialog" aria-label={title} style={styles.note}>
+        <Text style={styles.noteTitle}>{title}</Text>
+        <Text style={styles.noteText}>{text}</Text>
+      </View>
+    </Pressable>
+  </Overlay>
+);
+
+const Dialogs = observer(({ screen }: Props) => {
+  const { state } = screen;
+  return (
+    <>
+      <CategoryDialog
+        visible={state.selectFenLeiVisable}
+        categories={state.sheBeiFenLeiData}
+        onChoice={category => void screen.selectFenLei(category)}
+        onClose={() => (state.selectFenLeiVisable = false)}
+      >
+        <Touch onPress={() => screen.newCategory()} style={styles.newCategory}>
+          <Picture name="add" size={20} color={colors.accent} />
+          <Text style={styles.newCategoryText}>{t('SC1000146')}</Text>
+        </Touch>
+      </CategoryDialog>
+      <CustomModal
+        visible={state.tianJiaXinFenLei}
+        title={t('SC1000147')}
+        buttonAlone={t('SC1000139')}
+        onConfirm={() => void screen.tianJiaXinFenLei()}
+        onOutside={() => (state.tianJiaXinFenLei = false)}
+      >
+        <Field
+          bare
+          label={t('SC1000148')}
+          placeholder={t('SC1000148')}
+          value={state.xinJianSheBeiMingCheng}
+          onChangeText={text => (state.xinJianSheBeiMingCheng = text)}
+          returnKeyType="done"
+          onSubmitEditing={() => void screen.tianJiaXinFenLei()}
+        />
+      </CustomModal>
+      <Note
+        visible={state.dangQianSheBeiFenXiangVisable}
+        title={t('SC1000142')}
+        text={`${t('SC1000143')}[${cutAccount(state.dangQianSheBeiFenXiangRen).account}]${t('SC1000144')}`}
+        onClose={() => (state.dangQianSheBeiFenXiangVisable = false)}
+      />
+      <Note
+        visible={state.newShareDeviceVisable}
+        title={t('SC1000195')}
+        text={t('SC1000196')}
+        onClose={() => (state.newShareDeviceVisable = false)}
+      />
+      <CustomModal
+        visible={state.requestLocationVissable}
+        title={t('提示信息')}
+        button1={t('取消')}
+        button2={t('去设置')}
+        onCancel={() => (state.requestLocationVissable = false)}
+        onConfirm={() => screen.openSettings()}
+      >
+        {state.scanTiShi}
+      </CustomModal>
+    </>
+  );
+});
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.page },
+  fill: { flex: 1 },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.page },
+  retry: { fontSize: 16, color: colors.quiet, textDecorationLine: 'underline' },
+  loading: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    top: 0,
+    bottom: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  loadingAnew: { justifyContent: 'flex-start', paddingTop: 10 },
+  loadingPill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    paddingVertical: 10,
+    paddingHorizontal: 18,
+    borderRadius: 22,
+    backgroundColor: colors.card,
+    boxShadow: '0 2px 10px rgba(31,35,41,0.08)',
+  },
+  loadingText: { color: colors.quiet, fontSize: 14 },
+  none: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingBottom: 60 },
+  panel: { padding: 10, gap: 10 },
+  card: {
+    minHeight: 54,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 18,
+    borderRadius: radius.card,
+    backgroundColor: colors.card,
+  },
+  dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: colors.accent },
+  cardText: { flex: 1, fontSize: 16 },
+  end: { paddingVertical: 20, textAlign: 'center', fontSize: 13, color: colors.quiet },
+  bar: {
+    height: 50,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.card,
+    borderTopWidth: 1,
+    borderTopColor: colors.line,
+  },
+  barText: { fontSize: 16, fontWeight: '600', color: '#b5610f' },
+  menuGround: { flex: 1, alignItems: 'flex-end', backgroundColor: 'rgba(0,0,0,0.12)' },
+  menu: {
+    marginTop: 108,
+    marginRight: 8,
+    paddingVertical: 6,
+    borderRadius: 12,
+    backgroundColor: '#33383f',
+    minWidth: 190,
+  },
+  menuRow: { height: 48, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16 },
+  menuText: { fontSize: 15, color: colors.card },
+  shade: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24, backgroundColor: colors.shade },
+  note: { width: '100%', maxWidth: 340, gap: 10, padding: 24, borderRadius: radius.card, backgroundColor: colors.card },
+  noteTitle: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
+  noteText: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet },
+  newCategory: { minHeight: 52, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
+  newCategoryText: { fontSize: 16, color: '#b5610f' },
+});

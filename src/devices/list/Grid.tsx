@@ -1,0 +1,92 @@
+/** The tiles of a category, two to a row. Rows have known heights, so only those near the window are ever made. */
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef, useState } from 'react';
+import { ScrollView, type ScrollViewInstance, StyleSheet, useWindowDimensions, View } from 'react-native';
+
+import { classOf, type DeviceRecord } from '../record';
+import type { DeviceList } from './DeviceList';
+import { live } from './live';
+import { tileHeight, TileView, wideTileHeight } from './TileView';
+
+const gap = 10;
+/** The window moves over the rows in steps of this height. */
+const step = 400;
+/** So much is made above and below what is to be seen. */
+const margin = 500;
+
+export interface Row {
+  devices: DeviceRecord[];
+  top: number;
+  height: number;
+}
+
+/** A device with many channels takes a row of its own, and ends the one that is being filled. */
+export function layRows(devices: readonly DeviceRecord[]): Row[] {
+  const rows: Row[] = [];
+  let open: Row | undefined;
+  let top = gap;
+  for (const device of devices) {
+    const wide = classOf(device) === 'multiChannelClassId';
+    if (open && !wide) {
+      open.devices.push(device);
+      open = undefined;
+      continue;
+    }
+    const row = { devices: [device], top, height: wide ? wideTileHeight : tileHeight };
+    rows.push(row);
+    top += row.height + gap;
+    open = wide ? undefined : row;
+  }
+  return rows;
+}
+
+export const Grid = observer(({ screen }: { screen: DeviceList }) => {
+  const { resultData, showAll, showError, toTop } = screen.state;
+  const { height } = useWindowDimensions();
+  const [at, setAt] = useState(0);
+  const scroll = useRef<ScrollViewInstance>(null);
+  useEffect(() => {
+    if (toTop) scroll.current?.scrollTo({ y: 0, animated: true });
+  }, [toTop]);
+
+  // With a filter every report may change which tiles are to be seen.
+  if (!showAll || showError) live.draws.get();
+  const rows = layRows(resultData.filter(device => screen.isShown(device)));
+  const last = rows.at(-1);
+  const from = at * step - margin;
+  const to = (at + 1) * step + height + margin;
+  return (
+    <ScrollView
+      ref={scroll}
+      style={styles.grid}
+      scrollEventThrottle={16}
+      onScroll={event => setAt(Math.max(0, Math.floor(event.nativeEvent.contentOffset.y / step)))}
+      keyboardShouldPersistTaps="handled"
+      testID="devices"
+    >
+      <View style={{ height: last ? last.top + last.height + footer : 0 }}>
+        {rows
+          .filter(row => row.top + row.height > from && row.top < to)
+          .map(({ devices, top }) => (
+            <View key={devices[0]!.businessId} style={[styles.row, { top }]}>
+              {devices.map(device => (
+                <TileView key={device.businessId} record={device} screen={screen} />
+              ))}
+              {devices.length === 1 && classOf(devices[0]!) !== 'multiChannelClassId' ? (
+                <View style={styles.empty} />
+              ) : null}
+            </View>
+          ))}
+      </View>
+    </ScrollView>
+  );
+});
+
+/** Lets the last row scroll clear of the raised button. */
+const footer = 48;
+
+const styles = StyleSheet.create({
+  grid: { flex: 1 },
+  row: { position: 'absolute', left: gap, right: gap, flexDirection: 'row', gap },
+  empty: { flex: 1 },
+});

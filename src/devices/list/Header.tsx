@@ -1,0 +1,141 @@
+/** The band above the tiles: search, the strip of categories, and the buttons for the panel and the menu. */
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef } from 'react';
+import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { t } from '../../shell/i18n';
+import { Picture } from '../../widgets/Picture';
+import { Text, TextInput } from '../../widgets/Text';
+import { bandGround, colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { categoryName } from '../kit/categories';
+import type { DeviceList } from './DeviceList';
+
+interface Props {
+  screen: DeviceList;
+}
+
+export const Header = ({ screen }: Props) => {
+  const { top } = useSafeAreaInsets();
+  return (
+    <View style={[bandGround, { paddingTop: Math.max(top, 12) + 4 }]}>
+      <Search screen={screen} />
+      <View style={styles.categories}>
+        <Strip screen={screen} />
+        <Touch label={t('更多')} onPress={() => screen.openPanel()} style={styles.button} testID="category-panel">
+          <Picture name="down" size={26} color={colors.card} />
+        </Touch>
+        <Touch label={t('WEATHER菜单')} onPress={() => screen.openMenu()} style={styles.button} testID="menu">
+          <Picture name="dots" size={24} color={colors.card} />
+        </Touch>
+      </View>
+    </View>
+  );
+};
+
+const Search = observer(({ screen }: Props) => {
+  const { state } = screen;
+  const hint = t('WODESHEBEIINDEX请输入设备名称');
+  return (
+    <View style={styles.search}>
+      <Picture name="search" size={20} color={colors.card} />
+      <TextInput
+        role="searchbox"
+        aria-label={hint}
+        placeholder={hint}
+        placeholderTextColor="rgba(255,255,255,0.85)"
+        selectionColor={colors.card}
+        returnKeyType="done"
+        autoCapitalize="none"
+        autoCorrect={false}
+        value={state.dangQianSouSuoTiaoJian}
+        onFocus={() => screen.focusSearch()}
+        onChangeText={text => (state.dangQianSouSuoTiaoJian = text)}
+        style={styles.field}
+        testID="search"
+      />
+      {state.dangQianSouSuoTiaoJian ? (
+        <Touch
+          label={t('清空')}
+          onPress={() => screen.clearSearch()}
+          reach={8}
+          style={styles.clear}
+          testID="clear-search"
+        >
+          <Picture name="close" size={18} color={colors.card} />
+        </Touch>
+      ) : null}
+    </View>
+  );
+});
+
+/** The selected category stands near the left end, whoever has selected it. */
+const Strip = observer(({ screen }: Props) => {
+  const { sheBeiFenLeiData, dangQianFenLeiId } = screen.state;
+  const strip = useRef<ScrollViewInstance>(null);
+  const places = useRef(new Map<string, number>());
+  const width = useRef(0);
+  const show = (id: string) => {
+    const x = places.current.get(id);
+    if (x !== undefined) strip.current?.scrollTo({ x: Math.max(0, x - width.current * 0.07), animated: true });
+  };
+  useEffect(() => show(dangQianFenLeiId), [dangQianFenLeiId]);
+  return (
+    <ScrollView
+      ref={strip}
+      horizontal
+      role="tablist"
+      showsHorizontalScrollIndicator={false}
+      onLayout={event => (width.current = event.nativeEvent.layout.width)}
+      style={styles.strip}
+      contentContainerStyle={styles.stripContent}
+    >
+      {sheBeiFenLeiData.map(category => {
+        const { businessId } = category;
+        const on = businessId === dangQianFenLeiId;
+        return (
+          <View
+            key={businessId}
+            onLayout={event => {
+              places.current.set(businessId, event.nativeEvent.layout.x);
+              if (on) show(businessId);
+            }}
+          >
+            <Touch role="tab" on={on} onPress={() => screen.tapCategory(category)} style={styles.category}>
+              <Text numberOfLines={1} style={[styles.categoryText, on && styles.categoryOn]}>
+                {categoryName(category)}
+              </Text>
+              <View style={[styles.underline, on && styles.underlineOn]} />
+            </Touch>
+          </View>
+        );
+      })}
+    </ScrollView>
+  );
+});
+
+const center = { alignItems: 'center', justifyContent: 'center' } as const;
+const styles = StyleSheet.create({
+  search: {
+    height: 40,
+    marginHorizontal: 14,
+    paddingLeft: 14,
+    borderRadius: 20,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    backgroundColor: 'rgba(255,255,255,0.24)',
+  },
+  field: { flex: 1, minWidth: 0, height: '100%', fontSize: 15, color: colors.card },
+  clear: { width: 40, height: 40, ...center },
+  categories: { flexDirection: 'row', alignItems: 'center', height: 46, paddingRight: 4 },
+  strip: { flex: 1 },
+  stripContent: { paddingHorizontal: 8 },
+  category: { height: 46, paddingHorizontal: 10, maxWidth: 180, ...center },
+  categoryText: { fontSize: 15, color: 'rgba(255,255,255,0.88)' },
+  categoryOn: { color: colors.card, fontWeight: '700' },
+  underline: { width: 22, height: 3, borderRadius: 2, marginTop: 4 },
+  underlineOn: { backgroundColor: colors.card },
+  button: { width: 44, height: 46, ...center },
+});

@@ -1,0 +1,403 @@
+/** Draws any tile: the frame that all have, and in it what the model names. */
+// oxlint-disable react/no-array-index-key -- a place in a tile stays what it is while its value changes
+import { Component, memo, type ReactNode, useCallback, useState, useSyncExternalStore } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { Pulse } from '../../platform/Pulse';
+import { t } from '../../shell/i18n';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, radius } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import type { WorkState } from '../kit/workStates';
+import type { DeviceRecord } from '../record';
+import type { DeviceList } from './DeviceList';
+import { type Live, live } from './live';
+import {
+  type Channel,
+  type Chip,
+  type Control,
+  type Line,
+  type PwmState,
+  type Reading,
+  type Tile,
+  tileOf,
+  type Tone,
+} from './tiles';
+
+export const tileHeight = 120;
+export const wideTileHeight = 150;
+
+interface TileProps {
+  record: DeviceRecord;
+  screen: DeviceList;
+}
+
+/** Drawn anew when its own device has changed, and only then. */
+export const TileView = memo(function TileView({ record, screen }: TileProps) {
+  const mac = record.macAddress;
+  const watch = useCallback((redraw: () => void) => live.watch(mac, redraw), [mac]);
+  const now = useSyncExternalStore(watch, () => live.of(mac));
+  return (
+    <TileFence key={mac} now={now} record={record} screen={screen}>
+      <Drawn now={now} record={record} screen={screen} />
+    </TileFence>
+  );
+});
+
+/** Devices may say anything: what can't be drawn costs one tile its content, until the next report. */
+class TileFence extends Component<TileProps & { now: Live; children: ReactNode }, { broken: boolean; now?: Live }> {
+  override state: { broken: boolean; now?: Live } = { broken: false };
+  static getDerivedStateFromError = () => ({ broken: true });
+  static getDerivedStateFromProps = ({ now }: { now: Live }, state: { now?: Live }) =>
+    now === state.now ? null : { now, broken: false };
+  override render() {
+    const { children, record, screen } = this.props;
+    if (!this.state.broken) return children;
+    const nothing = { chips: [], readings: [], lines: [], channels: [], tools: [] };
+    return (
+      <Frame
+        tile={{ ...nothing, online: true, name: record.nickName, picture: 'warning' }}
+        record={record}
+        screen={screen}
+      />
+    );
+  }
+}
+
+function Drawn({ now, record, screen }: TileProps & { now: Live }) {
+  const tile = tileOf(record, now);
+  return tile ? <Frame tile={tile} record={record} screen={screen} /> : null;
+}
+
+const tones: Record<Tone, readonly [ground: string, text: string]> = {
+  good: [colors.goodSoft, colors.good],
+  bad: [colors.badSoft, colors.bad],
+  warm: [colors.accentSoft, '#b5610f'],
+  cool: [colors.coolSoft, colors.cool],
+  teal: ['#e2f6f6', '#0a8f8f'],
+  violet: ['#efeafc', '#6a4fc0'],
+  quiet: [colors.line, colors.quiet],
+};
+
+function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
+  const { online, name, chips, control, tools } = tile;
+  const open = () => screen.openDevice(record);
+  return (
+    <View
+      testID={`tile-${record.macAddress}`}
+      style={[
+        styles.card,
+        tile.wide && styles.wide,
+        !online && styles.offline,
+        tile.alarm && styles.alarm,
+        tile.ground && { backgroundColor: tones[tile.ground][0] },
+      ]}
+    >
+      <Touch label={[name, ...wordsOf(tile)].join(' ')} onPress={open} style={styles.open}>
+        <View style={styles.chips}>
+          {chips.map((chip, n) => (
+            <ChipView key={n} {...chip} />
+          ))}
+        </View>
+        <View style={styles.head}>
+          <View style={[styles.bar, online && styles.barOnline]} />
+          <Text numberOfLines={1} style={[styles.name, !online && styles.nameOffline]}>
+            {name}
+          </Text>
+        </View>
+        <View style={[styles.body, control && styles.besideControl, tile.footer && styles.aboveFooter]}>
+          {online || tile.lines.length ? <Body tile={tile} /> : <Offline />}
+        </View>
+      </Touch>
+      {control ? (
+        <View style={styles.control}>
+          <ControlView control={control} name={name} screen={screen} testID={`toggle-${record.macAddress}`} />
+        </View>
+      ) : null}
+      {tools.length ? (
+        <View style={styles.footer}>
+          {tools.map(({ picture, label, tone, tap }) => (
+            <Touch
+              key={picture}
+              label={`${t(label)} ${name}`}
+              onPress={() => tap(screen)}
+              reach={6}
+              style={styles.tool}
+              testID={`${picture}-${record.macAddress}`}
+            >
+              <Picture
+                name={picture}
+                size={20}
+                color={tone ? tones[tone][1] : online ? colors.quiet : colors.offline}
+              />
+            </Touch>
+          ))}
+          {tile.footer ? (
+            <Touch onPress={open} label={`${t('SC1000123')} ${name}`} reach={6} style={styles.operate}>
+              <Text style={styles.operateText}>{t('SC1000123')}</Text>
+            </Touch>
+          ) : null}
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const written = ({ integer, fraction, symbol }: Reading) =>
+  integer + (fraction === undefined ? '' : `.${fraction}`) + symbol;
+/** What a screen reader says behind the name. */
+const wordsOf = ({ chips, readings, lines, state }: Tile): string[] => [
+  ...chips.flatMap(({ text }) => text ?? []),
+  ...readings.map(written),
+  ...lines.map(({ text, aside = '' }) => `${text} ${aside}`),
+  ...(state ? [t(state.text)] : []),
+];
+
+const ChipView = ({ text, picture, tone }: Chip) => (
+  <View style={[styles.chip, { backgroundColor: tones[tone][0] }]}>
+    {picture ? <Picture name={picture} size={13} color={tones[tone][1]} /> : null}
+    {text ? (
+      <Text numberOfLines={1} style={[styles.chipText, { color: tones[tone][1] }]}>
+        {text}
+      </Text>
+    ) : null}
+  </View>
+);
+
+const Offline = () => (
+  <View style={styles.picture}>
+    <Picture name="wifiOff" size={34} color="#d5d9df" />
+  </View>
+);
+
+const Body = ({ tile: { readings, lines, picture, state, channels, footer } }: { tile: Tile }) => (
+  <>
+    {readings.map((reading, n) => (
+      <ReadingView key={n} {...reading} small={readings.length > 1} />
+    ))}
+    {lines.length ? (
+      <View style={styles.lines}>
+        {lines.map((line, n) => (
+          <LineView key={n} {...line} small={footer} />
+        ))}
+      </View>
+    ) : null}
+    {picture ? (
+      <View style={styles.picture}>
+        <Picture name={picture} size={40} color={colors.quiet} />
+      </View>
+    ) : null}
+    {state ? <StateView {...state} /> : null}
+    {channels.map((channel, n) => (
+      <ChannelView key={n} {...channel} last={n === channels.length - 1} />
+    ))}
+  </>
+);
+
+const ReadingView = ({ integer, fraction, symbol, small }: Reading & { small?: boolean }) => (
+  <View style={styles.reading}>
+    <Text style={[styles.integer, small && styles.integerSmall]}>
+      {integer}
+      {fraction === undefined ? '' : '.'}
+    </Text>
+    <View style={styles.fractionBox}>
+      <Text style={styles.symbol}>{symbol}</Text>
+      {fraction === undefined ? null : <Text style={styles.fraction}>{fraction}</Text>}
+    </View>
+  </View>
+);
+
+const LineView = ({ text, aside, tone, small }: Line & { small?: boolean }) => {
+  const color = tone && { color: tones[tone][1] };
+  return (
+    <View style={styles.line}>
+      <Text
+        numberOfLines={1}
+        style={[styles.lineText, aside !== undefined && styles.lineSmall, small && styles.lineFooter, color]}
+      >
+        {text}
+      </Text>
+      {aside === undefined ? null : <Text style={[styles.lineText, styles.lineSmall, color]}>{aside}</Text>}
+    </View>
+  );
+};
+
+const StatePicture = ({ picture, active, size = 24 }: WorkState & { size?: number }) => {
+  const drawn = <Picture name={picture} size={size} color={active ? tones[active][1] : colors.offline} />;
+  return active ? <Pulse>{drawn}</Pulse> : drawn;
+};
+
+const StateView = (state: WorkState) => (
+  <View style={styles.state}>
+    <StatePicture {...state} size={28} />
+    <Text numberOfLines={1} style={[styles.stateText, state.active && { color: tones[state.active][1] }]}>
+      {t(state.text)}
+    </Text>
+  </View>
+);
+
+const ChannelView = ({ name, chip, reading, state, relay, last }: Channel & { last: boolean }) => (
+  <View style={[styles.channel, !last && styles.divided]}>
+    {chip ? <ChipView {...chip} /> : null}
+    <ReadingView {...reading} small />
+    <View style={styles.channelState}>
+      {state ? <StatePicture {...state} /> : null}
+      {relay === undefined ? null : <Picture name="radio" size={24} color={relay ? colors.good : colors.bad} />}
+    </View>
+    <Text numberOfLines={1} style={styles.channelName}>
+      {name}
+    </Text>
+  </View>
+);
+
+interface ControlProps {
+  name: string;
+  screen: DeviceList;
+  testID: string;
+}
+
+function ControlView({ control, name, screen, testID }: ControlProps & { control: Control }) {
+  if (control.kind === 'run') return <RunButton control={control} name={name} screen={screen} testID={testID} />;
+  const press = () => control.tap(screen);
+  if (control.kind === 'switch')
+    return (
+      <Touch
+        role="switch"
+        on={control.on}
+        label={`${t('SHOUSHI开关')} ${name}`}
+        onPress={press}
+        testID={testID}
+        reach={8}
+        style={[styles.round, control.on && styles.roundOn]}
+      >
+        <Picture name="power" size={26} color={control.on ? colors.card : colors.quiet} />
+      </Touch>
+    );
+  if (control.kind === 'emergencyStop')
+    return (
+      <Touch
+        label={`${t('INDEXWENDU01急停关闭')} ${name}`}
+        onPress={press}
+        testID={testID}
+        reach={8}
+        style={[styles.round, styles.roundStopped]}
+      >
+        <Pulse>
+          <Picture name="emergencyStop" size={30} color={colors.bad} />
+        </Pulse>
+      </Touch>
+    );
+  const [ground, text] = tones[control.tone];
+  return (
+    <Touch
+      label={`${control.lines.join(' ')} ${name}`}
+      onPress={press}
+      testID={testID}
+      reach={8}
+      style={[styles.output, { backgroundColor: ground }]}
+    >
+      {control.lines.map(line => (
+        <Text key={line} style={[styles.outputText, { color: text }]}>
+          {line}
+        </Text>
+      ))}
+    </Touch>
+  );
+}
+
+/** Turns at the tap; what the generator reports counts as soon as it differs from what it reported before. */
+function RunButton({ control, name, screen, testID }: ControlProps & { control: Control & { kind: 'run' } }) {
+  const { now, tap } = control;
+  const [reported, setReported] = useState(now);
+  const [{ powered, running }, setShown] = useState(now);
+  if (now.powered !== reported.powered || now.running !== reported.running) {
+    setReported(now);
+    setShown(now);
+  }
+  const press = () => {
+    const next: PwmState = { powered: true, running: powered && !running };
+    setShown(next);
+    tap(screen, next);
+  };
+  const [picture, label, ground, color] = !powered
+    ? (['power', '关机', colors.page, colors.quiet] as const)
+    : running
+      ? (['play', '启动', '#d7eedf', '#2e9e5b'] as const)
+      : (['stop', '停止', '#ffe9d1', '#e08a2c'] as const);
+  return (
+    <Touch
+      label={`${t(label)} ${name}`}
+      onPress={press}
+      testID={testID}
+      reach={8}
+      style={[styles.round, styles.run, { backgroundColor: ground }]}
+    >
+      <Picture name={picture} size={28} color={color} />
+    </Touch>
+  );
+}
+
+const center = { alignItems: 'center', justifyContent: 'center' } as const;
+const styles = StyleSheet.create({
+  card: {
+    flex: 1,
+    height: tileHeight,
+    borderRadius: radius.card,
+    borderWidth: 1.5,
+    borderColor: 'transparent',
+    backgroundColor: colors.card,
+  },
+  wide: { height: wideTileHeight },
+  offline: { backgroundColor: '#fafbfc' },
+  alarm: { borderColor: '#eda59e' },
+  open: { flex: 1, paddingTop: 10, paddingHorizontal: 11, borderRadius: radius.card },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 6, height: 20 },
+  bar: { width: 3, height: 13, borderRadius: 2, backgroundColor: '#d5d9df' },
+  barOnline: { backgroundColor: colors.good },
+  name: { flex: 1, fontSize: 14, fontWeight: '600' },
+  nameOffline: { color: colors.faint, fontWeight: '500' },
+  // On the card's edge: the whole line is the name's.
+  chips: { position: 'absolute', top: -9, right: 12, flexDirection: 'row', gap: 4 },
+  chip: { height: 18, paddingHorizontal: 6, borderRadius: 9, flexDirection: 'row', gap: 3, ...center },
+  chipText: { fontSize: 11, fontWeight: '600' },
+  body: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 6 },
+  besideControl: { paddingRight: 56 },
+  aboveFooter: { paddingBottom: 36 },
+  control: { position: 'absolute', right: 11, bottom: 16 },
+  round: { width: 50, height: 50, borderRadius: 25, backgroundColor: colors.page, ...center },
+  roundOn: { backgroundColor: colors.accent },
+  roundStopped: { backgroundColor: colors.badSoft },
+  run: { borderRadius: 15 },
+  output: { width: 52, height: 52, borderRadius: 14, ...center },
+  outputText: { fontSize: 13, lineHeight: 17, fontWeight: '700' },
+  reading: { flexDirection: 'row', alignItems: 'center' },
+  integer: { fontSize: 36, lineHeight: 42, fontWeight: '300', fontVariant: ['tabular-nums'] },
+  integerSmall: { fontSize: 27, lineHeight: 34 },
+  fractionBox: { paddingLeft: 1 },
+  symbol: { fontSize: 12, lineHeight: 15, color: colors.quiet },
+  fraction: { fontSize: 16, lineHeight: 18, fontVariant: ['tabular-nums'] },
+  lines: { flex: 1, gap: 4 },
+  line: { flexDirection: 'row', justifyContent: 'space-between', gap: 4 },
+  lineText: { fontSize: 18, fontWeight: '500', fontVariant: ['tabular-nums'] },
+  lineFooter: { fontSize: 14, lineHeight: 19 },
+  lineSmall: { fontSize: 12.5, lineHeight: 20, fontWeight: '600' },
+  picture: { flex: 1, alignItems: 'center' },
+  state: { alignItems: 'center', gap: 3 },
+  stateText: { fontSize: 11, color: colors.quiet },
+  channel: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, height: 108 },
+  divided: { borderRightWidth: 1, borderRightColor: colors.line },
+  channelState: { height: 26, justifyContent: 'center' },
+  channelName: { fontSize: 12, color: colors.quiet, maxWidth: '100%' },
+  footer: { position: 'absolute', left: 6, right: 10, bottom: 6, flexDirection: 'row', alignItems: 'center', gap: 2 },
+  tool: { width: 32, height: 30, ...center },
+  operate: {
+    marginLeft: 'auto',
+    height: 28,
+    paddingHorizontal: 12,
+    borderRadius: 14,
+    backgroundColor: colors.page,
+    ...center,
+  },
+  operateText: { fontSize: 12, fontWeight: '600', color: colors.quiet },
+});

@@ -1,0 +1,417 @@
+/** What a device's tile shows and offers: one function for each class, from the record and the last status to a model. */
+import { DateUtils } from '../../shell/dates';
+import { t, type TextKey } from '../../shell/i18n';
+import { settings } from '../../shell/settings';
+import type { PictureName } from '../../widgets/Picture';
+import {
+  at,
+  getDianYuanGongZuoMoShi,
+  getDianYuanYiChang,
+  getYiChangZhuangTai,
+  is,
+  isSet,
+  prependZeroIfTotalLengthIsThree,
+  scaled,
+  type Split,
+  splitNumber,
+  textOf,
+  xianShiZhi,
+} from '../kit/readings';
+import { numberOf } from '../kit/wire';
+import {
+  huoQuGongZuoZhuangTaiImg,
+  huoQuGongZuoZhuangTaiTuBiao,
+  huoQuGongZuoZhuangTaiTuBiaoLaoSheBei,
+  type WorkState,
+} from '../kit/workStates';
+import { classOf, type DeviceClass, type DeviceRecord } from '../record';
+import type { Live } from './live';
+
+/** What a tap on a tile can ask of the list. */
+export interface TileActions {
+  /** As it stands; lost while the broker is away. */
+  send(topic: string, text: string): void;
+  kaiGuan(mac: string, state: 0 | 1): void;
+  /** Waits for the broker. */
+  sheBeiSet(mac: string, method: string, value: number): void;
+  toast(text: string, ms?: number): void;
+  yiDongSheBei(record: DeviceRecord): void;
+  fenXiangRen(record: DeviceRecord): void;
+  chaXunDianLiuDianYa(mac: string): void;
+  removeBlueDeviceLocalStorage(businessId: string): void;
+}
+export type Tap = (list: TileActions) => void;
+
+export type Tone = 'good' | 'bad' | 'warm' | 'cool' | 'teal' | 'violet' | 'quiet';
+export interface Chip {
+  text?: string;
+  picture?: PictureName;
+  tone: Tone;
+}
+/** Number and unit of a reading; the symbol stands above the fraction. Without a fraction it stands alone. */
+export interface Reading {
+  integer: string;
+  fraction?: string;
+  symbol: string;
+}
+export interface Channel {
+  name: string;
+  chip?: Chip;
+  reading: Reading;
+  state?: WorkState;
+  /** Switched by hand: on or off. */
+  relay?: boolean;
+}
+export interface Line {
+  text: string;
+  /** At the line's end. */
+  aside?: string;
+  tone?: Tone;
+}
+export interface PwmState {
+  powered: boolean;
+  running: boolean;
+}
+/** The one thing that a tap on the tile's right end does. */
+export type Control =
+  | { kind: 'switch'; on: boolean; tap: Tap }
+  | { kind: 'emergencyStop'; tap: Tap }
+  | { kind: 'output'; lines: string[]; tone: Tone; tap: Tap }
+  | { kind: 'run'; now: PwmState; tap: (list: TileActions, next: PwmState) => void };
+export interface Tool {
+  picture: PictureName;
+  label: TextKey;
+  tone?: Tone;
+  tap: Tap;
+}
+
+export interface Tile {
+  online: boolean;
+  name: string;
+  /** Spans the row. */
+  wide?: boolean;
+  /** A red frame. */
+  alarm?: boolean;
+  /** Colours the whole card. */
+  ground?: 'bad' | 'warm';
+  chips: Chip[];
+  readings: Reading[];
+  /** Values in a line each, where a reading would be too much. */
+  lines: Line[];
+  picture?: PictureName;
+  state?: WorkState;
+  channels: Channel[];
+  control?: Control;
+  /** Small buttons along the lower edge. */
+  tools: Tool[];
+  /** Beside them a button that says what a tap on the tile does anyway: it opens the device. */
+  footer?: boolean;
+}
+type Content = Partial<Omit<Tile, 'name'>>;
+/** What a class adds to the frame that all tiles have. */
+interface Part extends Content {
+  /** What stays while the device is offline: of most nothing. */
+  offline?: Content;
+}
+
+const { products } = settings;
+const time = () => DateUtils.getTimeStamp();
+const appwt = (mac: string, method: string, param: string | number): Tap => {
+  return list => list.send(`APPWT${mac}`, `{"method":"${method}","param":${param},"time":${time()}}`);
+};
+
+// Makers that several classes share
+
+const readingOf = ({ integer, fraction }: Split, symbol: string): Reading => ({ integer, fraction, symbol });
+const degreeSign = (unit: unknown): string => (unit === 'C' ? '℃' : '°F');
+/** Unknown codes have no name, but they are faults all the same. */
+const faultChip = (text: string | undefined): Chip =>
+  text ? { text, tone: 'bad' } : { picture: 'warning', tone: 'bad' };
+
+/** Off when the position holds 0; on otherwise, also before the first status. */
+const isOn = (status: unknown, position: number): boolean => !is(at(status, position), 0);
+
+/** With a refusal the tap only says why the device would not take it. */
+function relaySwitch(
+  mac: string,
+  status: unknown,
+  [open, close]: readonly (string | number)[],
+  refusal?: TextKey,
+): Control {
+  const on = isOn(status, 0);
+  const tap = appwt(mac, 'relay', (on ? close : open)!);
+  return { kind: 'switch', on, tap: refusal ? list => list.toast(t(refusal), 1500) : tap };
+}
+const words = ['"open"', '"close"'] as const;
+
+// Relays, motors, sensors, clocks
+
+const onOffWord = (on: boolean): Part => ({
+  lines: [on ? { text: t('SC1000193') } : { text: t('SC1000194'), tone: 'quiet' }],
+});
+
+function relay({ macAddress: mac, productBusinessId }: DeviceRecord, { status }: Live): Part {
+  if (productBusinessId === products.powerPictureProductId)
+    return { picture: is(at(status, 0), 1) ? 'computer' : 'computerOff' };
+  // Controllers without a cloud of their own report a list in place of the word.
+  const on = Array.isArray(status) ? is(at(status, 0), 1) : status !== 'close';
+  return { ...onOffWord(on), control: { kind: 'switch', on, tap: list => list.kaiGuan(mac, on ? 1 : 0) } };
+}
+
+function motor({ macAddress: mac }: DeviceRecord, { status }: Live): Part {
+  const on = isOn(status, 4);
+  return { ...onOffWord(on), control: { kind: 'switch', on, tap: appwt(mac, 'pwm_sw', on ? 'close' : 'open') } };
+}
+
+function sensor({ productBusinessId }: DeviceRecord, { status }: Live): Part {
+  const isList = productBusinessId === products.sensorArrayProductId;
+  const record = (typeof status === 'object' && status ? status : {}) as Record<string, unknown>;
+  const [temp, rh, unit] = isList
+    ? [scaled(at(status, 3), 1, 1), scaled(at(status, 9), 1, 1), at(status, 1)]
+    : [record.temp, record.rh, record.unit];
+  const known = temp !== undefined || rh !== undefined;
+  return {
+    readings: [
+      readingOf(splitNumber(temp ?? ''), known ? (unit === 'C' ? '℃' : '℉') : ''),
+      readingOf(splitNumber(rh ?? ''), '%'),
+    ],
+  };
+}
+
+// Thermostats
+
+function thermostatReading({ productBusinessId }: DeviceRecord, { status }: Live): Part {
+  const fault = at(status, 15);
+  const reading = splitNumber(is(fault, 1) ? undefined : at(status, 3));
+  const percent = productBusinessId === products.humidityProductId;
+  return {
+    alarm: isSet(fault),
+    chips: isSet(fault) ? [faultChip(getYiChangZhuangTai(fault))] : [],
+    readings: [percent ? { integer: reading.integer, symbol: '%' } : readingOf(reading, degreeSign(at(status, 4)))],
+  };
+}
+
+const released = (mac: string): Control => ({ kind: 'emergencyStop', tap: appwt(mac, 'stop', 0) });
+const olderState = (status: unknown) => huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(at(status, 0), at(status, 5));
+
+function thermostat(record: DeviceRecord, live: Live): Part {
+  const { macAddress: mac, productBusinessId: product } = record;
+  const { status } = live;
+  const mode = at(status, 1);
+  const hasMode = product === products.thermostatModeProductId || product === products.thermostatAutoProductId;
+  const right = (): Part => {
+    if (is(at(status, 18), 1)) return { control: released(mac) };
+    if (product === products.humidityProductId || (hasMode && mode === 'M'))
+      return { control: relaySwitch(mac, status, words) };
+    if (!hasMode || mode !== 'A') return {};
+    if (product === products.thermostatModeProductId) return { state: olderState(status) };
+    return { state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][numberOf(at(status, 0))]) };
+  };
+  return { ...thermostatReading(record, live), ...right() };
+}
+
+function thermostatV2(record: DeviceRecord, live: Live): Part {
+  const { macAddress: mac, productBusinessId: product } = record;
+  if (product === products.thermostatPlainProductId) return { picture: 'chip' };
+  const { status } = live;
+  const mode = String(at(status, 1));
+  const isOff = is(at(status, 2), 0);
+  const right = (): Part => {
+    if (product === products.thermostatPoffProductId && isOff)
+      return { control: { kind: 'output', lines: [t('关机K8')], tone: 'violet', tap: appwt(mac, 'e_stop', 1) } };
+    if (is(at(status, 18), 1)) return { control: released(mac) };
+    if (mode === 'M') return { control: relaySwitch(mac, status, words) };
+    if (mode === '1') {
+      const refusal =
+        isSet(at(status, 18)) && isSet(at(status, 15))
+          ? 'INDEXWENDU01处于报警状态'
+          : isOff
+            ? '关机状态无法操作'
+            : undefined;
+      return { control: relaySwitch(mac, status, [1, 0], refusal) };
+    }
+    if (mode === 'A') return { state: olderState(status) };
+    return mode === '0' || mode === '2' ? { state: huoQuGongZuoZhuangTaiTuBiao(at(status, 20)) } : {};
+  };
+  return { ...thermostatReading(record, live), ...right() };
+}
+
+function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
+  const offline = { wide: true };
+  if (!status) return { wide: true, offline };
+  const channel = ({ nickName }: DeviceRecord, n: number): Channel => {
+    const own = at(status, n);
+    const [unit, mode, fault] = [at(own, 1), at(own, 3), at(own, 8)];
+    const symbol = { C: '℃', F: '°F', '%': '%' }[String(unit)] ?? '';
+    return {
+      name: nickName,
+      chip: is(fault, 0)
+        ? { text: t('正常'), tone: 'good' }
+        : isSet(fault)
+          ? faultChip(getYiChangZhuangTai(fault))
+          : undefined,
+      reading: readingOf(splitNumber(at(own, 0)), symbol),
+      state: is(mode, 0) || is(mode, 2) ? huoQuGongZuoZhuangTaiImg(at(own, 11)) : undefined,
+      relay: is(mode, 1) ? is(at(own, 2), 1) : undefined,
+    };
+  };
+  return {
+    wide: true,
+    offline,
+    alarm: [0, 1].some(n => isSet(at(at(status, n), 8))),
+    channels: (childDevices ?? []).map(channel),
+  };
+}
+
+// Power supplies and meters
+
+function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Live): Part {
+  const { online, inRange, comError, status } = live;
+  const value = (text: string | undefined) => prependZeroIfTotalLengthIsThree(text ?? '--.--');
+  const current = at(status, 1);
+  const alarm = getDianYuanYiChang(at(status, 15));
+  const chips: Chip[] = inRange ? [{ picture: 'bluetooth', tone: 'cool' }] : [];
+  if (comError) chips.push({ text: t('通讯异常'), tone: 'bad' });
+  else if (isSet(at(status, 15)) && alarm !== '') chips.push(faultChip(alarm));
+
+  const output = numberOf(at(status, 16));
+  const poweredOff = is(at(status, 34), 1);
+  const command = (method: string, param: number): Tap => {
+    return list => {
+      list.send(`PowerWrite${mac}`, `{method: "${method}", param: ${param}, "time":${time()}}`);
+      const add = deviceAddress ?? null;
+      list.send(`APPWT${mac}`, `{"method":"${method}","param":${param},"add":${add},"time":${time()}}`);
+    };
+  };
+  const mode = getDianYuanGongZuoMoShi(at(status, 11));
+  const [word, tone] =
+    output === 1 ? (['ON', 'good'] as const) : output === 0 ? (['OFF', 'bad'] as const) : (['', 'violet'] as const);
+  return {
+    online: online || inRange,
+    chips,
+    lines: [
+      { text: `${value(scaled(at(status, 0), 2, 2))}V` },
+      { text: `${value(numberOf(at(status, 32)) >= 24_577 ? scaled(current, 2, 2) : scaled(current, 3, 3))}A` },
+    ],
+    control: poweredOff
+      ? { kind: 'output', lines: ['POFF'], tone: 'violet', tap: command('DEVICE', 1) }
+      : Number.isFinite(output)
+        ? {
+            kind: 'output',
+            lines: [mode, word].filter(Boolean),
+            tone,
+            tap: command('ONOFF', output === 0 ? 1 : output === 1 ? 0 : output),
+          }
+        : undefined,
+  };
+}
+
+const move = (record: DeviceRecord): Tool => ({
+  picture: 'move',
+  label: 'SC1000145',
+  tap: list => list.yiDongSheBei(record),
+});
+const sharer = (record: DeviceRecord): Tool[] =>
+  record.share ? [{ picture: 'share', label: 'SC1000142', tap: list => list.fenXiangRen(record) }] : [];
+
+function acPowerMeter(record: DeviceRecord, { comError, status }: Live): Part {
+  const tools = [move(record), ...sharer(record)];
+  const value = (position: number, places: number, unit: string) => {
+    const text = scaled(at(status, position), places, places);
+    return { text: text === undefined ? '--' : text + unit };
+  };
+  const refresh: Tool = {
+    picture: 'refresh',
+    label: '刷新',
+    tap: list => list.chaXunDianLiuDianYa(record.macAddress),
+  };
+  return {
+    ground: isSet(at(status, 9)) ? 'bad' : undefined,
+    lines: comError ? [{ text: '----' }, { text: '---- ' }] : [value(0, 2, 'V'), value(1, 3, 'A')],
+    tools: [...tools, refresh],
+    footer: true,
+    offline: { tools, footer: true },
+  };
+}
+
+function heatingPad(record: DeviceRecord, { comError, status }: Live): Part {
+  const heats = at(status, 1) === 1;
+  const value = (label: TextKey, position: number) => {
+    const degrees = textOf(at(status, position));
+    return { text: `${t(label)}:${degrees === undefined ? '--' : `${degrees}℃`}` };
+  };
+  const lines = [value('INDEXWENDU01当前', 0), value('DIANRETAN设定', 2)];
+  const tools = [move(record), ...sharer(record)];
+  return {
+    ground: isSet(at(status, 20)) ? 'bad' : comError ? 'warm' : undefined,
+    chips: [heats ? { text: t('DIANRETAN加热中'), tone: 'warm' } : { text: t('DIANRETAN未加热'), tone: 'quiet' }],
+    lines,
+    tools,
+    footer: true,
+    offline: { lines, tools, footer: true },
+  };
+}
+
+// Generators and speakers
+
+function pwmGenerator({ macAddress: mac }: DeviceRecord, { status }: Live): Part {
+  const now: PwmState = { powered: is(at(status, 0), 1), running: is(at(status, 1), 1) };
+  const channel = (first: number) => {
+    if (!status) return { text: '0', aside: '0%' };
+    return {
+      text: xianShiZhi(at(status, first), at(status, first + 1)),
+      aside: `${scaled(at(status, first + 2), 1, 1) ?? '--'}%`,
+    };
+  };
+  return {
+    lines: [
+      { ...channel(4), tone: 'teal' },
+      { ...channel(13), tone: 'warm' },
+    ],
+    control: {
+      kind: 'run',
+      now,
+      // There is no way to switch the generator off from here.
+      tap: (list, next) =>
+        now.powered ? list.sheBeiSet(mac, 'ONOFF', next.running ? 1 : 0) : list.sheBeiSet(mac, 'DEVICE', 1),
+    },
+  };
+}
+
+const speaker = ({ businessId }: DeviceRecord): Part => ({
+  online: true,
+  picture: 'speaker',
+  tools: [
+    { picture: 'delete', label: '删除', tone: 'bad', tap: list => list.removeBlueDeviceLocalStorage(businessId) },
+  ],
+});
+
+const tiles: Record<DeviceClass, (record: DeviceRecord, live: Live) => Part> = {
+  relaySwitchClassId: relay,
+  motorControllerClassId: motor,
+  thSensorClassId: sensor,
+  thermostatClassId: thermostat,
+  thermostatV2ClassId: thermostatV2,
+  thermostatV2bClassId: thermostatV2,
+  multiChannelClassId: multiChannel,
+  powerSupplyClassId: powerSupply,
+  acPowerMeterClassId: acPowerMeter,
+  timeClockClassId: () => ({ picture: 'clock' }),
+  pwmGeneratorClassId: pwmGenerator,
+  pwmGeneratorBClassId: pwmGenerator,
+  weatherClockClassId: () => ({ picture: 'weather' }),
+  heatingPadClassId: heatingPad,
+  speaker,
+};
+
+/** Nothing for a product that this app is too old for. */
+export function tileOf(record: DeviceRecord, now: Live): Tile | undefined {
+  const kind = classOf(record);
+  if (!kind) return undefined;
+  const { offline, ...content } = tiles[kind](record, now);
+  const online = content.online ?? now.online;
+  const shown = online ? content : { chips: [{ text: t('离线'), tone: 'quiet' as const }], ...offline };
+  // The list shows no category beside a speaker, only the number that follows it.
+  const name = kind === 'speaker' ? `${record.nickName}1` : record.nickName;
+  return { chips: [], readings: [], lines: [], channels: [], tools: [], ...shown, online, name };
+}

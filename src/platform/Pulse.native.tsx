@@ -1,0 +1,15 @@
+/** Lets a picture breathe, for something that is at work. */
+import { type ReactNode, useEffect, useState } from 'react';
+import { Animated, Easing } from 'react-native';
+
+export function Pulse({ children }: { children: ReactNode }) {
+  const [opacity] = useState(() => new Animated.Value(1));
+  useEffect(() => {
+    const to = (toValue: number) =>
+      Animated.timing(opacity, { toValue, duration: 1200, easing: Easing.inOut(Easing.ease), useNativeDriver: true });
+    const pulse = Animated.loop(Animated.sequence([to(0.45), to(1)]));
+    pulse.start();
+    return () => pulse.stop();
+  }, [opacity]);
+  return <Animated.View style={{ opacity }}>{children}</Animated.View>;
+}
