@@ -132,15 +132,24 @@ test.concurrent('a message to the maker, another number, and the way out', async
   expect(errors).toEqual([]);
 });
 
-test.concurrent('an account that ends, in Chinese', async () => {
-  const { page, errors, picture, tap, fill } = await openProfile({ account: 'second', language: 'zh' });
+test.concurrent('an address that changes, and an account that ends, in Chinese', async () => {
+  const { page, errors, picture, tap, fill, toast, code } = await openProfile({ account: 'abroad', language: 'zh' });
   await page.getByTestId('account-settings').click();
+  await tap('更换邮箱');
+  await fill('请输入新的邮箱地址', 'new-owner@example.com');
+  await fill('请输入验证码', await code(0, 'owner@example.com'), 0);
+  await fill('请输入验证码', await code(1, 'new-owner@example.com'), 1);
+  await picture('change-address');
+  await tap('提交');
+  await toast('账号更换成功');
+  await page.getByTestId('submit').waitFor({ state: 'detached' });
+
   await tap('注销账号');
-  await fill('请输入您要注销的账号', '13800138000');
+  await fill('请输入您要注销的账号', 'owner@example.com');
   await tap('确认');
   await page.getByTestId('alert').getByText('账号输入错误').waitFor();
   await tap('OK');
-  await fill('请输入您要注销的账号', '13800138001');
+  await fill('请输入您要注销的账号', 'new-owner@example.com');
   await page.getByRole('checkbox').click();
   await picture('cancel');
   await tap('确认');

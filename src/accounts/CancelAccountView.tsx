@@ -62,7 +62,7 @@ const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
 export default asScreen(CancelAccount, CancelAccountView);
 
 const styles = StyleSheet.create({
-  hint: { fontSize: 14 },
+  hint: { fontSize: 13 },
   warning: { paddingVertical: 16, gap: 12 },
   content: { lineHeight: 23 },
   note: { fontSize: 13, lineHeight: 19, color: colors.quiet },

@@ -21,7 +21,7 @@ export const CodeButton = observer(({ code, onPress }: { code: VerificationCode;
 
 const styles = StyleSheet.create({
   // As wide as its longest text, so that nothing moves while it counts.
-  button: { width: 112, minHeight: 44, justifyContent: 'center', alignItems: 'flex-end' },
-  text: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600', textAlign: 'right' },
+  button: { width: 104, minHeight: 44, justifyContent: 'center', alignItems: 'flex-end' },
+  text: { color: colors.accent, fontSize: 13, lineHeight: 17, fontWeight: '600', textAlign: 'right' },
   counting: { color: colors.quiet, fontWeight: '400' },
 });

@@ -21,7 +21,7 @@ export const CodeField = ({ code, onSend, ...rest }: CodeFieldProps) => (
     maxLength={6}
     behind={<CodeButton code={code} onPress={onSend} />}
     // Its hint is longer than a code.
-    style={rest.value ? null : { fontSize: 14 }}
+    style={rest.value ? null : { fontSize: 13 }}
     {...rest}
   />
 );
