@@ -36,7 +36,9 @@ const CategoryListView = ({ screen }: { screen: CategoryList }) => {
           scrollableRef={scroll}
           overDrag="vertical"
           enableActiveItemSnap={false}
+          // A handle has nothing to do but to drag: neither a moment nor a still finger is asked for.
           dragActivationDelay={0}
+          dragActivationFailOffset={1000}
           activeItemScale={1.02}
           inactiveItemOpacity={1}
           onDragEnd={({ data }) => screen.moved(data)}
@@ -130,7 +132,14 @@ const styles = StyleSheet.create({
   name: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: space },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.accent },
   text: { flex: 1, fontSize: 16 },
-  handle: { width: 56, height: 54, alignItems: 'center', justifyContent: 'center', cursor: 'grab' } as object,
+  handle: {
+    width: 56,
+    height: 54,
+    alignItems: 'center',
+    justifyContent: 'center',
+    cursor: 'grab',
+    touchAction: 'none',
+  } as object,
   bar: { flexDirection: 'row', gap: 12, paddingHorizontal: space, paddingTop: 12 },
   button: { flex: 1 },
 });
