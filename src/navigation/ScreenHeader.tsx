@@ -57,7 +57,11 @@ export interface ScreenHeaderProps {
 
 export function ScreenHeader({ kind, title, fixed, params, onBack }: ScreenHeaderProps) {
   const shown =
-    kind.title === 'param' ? String(params.title ?? title) : kind.title === 'current' && fixed ? t(fixed) : title;
+    kind.title === 'param'
+      ? ((params.title as string | undefined) ?? title)
+      : kind.title === 'current' && fixed
+        ? t(fixed)
+        : title;
   const left = kind.left ? (
     <Touch onPress={onBack} style={styles.button}>
       <Text style={styles.buttonText}>{t(kind.left)}</Text>

@@ -14,6 +14,7 @@ import type { RouteName } from './routes';
 /** A small page may take `navigation` as it comes; larger screens are made by `asScreen`. */
 export interface RouteProps {
   navigation: NavigationProp<ParamListBase>;
+  route: { key: string };
 }
 export type Loader = () => Promise<{ default: ComponentType<RouteProps> }>;
 export type Screens = Partial<Record<RouteName, Loader>>;
@@ -59,17 +60,17 @@ export function screenOf(name: RouteName, load: Loader | undefined): Route {
   const known = made.get(name);
   if (known) return known;
   const Content = load ? lazy(load) : Placeholder;
-  const route: Route = ({ navigation }: RouteProps) => (
-    <Owner value={useRoute().key}>
+  const Screen: Route = ({ navigation, route }) => (
+    <Owner value={route.key}>
       <Fence>
         <Suspense fallback={<Loading />}>
-          <Content navigation={navigation} />
+          <Content navigation={navigation} route={route} />
         </Suspense>
       </Fence>
     </Owner>
   );
-  made.set(name, route);
-  return route;
+  made.set(name, Screen);
+  return Screen;
 }
 
 const styles = StyleSheet.create({

@@ -30,7 +30,8 @@ export class MqttConnection {
   private readonly clientId = newClientId();
   private client: MqttClient | undefined;
   private connecting: Promise<void> | undefined;
-  private readonly handlers: MessageHandler[] = [];
+  /** Never changed in place, so that a handler can come or go while a message is handed round. */
+  private handlers: readonly MessageHandler[] = [];
   /** What open screens live from, and for whom; renewed after a connect when nobody else does. */
   private readonly kept = new Map<string, { qos: 0 | 1; keepers: Set<object> }>();
   private readonly subscribed = new Set<string>();
@@ -77,7 +78,7 @@ export class MqttConnection {
 
   private received(destinationName: string, payload: Uint8Array, retained: boolean): void {
     const message = { destinationName, payloadString: decoder.decode(payload), retained };
-    for (const handler of [...this.handlers])
+    for (const handler of this.handlers)
       try {
         handler(message);
       } catch (error) {
@@ -120,16 +121,16 @@ export class MqttConnection {
 
   /** The same handler may stand here twice and is then called twice. */
   on(_event: 'messageReceived', handler: MessageHandler): void {
-    this.handlers.push(handler);
+    this.handlers = [...this.handlers, handler];
   }
 
   removeListener(_event: 'messageReceived', handler: MessageHandler): void {
     const at = this.handlers.indexOf(handler);
-    if (at >= 0) this.handlers.splice(at, 1);
+    if (at >= 0) this.handlers = this.handlers.toSpliced(at, 1);
   }
 
   removeAllListeners(_event?: 'messageReceived'): void {
-    this.handlers.length = 0;
+    this.handlers = [];
   }
 }
 
@@ -149,22 +150,21 @@ export function mqttInit(callback?: () => void): void {
   if (callback) waiting.push(callback);
   if (running) return;
   running = true;
-  mqttClient
-    .connect()
-    .then(
-      () => true,
-      () => false,
-    )
-    .then(connected => {
-      const callbacks = waiting;
-      waiting = [];
-      running = false;
-      if (!connected) return;
-      callbacks.forEach(run);
-      emit('mqttChongLian');
-      mqttClient.renewKept();
-    })
-    .catch((error: unknown) => console.error('broker', error));
+  void connectAndTell();
+}
+
+async function connectAndTell(): Promise<void> {
+  const connected = await mqttClient.connect().then(
+    () => true,
+    () => false,
+  );
+  const callbacks = waiting;
+  waiting = [];
+  running = false;
+  if (!connected) return;
+  callbacks.forEach(run);
+  emit('mqttChongLian');
+  mqttClient.renewKept();
 }
 
 function run(callback?: () => void): void {

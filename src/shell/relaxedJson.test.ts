@@ -26,7 +26,7 @@ test.each([
   '{1a:1}',
   '{a:"\\u00g0"}',
   'undefined',
-  `${'[a:'.repeat(1e5)}`,
+  '[a:'.repeat(1e5),
   `{x:${'['.repeat(1e5)}`,
 ])('refuses %.20s', text => expect(() => parseRelaxedJson(text)).toThrow(SyntaxError));
 

@@ -89,7 +89,5 @@ export function signInAgain(endpoint: Endpoint, { success, errorMsg, msg }: ApiR
   const rule = endpoint.signInAgain ?? 'errorMsg';
   if (success || rule === 'never') return false;
   if (rule === 'msgChinese') return msg === again[0];
-  return (
-    (rule !== 'msg' && again.includes(errorMsg?.[0] ?? '')) || (rule !== 'errorMsg' && again.includes(msg ?? ''))
-  );
+  return (rule !== 'msg' && again.includes(errorMsg?.[0] ?? '')) || (rule !== 'errorMsg' && again.includes(msg ?? ''));
 }
