@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react';
 import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
-import { Navigation } from './navigation/Navigation';
+import { expect, Loaded } from './navigation/Loaded';
 import { screens } from './screens';
 import { AppStart } from './shell/AppStart';
 import { t } from './shell/i18n';
@@ -21,9 +21,13 @@ import { VelmoraxLoading } from './widgets/VelmoraxLoading';
 configure({ enforceActions: 'never' });
 startReconnectCheck();
 
+/** The tree's code comes while the network is waited for, so that the cover need not wait for it. */
+const tree = () => import('./navigation/Navigation');
+expect(tree);
+
 export const App = observer(() => {
   const [start] = useState(
-    () => new AppStart(signedIn => void screens[signedIn ? 'WoDeSheBeiIndexScreen' : 'Login']?.()),
+    () => new AppStart(signedIn => expect(screens[signedIn ? 'WoDeSheBeiIndexScreen' : 'Login'])),
   );
   useEffect(() => {
     start.begin();
@@ -49,7 +53,7 @@ export const App = observer(() => {
           ) : signedIn === '999' ? (
             <View style={styles.cover} />
           ) : (
-            <Navigation key={`${signedIn}_${loginEpoch}`} screens={screens} />
+            <Loaded key={`${signedIn}_${loginEpoch}`} load={tree} props={{ screens }} />
           )}
         </OverlayHost>
       </KeyboardAvoidingView>

@@ -1,5 +1,5 @@
 /** Where the code of each route lies. A route without a row shows a placeholder. */
-import type { Screens } from './navigation/lazyScreen';
+import type { Screens } from './navigation/screenOf';
 
 export const screens: Screens = {
   ChanPinShuoMingScreen: () => import('./accounts/makerPages').then(pages => ({ default: pages.ProductManual })),

@@ -20,7 +20,9 @@ export class Feedback extends Screen {
 
   async ensureSdk() {
     try {
-      if (await AdSdkBridge.isAvailable()) await AdSdkBridge.init(AdPlacementConfig.APP_ID);
+      // Without the module there is nothing to show: an empty card would only look broken.
+      if (!(await AdSdkBridge.isAvailable())) return;
+      await AdSdkBridge.init(AdPlacementConfig.APP_ID);
     } catch (error) {
       console.log('[ZaiXianLiuYan]', error);
     }

@@ -10,7 +10,7 @@ import { globals } from '../shell/globals';
 import { t } from '../shell/i18n';
 import { screens as known } from '../widgets/overlays';
 import { type HeaderKind, headers } from './headers';
-import { screenOf, type Screens } from './lazyScreen';
+import { screenOf, type Screens } from './screenOf';
 import { headerOf, isOpenable, type RouteName, routes, routeTitle } from './routes';
 import { ScreenHeader } from './ScreenHeader';
 import { tabBarNavigation } from './TabBar';
@@ -44,7 +44,7 @@ const keysOf = (tree: Tree | undefined): string[] =>
   (tree?.routes ?? []).flatMap(({ key, state }) => [key ?? '', ...keysOf(state)]);
 
 /** Drawn anew under another key at every sign-in and sign-out; what it reads, it reads then. */
-export function Navigation({ screens }: { screens: Screens }) {
+export default function Navigation({ screens }: { screens: Screens }) {
   const container = useNavigationContainerRef<ParamListBase>();
   const [TabBarNavigation] = useState(() => tabBarNavigation(screens));
   const changed = () =>

@@ -13,7 +13,7 @@ import { Picture, type PictureName } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
 import { colors } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
-import { screenOf, type Screens } from './lazyScreen';
+import { screenOf, type Screens } from './screenOf';
 import { type RouteName, routeTitle } from './routes';
 import { BackArrow, HeaderBand } from './ScreenHeader';
 

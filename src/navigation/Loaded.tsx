@@ -1,0 +1,73 @@
+/** Draws what is loaded only when it is needed. A fault in it, or on its way, stays inside and can be tried again. */
+import { Component, type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { t } from '../shell/i18n';
+import { Button } from '../widgets/Button';
+import { Picture } from '../widgets/Picture';
+import { colors } from '../widgets/theme';
+
+/** Where the code of a component lies. */
+export type Loader<Props> = () => Promise<{ default: ComponentType<Props> }>;
+
+const loaded = new Map<unknown, unknown>();
+
+async function contentOf<Props>(load: Loader<Props>): Promise<ComponentType<Props>> {
+  const content = (loaded.get(load) as ComponentType<Props> | undefined) ?? (await load()).default;
+  loaded.set(load, content);
+  return content;
+}
+
+/** Gets the code on its way before it is needed. What fails now is tried again then. */
+export function expect<Props>(load: Loader<Props> | undefined): void {
+  if (load) contentOf(load).catch(() => undefined);
+}
+
+export const Loaded = <Props extends object>(props: { load: Loader<Props>; props: Props }) => (
+  <Fence>
+    <Content {...props} />
+  </Fence>
+);
+
+// Not `lazy` and `Suspense`: React holds back what has just been loaded for a third of a second.
+function Content<Props extends object>({ load, props }: { load: Loader<Props>; props: Props }) {
+  const [Ready, setReady] = useState(() => loaded.get(load) as ComponentType<Props> | undefined);
+  const [failure, setFailure] = useState<unknown>();
+  useEffect(() => {
+    contentOf(load).then(content => setReady(() => content), setFailure);
+  }, [load]);
+  if (failure) throw failure;
+  return Ready ? <Ready {...props} /> : <Loading />;
+}
+
+class Fence extends Component<{ children: ReactNode }, { broken: boolean }> {
+  override state = { broken: false };
+  static getDerivedStateFromError = () => ({ broken: true });
+  override componentDidCatch(error: unknown): void {
+    console.error('screen', error);
+  }
+  override render() {
+    if (!this.state.broken) return this.props.children;
+    return (
+      <View style={styles.middle}>
+        <Picture name="warning" size={56} color={colors.offline} />
+        <Button text={t('TIANJIA重试')} onPress={() => this.setState({ broken: false })} />
+      </View>
+    );
+  }
+}
+
+/** A short wait shows nothing: a spinner that only flashes is worse. */
+const patience = 300;
+function Loading() {
+  const [long, setLong] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLong(true), patience);
+    return () => clearTimeout(timer);
+  }, []);
+  return <View style={styles.middle}>{long ? <ActivityIndicator color={colors.accent} size="large" /> : null}</View>;
+}
+
+const styles = StyleSheet.create({
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, backgroundColor: colors.page },
+});
