@@ -1,5 +1,5 @@
 /** The two things that can happen to an account itself: another number or address, and its end. */
-import type { RouteProps } from '../navigation/lazyScreen';
+import type { RouteProps } from '../navigation/screenOf';
 import { globals } from '../shell/globals';
 import { t } from '../shell/i18n';
 import { Page } from '../widgets/Page';
