@@ -64,7 +64,7 @@ const classes = [
 export type DeviceClass = (typeof classes)[number] | 'speaker';
 
 const { products } = settings;
-const byId = new Map(classes.toReversed().map(name => [products[name], name]));
+const byId = new Map([...classes].reverse().map(name => [products[name], name]));
 const speakerProduct = 'blue-device-product';
 
 /** Nothing for a product that this app is too old for. */

@@ -15,7 +15,7 @@ import { Touch } from './Touch';
 const shown = (): [string, Laid][] =>
   [...laid]
     .filter(([, { owner }]) => !isCovered(owner))
-    .toSorted(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
+    .sort(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
 
 function back(): boolean {
   // An alert asks something: the back key does not answer for the user.

@@ -19,7 +19,7 @@ export function radarLayout(devices: readonly ScanDevice[], side: number) {
   const outer = Math.min(centre - labelWidth / 2 - 6, centre - 58);
 
   const strength = ({ rssi }: ScanDevice) => (typeof rssi === 'number' && Number.isFinite(rssi) ? rssi : -70);
-  const strongestFirst = devices.toSorted((a, b) => strength(b) - strength(a) || a.id.localeCompare(b.id));
+  const strongestFirst = [...devices].sort((a, b) => strength(b) - strength(a) || a.id.localeCompare(b.id));
   let base = 0;
   for (const unit of (strongestFirst[0]?.id ?? '').split('')) base = (base * 31 + unit.charCodeAt(0)) % 360;
 
