@@ -1,35 +1,47 @@
-import { EventEmitter } from 'node:events';
-
-import type { MqttClient } from 'mqtt';
 import { expect, test, vi } from 'vitest';
 
 import { addListener, emit } from './events';
 import { MqttConnection, mqttClient, mqttInit } from './mqtt';
+import type { MqttLink } from './mqttLink';
 
-/** The library's client, as far as the app uses it. */
-class Library extends EventEmitter {
+/** Stands in for a connection to the broker. */
+class Link {
   connected = false;
   publish = vi.fn();
   subscribe = vi.fn();
   end = vi.fn();
-  accept() {
-    this.connected = true;
-    this.emit('connect');
+  accept!: () => void;
+  private refuse!: (error: Error) => void;
+  constructor(
+    _url: string,
+    _id: string,
+    readonly say: (topic: string, payload: Uint8Array, retained: boolean) => void,
+  ) {}
+  ready() {
+    return new Promise<void>((resolve, reject) => {
+      this.accept = () => {
+        this.connected = true;
+        resolve();
+      };
+      this.refuse = reject;
+    });
   }
   drop() {
     this.connected = false;
-    this.emit('close');
+    this.refuse(new Error('no broker'));
   }
 }
 const tick = () => new Promise(resolve => setTimeout(resolve));
 
 function desk() {
-  const opened: Library[] = [];
-  const client = new MqttConnection('ws://desk', async () => {
-    opened.push(new Library());
-    return opened.at(-1) as unknown as MqttClient;
-  });
-  return { client, opened };
+  const opened: Link[] = [];
+  class Noted extends Link {
+    constructor(...how: ConstructorParameters<typeof Link>) {
+      super(...how);
+      opened.push(this);
+    }
+  }
+  return { client: new MqttConnection('ws://desk', Noted as unknown as typeof MqttLink), opened };
 }
 
 test('one connect at a time; nothing is sent or queued while down', async () => {
@@ -42,7 +54,7 @@ test('one connect at a time; nothing is sent or queued while down', async () => 
   await client.connect();
   expect(opened).toHaveLength(1);
   client.send('t', '{a: open}', 1, false);
-  expect(opened[0]!.publish).toHaveBeenCalledExactlyOnceWith('t', '{a: open}', { qos: 1, retain: false });
+  expect(opened[0]!.publish).toHaveBeenCalledExactlyOnceWith('t', '{a: open}', 1, false);
   opened[0]!.drop();
   expect(() => client.send('t', 'x', 1, false)).toThrow('not connected');
   const again = client.connect();
@@ -72,8 +84,8 @@ test('what open screens live from is subscribed again after an outage, once, unl
   client.subscribe('b', 1, screen);
   client.renewKept();
   expect(opened[1]!.subscribe.mock.calls).toEqual([
-    ['b', { qos: 1 }],
-    ['a', { qos: 0 }],
+    ['b', 1],
+    ['a', 0],
   ]);
 });
 
@@ -89,7 +101,7 @@ test('a handler that throws does not stop the next, and removing one leaves the 
     throw new Error('bad');
   };
   for (const handler of [bad, heard, heard]) client.on('messageReceived', handler);
-  const say = () => opened[0]!.emit('message', 'topic', new TextEncoder().encode('温'), { retain: true });
+  const say = () => opened[0]!.say('topic', new TextEncoder().encode('温'), true);
   say();
   expect(heard).toHaveBeenCalledTimes(2);
   expect(heard).toHaveBeenCalledWith({ destinationName: 'topic', payloadString: '温', retained: true });

@@ -1,8 +1,6 @@
 /** The app's one connection to the broker. It never reconnects by itself: the check below and the screens ask for it. */
-import type { MqttClient } from 'mqtt';
-
-import { connectBroker } from '../platform/broker';
 import { emit } from './events';
+import { MqttLink } from './mqttLink';
 import { settings } from './settings';
 
 export interface Message {
@@ -28,7 +26,7 @@ const connectTimeout = 10_000;
 
 export class MqttConnection {
   private readonly clientId = newClientId();
-  private client: MqttClient | undefined;
+  private client: MqttLink | undefined;
   private connecting: Promise<void> | undefined;
   /** Never changed in place, so that a handler can come or go while a message is handed round. */
   private handlers: readonly MessageHandler[] = [];
@@ -40,7 +38,7 @@ export class MqttConnection {
 
   constructor(
     private readonly url: string,
-    private readonly open = connectBroker,
+    private readonly Link = MqttLink,
   ) {}
 
   isConnected(): boolean {
@@ -54,25 +52,11 @@ export class MqttConnection {
   }
 
   private async start(): Promise<void> {
-    this.client?.end(true);
-    const client = await this.open(this.url, {
-      clientId: this.clientId,
-      protocolVersion: 4,
-      connectTimeout,
-      // A command that could not go out must not reach a device minutes later, and a repeated subscription must reach
-      // the broker: some devices are known only by the retained reports that it then sends.
-      reconnectPeriod: 0,
-      resubscribe: false,
-      queueQoSZero: false,
-    });
+    this.client?.end();
+    const client = new this.Link(this.url, this.clientId, (...message) => this.received(...message));
     this.client = client;
     this.subscribed.clear();
-    client.on('message', (topic, payload, packet) => this.received(topic, payload, packet.retain));
-    await new Promise<void>((resolve, reject) => {
-      client.once('connect', () => resolve());
-      client.once('close', () => reject(new Error('no broker')));
-      client.on('error', reject);
-    });
+    await client.ready(connectTimeout);
     this.connection++;
   }
 
@@ -86,20 +70,20 @@ export class MqttConnection {
       }
   }
 
-  private get connected(): MqttClient {
+  private get connected(): MqttLink {
     if (!this.client || !this.isConnected()) throw new Error('not connected to the broker');
     return this.client;
   }
 
   /** Fails at once while the connection is down; nothing is queued. */
   send(topic: string, text: string, qos: 0 | 1, retained: boolean): void {
-    this.connected.publish(topic, text, { qos, retain: retained });
+    this.connected.publish(topic, text, qos, retained);
   }
 
   /** With a keeper (an open screen) the topic is subscribed again after each connect until `release`. */
   subscribe(topic: string, qos: 0 | 1, keeper?: object): void {
     if (keeper) this.keep(topic, qos, keeper);
-    this.connected.subscribe(topic, { qos });
+    this.connected.subscribe(topic, qos);
     this.subscribed.add(topic);
   }
 

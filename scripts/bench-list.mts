@@ -1,0 +1,112 @@
+/** Measures the device list in a browser while a category of many devices talks, all of them every second. */
+import { connectAsync } from 'mqtt';
+
+import { closeDesks, openDesk, soon } from '../e2e/desk.mts';
+import { type Measure, median } from './measure.mts';
+
+const devices = 500;
+const seconds = 20;
+const taps = 21;
+
+interface Device {
+  mac: string;
+  nickName: string;
+}
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
+export default async function bench(): Promise<Measure[]> {
+  const { page, url, log, clearLog } = await openDesk({ load: devices });
+  const all = (await (await fetch(`${url}/sandbox/devices`)).json()) as Device[];
+  const many = all.slice(-devices);
+  await page.getByRole('tab', { selected: true, name: 'Home' }).waitFor();
+  const names = await page.getByRole('tablist').first().getByRole('tab').allTextContents();
+  await page.getByRole('tab', { name: names.at(-2)! }).click();
+  await page.getByTestId(`toggle-${many[0]!.mac}`).waitFor();
+  const broker = await connectAsync(`${url.replace('http', 'ws')}/mqtt`, { protocolVersion: 4 });
+  // The questions to so many devices are answered first.
+  await wait(8000);
+
+  const browser = await page.context().newCDPSession(page);
+  // Processor time: what else runs on this machine doesn't count.
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const metrics = async () => {
+    const { metrics: values } = await browser.send('Performance.getMetrics');
+    return Object.fromEntries(values.map(({ name, value }) => [name, value])) as Record<string, number>;
+  };
+  await page.evaluate(`Object.assign(window, { taps: [], longest: 0 });
+    addEventListener('click', event => taps.push(performance.timeOrigin + event.timeStamp), true)`);
+  const heap = async () => {
+    await browser.send('HeapProfiler.collectGarbage');
+    return (await metrics()).JSHeapUsedSize!;
+  };
+
+  const end = new AbortController();
+  const talk = (async () => {
+    for (let second = 0; !end.signal.aborted; second++) {
+      const next = Date.now() + 1000;
+      for (const { mac } of many)
+        broker.publish(`returnnowstatus${mac}`, `{"MAC":"${mac}","switch":"${second % 2 ? 'open' : 'close'}"}`, {
+          qos: 1,
+        });
+      await wait(next - Date.now());
+    }
+  })();
+  await wait(2000);
+  const memory = await heap();
+  await page.evaluate(`new PerformanceObserver(list => {
+    for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
+  }).observe({ type: 'longtask' })`);
+  const before = await metrics();
+  await wait(seconds * 1000);
+  const after = await metrics();
+  const longest = await page.evaluate<number>('longest');
+  const memoryAfter = await heap();
+
+  await clearLog();
+  for (let tap = 0; tap < taps; tap++) {
+    // A finger stays for a moment.
+    await page.getByTestId(`toggle-${many[tap % 4]!.mac}`).click({ delay: 60 });
+    await wait(150 + (tap % 5) * 40);
+  }
+  const tapped = await page.evaluate<number[]>('taps');
+  const arrived = () =>
+    log().then(entries => entries.filter(({ topic }) => topic?.startsWith('ServerProducerToClient')));
+  await soon(async () => {
+    if ((await arrived()).length < taps) throw new Error('commands are missing');
+  });
+  const commands = await arrived();
+  end.abort();
+  await talk;
+  await broker.endAsync();
+  await closeDesks();
+
+  const ofDevices = `${devices} devices, each with a report a second`;
+  return [
+    {
+      what: `${ofDevices}: main thread busy`,
+      value: (100 * (after.TaskDuration! - before.TaskDuration!)) / (after.Timestamp! - before.Timestamp!),
+      unit: ' %',
+      aim: 10,
+    },
+    {
+      what: `${ofDevices}: longest task`,
+      value: longest,
+      unit: ' ms',
+      aim: 50,
+      note: longest ? undefined : 'browsers count from 50 ms on',
+    },
+    {
+      what: `${ofDevices}: memory after ${seconds} s against before`,
+      value: memoryAfter / memory,
+      unit: ' times',
+      aim: 1.1,
+      note: `${(memoryAfter / 1e6).toFixed(1)} MB`,
+    },
+    {
+      what: `${ofDevices}: from a tap to the command at the broker`,
+      value: median(commands.map(({ at }, n) => at - tapped[n]!)),
+      unit: ' ms',
+      aim: 3,
+    },
+  ];
+}

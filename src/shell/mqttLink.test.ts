@@ -1,0 +1,124 @@
+// @vitest-environment node
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+import { Aedes } from 'aedes';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createWebSocketStream, WebSocket as NodeSocket, WebSocketServer } from 'ws';
+
+import { MqttLink } from './mqttLink';
+
+/** A real broker, which splits and joins what it sends as the test wants it. */
+let url: string;
+let broker: Aedes;
+let stop: () => void;
+/** The broker's frames go out in pieces of this size. */
+let piece = Infinity;
+
+beforeEach(async () => {
+  piece = Infinity;
+  broker = await Aedes.createBroker();
+  const server = createServer().listen(0, '127.0.0.1');
+  const sockets = new WebSocketServer({ server });
+  sockets.on('connection', socket => {
+    const stream = createWebSocketStream(socket);
+    const send = socket.send.bind(socket) as (data: Buffer, done?: () => void) => void;
+    Object.assign(socket, {
+      send(data: Buffer, done: () => void) {
+        for (let at = 0; at + piece < data.length; at += piece) send(data.subarray(at, at + piece));
+        send(data.subarray(piece === Infinity ? 0 : Math.floor((data.length - 1) / piece) * piece), done);
+      },
+    });
+    broker.handle(stream);
+  });
+  await once(server, 'listening');
+  url = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  stop = () => {
+    for (const socket of sockets.clients) socket.terminate();
+    broker.close();
+    server.close();
+  };
+});
+afterEach(() => stop());
+
+const open = (address: string) => new NodeSocket(address, 'mqtt') as unknown as WebSocket;
+const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+
+async function connected(received: (topic: string, text: string, retained: boolean) => void = () => undefined) {
+  const link = new MqttLink(
+    url,
+    `app${'x'.repeat(36)}`,
+    (topic, bytes, retained) => received(topic, text(bytes), retained),
+    open,
+  );
+  await link.ready(2000);
+  return link;
+}
+
+test.each([1, 3, Infinity])(
+  'messages arrive whole in frames of %s bytes, also long, empty and kept ones',
+  async size => {
+    piece = size;
+    const heard = vi.fn<(topic: string, text: string, retained: boolean) => void>();
+    const link = await connected(heard);
+    const long = '温'.repeat(3000);
+    const publish = (topic: string, payload: string, qos: 0 | 1, retain: boolean) =>
+      new Promise<void>(done => {
+        broker.publish({ cmd: 'publish', topic, payload, qos, retain, dup: false }, () => done());
+      });
+    await publish('kept', 'old', 1, true);
+    for (const topic of ['a', 'kept']) link.subscribe(topic, 1);
+    await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('kept', 'old', true));
+    await publish('a', long, 1, false);
+    await publish('a', '', 0, false);
+    link.publish('a', '{a: open}', 1, false);
+    await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(4));
+    expect(heard.mock.calls.slice(1)).toEqual([
+      ['a', long, false],
+      ['a', '', false],
+      ['a', '{a: open}', false],
+    ]);
+    link.end();
+  },
+);
+
+test('all that was received is acknowledged, and what is said together arrives in its order', async () => {
+  const acknowledged = vi.fn();
+  broker.on('ack', acknowledged);
+  const heard: string[] = [];
+  const link = await connected((_, said) => heard.push(said));
+  link.subscribe('a', 1);
+  const numbers = Array.from({ length: 300 }, (_, n) => String(n));
+  for (const n of numbers) link.publish('a', n, 1, false);
+  await vi.waitFor(() => expect(heard).toHaveLength(300));
+  expect(heard).toEqual(numbers);
+  await vi.waitFor(() => expect(acknowledged).toHaveBeenCalledTimes(300));
+  link.end();
+});
+
+test('an attempt that comes to nothing and a connection that is cut off end, and say so', async () => {
+  const link = await connected();
+  expect(link.connected).toBe(true);
+  stop();
+  await vi.waitFor(() => expect(link.connected).toBe(false));
+  await expect(connected()).rejects.toThrow('no broker');
+
+  // A server that never says a word.
+  const silent = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+  await once(silent, 'listening');
+  const address = `ws://127.0.0.1:${(silent.address() as AddressInfo).port}`;
+  await expect(new MqttLink(address, 'app', () => undefined, open).ready(100)).rejects.toThrow('no broker');
+  for (const socket of silent.clients) socket.terminate();
+  silent.close();
+});
+
+test('a broker that falls silent is given up', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const link = await connected();
+  vi.spyOn(link as unknown as { read(): void }, 'read').mockReturnValue();
+  vi.advanceTimersByTime(30_000);
+  expect(link.connected).toBe(true);
+  vi.advanceTimersByTime(30_000);
+  expect(link.connected).toBe(false);
+});
