@@ -266,9 +266,11 @@ export class DeviceList extends Screen implements TileActions {
     state.isLoadComplete = true;
     this.forgetSearch();
     live.requestedDeviceCount += devices.length;
+    // Most devices answer at once: their tiles need not wait for the tick.
+    this.later(500, () => live.draw());
     this.later(3000, () => {
-      live.requestedDeviceCount = 0;
-      live.pushOnline();
+      live.settle(devices);
+      live.draw();
     });
     this.checkProducts(id, devices);
     await this.subscribe(devices);

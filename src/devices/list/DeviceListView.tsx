@@ -175,6 +175,7 @@ const Dialogs = observer(({ screen }: Props) => {
           onChangeText={text => (state.xinJianSheBeiMingCheng = text)}
           returnKeyType="done"
           onSubmitEditing={() => void screen.tianJiaXinFenLei()}
+          style={styles.categoryField}
         />
       </CustomModal>
       <Note
@@ -244,10 +245,11 @@ const styles = StyleSheet.create({
   dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: colors.accent },
   cardText: { flex: 1, fontSize: 16 },
   end: { paddingVertical: 20, textAlign: 'center', fontSize: 13, color: colors.quiet },
+  // The raised button reaches into the bar's lower edge.
   bar: {
-    height: 50,
+    height: 68,
+    paddingTop: 12,
     alignItems: 'center',
-    justifyContent: 'center',
     backgroundColor: colors.card,
     borderTopWidth: 1,
     borderTopColor: colors.line,
@@ -268,6 +270,7 @@ const styles = StyleSheet.create({
   note: { width: '100%', maxWidth: 340, gap: 10, padding: 24, borderRadius: radius.card, backgroundColor: colors.card },
   noteTitle: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
   noteText: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet },
+  categoryField: { fontSize: 13 },
   newCategory: { minHeight: 52, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
   newCategoryText: { fontSize: 16, color: '#b5610f' },
 });

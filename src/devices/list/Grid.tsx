@@ -88,5 +88,6 @@ const footer = 48;
 const styles = StyleSheet.create({
   grid: { flex: 1 },
   row: { position: 'absolute', left: gap, right: gap, flexDirection: 'row', gap },
-  empty: { flex: 1 },
+  // As wide as a card with its frame.
+  empty: { flex: 1, borderWidth: 1.5, borderColor: 'transparent' },
 });

@@ -133,7 +133,7 @@ const styles = StyleSheet.create({
   strip: { flex: 1 },
   stripContent: { paddingHorizontal: 8 },
   category: { height: 46, paddingHorizontal: 10, maxWidth: 180, ...center },
-  categoryText: { fontSize: 15, color: 'rgba(255,255,255,0.88)' },
+  categoryText: { fontSize: 15, lineHeight: 21, color: 'rgba(255,255,255,0.88)' },
   categoryOn: { color: colors.card, fontWeight: '700' },
   underline: { width: 22, height: 3, borderRadius: 2, marginTop: 4 },
   underlineOn: { backgroundColor: colors.card },

@@ -81,7 +81,8 @@ const tones: Record<Tone, readonly [ground: string, text: string]> = {
 };
 
 function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
-  const { online, name, chips, control, tools } = tile;
+  const { online, unknown, name, chips, control, tools } = tile;
+  const away = !online && !unknown;
   const open = () => screen.openDevice(record);
   return (
     <View
@@ -89,7 +90,7 @@ function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
       style={[
         styles.card,
         tile.wide && styles.wide,
-        !online && styles.offline,
+        away && styles.offline,
         tile.alarm && styles.alarm,
         tile.ground && { backgroundColor: tones[tile.ground][0] },
       ]}
@@ -102,12 +103,12 @@ function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
         </View>
         <View style={styles.head}>
           <View style={[styles.bar, online && styles.barOnline]} />
-          <Text numberOfLines={1} style={[styles.name, !online && styles.nameOffline]}>
+          <Text numberOfLines={1} style={[styles.name, away && styles.nameOffline]}>
             {name}
           </Text>
         </View>
         <View style={[styles.body, control && styles.besideControl, tile.footer && styles.aboveFooter]}>
-          {online || tile.lines.length ? <Body tile={tile} /> : <Offline />}
+          {away && !tile.lines.length ? <Offline /> : <Body tile={tile} />}
         </View>
       </Touch>
       {control ? (
@@ -355,12 +356,12 @@ const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', gap: 6, height: 20 },
   bar: { width: 3, height: 13, borderRadius: 2, backgroundColor: '#d5d9df' },
   barOnline: { backgroundColor: colors.good },
-  name: { flex: 1, fontSize: 14, fontWeight: '600' },
+  name: { flex: 1, fontSize: 14, lineHeight: 20, fontWeight: '600' },
   nameOffline: { color: colors.faint, fontWeight: '500' },
   // On the card's edge: the whole line is the name's.
   chips: { position: 'absolute', top: -9, right: 12, flexDirection: 'row', gap: 4 },
   chip: { height: 18, paddingHorizontal: 6, borderRadius: 9, flexDirection: 'row', gap: 3, ...center },
-  chipText: { fontSize: 11, fontWeight: '600' },
+  chipText: { fontSize: 11, lineHeight: 15, fontWeight: '600' },
   body: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 6 },
   besideControl: { paddingRight: 56 },
   aboveFooter: { paddingBottom: 36 },
@@ -380,15 +381,15 @@ const styles = StyleSheet.create({
   lines: { flex: 1, gap: 4 },
   line: { flexDirection: 'row', justifyContent: 'space-between', gap: 4 },
   lineText: { fontSize: 18, fontWeight: '500', fontVariant: ['tabular-nums'] },
-  lineFooter: { fontSize: 14, lineHeight: 19 },
+  lineFooter: { fontSize: 15, lineHeight: 20 },
   lineSmall: { fontSize: 12.5, lineHeight: 20, fontWeight: '600' },
   picture: { flex: 1, alignItems: 'center' },
   state: { alignItems: 'center', gap: 3 },
-  stateText: { fontSize: 11, color: colors.quiet },
+  stateText: { fontSize: 11, lineHeight: 15, color: colors.quiet },
   channel: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, height: 108 },
   divided: { borderRightWidth: 1, borderRightColor: colors.line },
   channelState: { height: 26, justifyContent: 'center' },
-  channelName: { fontSize: 12, color: colors.quiet, maxWidth: '100%' },
+  channelName: { fontSize: 12, lineHeight: 16, color: colors.quiet, maxWidth: '100%' },
   footer: { position: 'absolute', left: 6, right: 10, bottom: 6, flexDirection: 'row', alignItems: 'center', gap: 2 },
   tool: { width: 32, height: 30, ...center },
   operate: {

@@ -10,8 +10,9 @@ import { classOf, type DeviceRecord } from '../record';
 
 /** One device as it is drawn; another object as soon as anything has changed. */
 export interface Live {
-  /** The device has said so, and nothing else since. */
   online: boolean;
+  /** Just asked: it may be there or not. */
+  unknown: boolean;
   /** Whatever it last reported: a list, a record, a word, or nothing yet. */
   status: unknown;
   /** Its module can't reach the device behind it. */
@@ -93,12 +94,21 @@ export class LiveDevices {
     this.subscribedMacs.clear();
   }
 
+  /** So that nothing of what they said before is believed. */
   forgetReports(): void {
-    for (const mac of [...this.online.keys(), ...this.statuses.keys()]) this.changed.add(mac);
-    this.online.clear();
-    this.shownOnline.clear();
-    this.statuses.clear();
+    for (const mac of [...this.shownOnline.keys(), ...this.statuses.keys()]) this.changed.add(mac);
+    for (const said of [this.online, this.shownOnline, this.statuses, this.subscribedMacs]) said.clear();
+  }
+
+  /** Whoever has not answered by now is not there. */
+  settle(devices: readonly DeviceRecord[]): void {
     this.requestedDeviceCount = 0;
+    this.pushOnline();
+    for (const { macAddress: mac } of devices) {
+      if (this.shownOnline.has(mac)) continue;
+      this.shownOnline.set(mac, undefined);
+      this.changed.add(mac);
+    }
   }
 
   /** Only on a connected client. */
@@ -180,7 +190,7 @@ export class LiveDevices {
   }
 
   /** Lets the tiles see the online flags that were held back. */
-  pushOnline(): void {
+  private pushOnline(): void {
     for (const mac of this.heldBack) {
       this.shownOnline.set(mac, this.online.get(mac));
       this.changed.add(mac);
@@ -224,6 +234,7 @@ export class LiveDevices {
     if (!live) {
       live = {
         online: Boolean(this.shownOnline.get(mac)),
+        unknown: !this.shownOnline.has(mac),
         status: this.statuses.get(mac),
         comError: this.comErrors.has(mac),
         inRange: this.isDeviceOnline(mac),

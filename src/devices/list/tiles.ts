@@ -87,6 +87,8 @@ export interface Tool {
 
 export interface Tile {
   online: boolean;
+  /** Neither online nor offline yet. */
+  unknown?: boolean;
   name: string;
   /** Spans the row. */
   wide?: boolean;
@@ -410,8 +412,9 @@ export function tileOf(record: DeviceRecord, now: Live): Tile | undefined {
   if (!kind) return undefined;
   const { offline, ...content } = tiles[kind](record, now);
   const online = content.online ?? now.online;
-  const shown = online ? content : { chips: [{ text: t('离线'), tone: 'quiet' as const }], ...offline };
+  const chips: Chip[] = now.unknown ? [] : [{ text: t('离线'), tone: 'quiet' }];
+  const shown = online ? content : { chips, ...offline };
   // The list shows no category beside a speaker, only the number that follows it.
   const name = kind === 'speaker' ? `${record.nickName}1` : record.nickName;
-  return { chips: [], readings: [], lines: [], channels: [], tools: [], ...shown, online, name };
+  return { chips: [], readings: [], lines: [], channels: [], tools: [], ...shown, online, unknown: now.unknown, name };
 }

@@ -1,0 +1,143 @@
+import { act, fireEvent, render, screen as page } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { speak } from '../../shell/i18n';
+import { settings } from '../../shell/settings';
+import type { DeviceRecord } from '../record';
+import type { DeviceList } from './DeviceList';
+import { live } from './live';
+import { TileView } from './TileView';
+
+const { products } = settings;
+const classes = Object.entries(products).filter(([role]) => role.endsWith('ClassId'));
+const withVariants = /^(relay|thSensor|thermostat|thermostatV2)(Switch)?ClassId$/;
+/** Every class alone, and those that know products with every product. */
+const devices = classes.flatMap(([role, id]) => [
+  [id, ''] as const,
+  ...(withVariants.test(role)
+    ? Object.entries(products)
+        .filter(([name]) => name.endsWith('ProductId'))
+        .map(([, product]) => [id, product] as const)
+    : []),
+]);
+
+const record = (n: number, kind: string, product = ''): DeviceRecord => ({
+  businessId: `b${n}`,
+  macAddress: `M${n}`,
+  nickName: `Device ${n}`,
+  controllerURL: 'SheBeiCaoZuo',
+  productClassifyBusinessId: kind,
+  productBusinessId: product,
+  share: true,
+  isHaveChild: 1,
+  childDevices: [{ nickName: 'Bed' }, { nickName: 'Roof' }] as DeviceRecord[],
+});
+const huge = 'x'.repeat(10_000);
+const statuses: [string, unknown][] = [
+  ['a word', 'open'],
+  ['a number', 7],
+  ['a flag', true],
+  ['an empty list', []],
+  ['an empty record', {}],
+  ['a sensor', { temp: 23.5, rh: 51, unit: 'C' }],
+  ['a sensor that sends records', { temp: {}, rh: [], unit: {} }],
+  ['a thermostat', [1, 'M', 1, 37.9, 'C', 'H', 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 1, 0, 3]],
+  ['channels', [[22.5, 'C', 1, 1, 0, 0, 0, 0, 1, 0, 0, 3], [1]]],
+  ['a supply', Array.from({ length: 40 }, (_, n) => n * 1000)],
+  ['records in a list', Array.from({ length: 40 }, () => ({ a: 1 }))],
+  ['nothing in a list', Array.from({ length: 40 }, () => null)],
+  ['text in a list', Array.from({ length: 40 }, () => 'NaN')],
+  ['huge texts', Array.from({ length: 40 }, () => huge)],
+  ['huge numbers', Array.from({ length: 40 }, () => 1e300)],
+  ['a huge list', Array.from({ length: 10_000 }, (_, n) => n)],
+];
+
+const say = (mac: string, param: unknown) =>
+  live.hear(
+    { destinationName: `PROWT${mac}`, payloadString: JSON.stringify({ MAC: mac, param }), retained: false },
+    () => undefined,
+  );
+const online = (mac: string, isOnLine: boolean) =>
+  live.hear(
+    { destinationName: `returnisonline${mac}`, payloadString: JSON.stringify({ MAC: mac, isOnLine }), retained: false },
+    () => undefined,
+  );
+const list = { openDevice: vi.fn() } as unknown as DeviceList;
+
+beforeEach(() => {
+  speak('en');
+  live.forgetReports();
+});
+
+test.each(statuses)('%s breaks no tile', (_, status) => {
+  const complaint = vi.spyOn(console, 'error').mockReturnValue();
+  const records = devices.map(([kind, product], n) => record(n, kind, product));
+  for (const { macAddress } of records) online(macAddress, true);
+  live.draw();
+  render(records.map(one => <TileView key={one.businessId} record={one} screen={list} />));
+  act(() => {
+    for (const { macAddress } of records) say(macAddress, status);
+    live.draw();
+  });
+  expect(page.getAllByText(/^Device \d+$/)).toHaveLength(records.length);
+  expect(document.body.textContent!.length).toBeLessThan(records.length * 200);
+  expect(complaint).not.toHaveBeenCalled();
+});
+
+test('a tile that can not be drawn stands alone with its fault, until the next report', () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const broken = record(1, products.thermostatClassId);
+  render(
+    [broken, record(2, products.relaySwitchClassId)].map(one => (
+      <TileView key={one.businessId} record={one} screen={list} />
+    )),
+  );
+  online('M1', true);
+  say('M1', [0, 'M', 0, 21.5]);
+  // A record that is not what the back end promises.
+  Object.defineProperty(broken, 'productBusinessId', {
+    configurable: true,
+    get() {
+      throw new Error('bad');
+    },
+  });
+  act(() => live.draw());
+  expect(page.getByText('Device 1')).toBeTruthy();
+  expect(page.getByText('Device 2')).toBeTruthy();
+  Object.defineProperty(broken, 'productBusinessId', { value: '' });
+  say('M1', [0, 'M', 0, 22.5]);
+  act(() => live.draw());
+  expect(page.getByTestId('tile-M1').textContent).toContain('22.');
+});
+
+test('one report redraws one tile, at the next draw; the run button turns at once and follows only what is new', () => {
+  const asked = vi.fn();
+  const generator = record(1, products.pwmGeneratorClassId);
+  const drawn = vi.fn();
+  const watched = { ...record(2, products.relaySwitchClassId) };
+  Object.defineProperty(watched, 'nickName', { get: () => (drawn(), 'Other') });
+  const screen = { sheBeiSet: asked } as unknown as DeviceList;
+  render([generator, watched].map(one => <TileView key={one.businessId} record={one} screen={screen} />));
+  const report = (...status: number[]) => {
+    online('M1', true);
+    say('M1', status);
+    act(() => live.draw());
+  };
+  report(0, 0);
+  drawn.mockClear();
+  const button = () => page.getByTestId('toggle-M1').getAttribute('aria-label');
+  expect(button()).toBe('OFF Device 1');
+  fireEvent.click(page.getByTestId('toggle-M1'));
+  expect(button()).toBe('STOP Device 1');
+  fireEvent.click(page.getByTestId('toggle-M1'));
+  expect(button()).toBe('START Device 1');
+  expect(asked.mock.calls).toEqual([
+    ['M1', 'DEVICE', 1],
+    ['M1', 'DEVICE', 1],
+  ]);
+  report(0, 0);
+  expect(button()).toBe('START Device 1');
+  report(1, 0);
+  expect(button()).toBe('STOP Device 1');
+  expect(drawn).not.toHaveBeenCalled();
+});
