@@ -18,7 +18,7 @@ import {
 import { testBackEnd, testBroker, testPlace, testSecrets } from '../../testing/desk';
 import { toasts } from '../../widgets/overlays';
 import { localGroupId } from '../kit/categories';
-import type { DeviceRecord } from '../record';
+import type { DeviceRecord, UserDeviceClassify } from '../record';
 import { DeviceList } from './DeviceList';
 import { layRows } from './Grid';
 import { live } from './live';
@@ -34,11 +34,7 @@ const device = (name: string, more: Partial<DeviceRecord> = {}): DeviceRecord =>
   ...more,
 });
 const path = '/api/userDevice/';
-const categories = [
-  { businessId: 'home', name: 'Home' },
-  { businessId: 'shed', name: 'Shed' },
-  { businessId: 'got', name: '接收到的分享设备' },
-];
+let categories: UserDeviceClassify[];
 
 let broker: ReturnType<typeof testBroker>;
 let backEnd: ReturnType<typeof testBackEnd>;
@@ -53,12 +49,17 @@ beforeEach(() => {
   alerts.clear();
   testSecrets();
   live.forgetReports();
+  categories = [
+    { businessId: 'home', name: 'Home' },
+    { businessId: 'shed', name: 'Shed' },
+    { businessId: 'got', name: '接收到的分享设备' },
+  ];
   globals.curUserPhone = '+86-13800138000';
   broker = testBroker();
   vi.spyOn(permissions, 'ask').mockResolvedValue(['denied']);
   homes = { home: [device('Lamp'), device('Fan')], shed: [device('Saw')], got: [] };
   backEnd = testBackEnd({
-    [`${path}getAllUserDeviceClassify`]: { result: categories },
+    [`${path}getAllUserDeviceClassify`]: () => ({ result: categories }),
     [`${path}getUserDeviceClassifyByClassifyId`]: ({ query }) => ({
       result: categories.find(({ businessId }) => businessId === query.classifyId) ?? null,
     }),
@@ -257,6 +258,13 @@ test('the last category comes back, unless it has gone or the user was quicker',
   emit('refSheBeiFenLeiShanChuFenLei');
   await settled(20);
   expect(screen.state).toMatchObject({ dangQianFenLeiId: 'got', dangQianFenLeiName: 'device witch share to me' });
+
+  // Nobody shares anything any more.
+  backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = find;
+  categories.pop();
+  emit('refGetSheBeiFenLei');
+  await settled(20);
+  expect(names(screen)).toBe('Lamp Fan');
 });
 
 test('without the back end: three more tries, then the retry page, which starts anew and listens once', async () => {

@@ -193,7 +193,7 @@ export class DeviceList extends Screen implements TileActions {
     this.isAhead = false;
     live.forgetSubscribed();
     this.listenToBroker();
-    void this.subscribe(this.loaded.devices);
+    if (this.loaded.id !== localGroupId) void this.subscribe(this.loaded.devices);
   }
 
   /** Whatever may have changed: everything is asked again. */
@@ -220,7 +220,9 @@ export class DeviceList extends Screen implements TileActions {
       return;
     }
     const all = (state.sheBeiFenLeiData = [...answer.result, localGroup()]);
-    await (mode === 'init' ? this.getLocalClassfyStorage(all[0]!) : this.getAllFenLei(state.dangQianFenLeiId));
+    // A category may have gone: that of received devices does with the last of them.
+    const stays = mode === 'selectClose' && all.some(({ businessId }) => businessId === state.dangQianFenLeiId);
+    await (stays ? this.getAllFenLei(state.dangQianFenLeiId) : this.getLocalClassfyStorage(all[0]!));
   }
 
   /** Back to the category that the user last chose, while there is one. */
@@ -401,7 +403,7 @@ export class DeviceList extends Screen implements TileActions {
     const text = state.dangQianSouSuoTiaoJian;
     if (text) {
       this.souSouQianShuJu = state.resultData;
-      state.resultData = state.resultData.filter(({ nickName }) => nickName.includes(text));
+      state.resultData = state.resultData.filter(({ nickName }) => nickName?.includes(text));
     } else if (this.souSouQianShuJu?.length) state.resultData = this.souSouQianShuJu;
     this.flatListToTop();
   }

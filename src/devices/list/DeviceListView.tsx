@@ -110,7 +110,8 @@ const Menu = observer(({ screen }: Props) => {
   );
   return (
     <Overlay visible={menuModalShow} onBack={close}>
-      <Pressable aria-label={t('取消')} onPress={close} style={styles.menuGround} testID="outside">
+      <View style={styles.menuGround}>
+        <Pressable aria-label={t('取消')} onPress={close} style={StyleSheet.absoluteFill} testID="outside" />
         <View role="menu" style={styles.menu}>
           {row('settings', '设备管理', () => screen.openManagement())}
           {row(showAll ? 'eyeOff' : 'eye', showAll ? 'SHOUYE显示在线' : 'SHOUYE显示全部', () => screen.switchAll())}
@@ -118,7 +119,7 @@ const Menu = observer(({ screen }: Props) => {
             screen.switchError(),
           )}
         </View>
-      </Pressable>
+      </View>
     </Overlay>
   );
 });

@@ -53,8 +53,11 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   if (!showAll || showError) live.draws.get();
   const rows = layRows(resultData.filter(device => screen.isShown(device)));
   const last = rows.at(-1);
-  const from = at * step - margin;
-  const to = (at + 1) * step + height + margin;
+  const full = last ? last.top + last.height + footer : 0;
+  // A list that has become shorter may not have moved yet.
+  const start = Math.min(at * step, Math.max(0, full - height));
+  const from = start - margin;
+  const to = start + step + height + margin;
   return (
     <ScrollView
       ref={scroll}
@@ -64,7 +67,7 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
       keyboardShouldPersistTaps="handled"
       testID="devices"
     >
-      <View style={{ height: last ? last.top + last.height + footer : 0 }}>
+      <View style={{ height: full }}>
         {rows
           .filter(row => row.top + row.height > from && row.top < to)
           .map(({ devices, top }) => (
