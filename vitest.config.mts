@@ -61,7 +61,6 @@ export default defineConfig({
     environment: 'happy-dom',
     pool: 'threads',
     silent: 'passed-only',
-    isolate: false, // modules still start afresh in each file; only the worker and happy-dom are shared
     setupFiles: ['./vitest.setup.ts'],
     include: ['src/**/*.test.ts?(x)', 'sandbox/**/*.test.mts'],
     deps: {
