@@ -339,6 +339,11 @@ test('commands: a relay now or never, a generator after the connect, a meter eve
   expect(texts()).toEqual(
     ['close', 'open'].map(to => `ServerProducerToClientM {"method":"operate","MAC":"M","switch":"${to}"}`),
   );
+  // The answer to a tap is not kept waiting.
+  broker.say('returnnowstatusM', '{"MAC":"M","switch":"open"}');
+  expect(live.of('M').status).toBe('open');
+  broker.say('returnnowstatusM', '{"MAC":"M","switch":"close"}');
+  expect(live.of('M').status).toBe('open');
   broker.up = false;
   screen.kaiGuan('M', 1);
   screen.sheBeiSet('M', 'ONOFF', 1);
@@ -397,7 +402,9 @@ test('a new share is announced, but never for an account that would subscribe to
 });
 
 test('moving a device, also to a category made on the way', async () => {
-  const { screen, state, place } = await open();
+  const { screen, place } = await open();
+  const { moving } = screen;
+  const { state } = moving;
   const { answers } = backEnd;
   answers[`${path}updateUserDeviceClassifyId`] = { successMsg: ['Moved'] };
   answers[`${path}createUserDeviceClassify`] = {};
@@ -405,20 +412,20 @@ test('moving a device, also to a category made on the way', async () => {
   await settled();
   expect(state.selectFenLeiVisable).toBe(true);
   homes.home = [device('Fan')];
-  void screen.selectFenLei(categories[1]!);
+  void moving.selectFenLei(categories[1]!);
   await settled(20);
   expect([state.selectFenLeiVisable, toasts.middle?.text, names(screen)]).toEqual([false, 'Moved', 'Fan']);
-  screen.newCategory();
-  await screen.tianJiaXinFenLei();
+  moving.newCategory();
+  await moving.tianJiaXinFenLei();
   expect([state.tianJiaXinFenLei, toasts.middle?.text]).toEqual([true, 'Please fill in the category name!']);
   state.xinJianSheBeiMingCheng = 'My "den"';
-  void screen.tianJiaXinFenLei();
+  void moving.tianJiaXinFenLei();
   await settled(20);
   expect([state.tianJiaXinFenLei, state.xinJianSheBeiMingCheng]).toEqual([false, '']);
   const texts = backEnd.asked.flatMap(({ text }) => text ?? []);
   expect(texts).toEqual(['{businessId:"b-Lamp",userClassifyBusinessId:"shed"}', '{name:"My \\"den\\""}']);
   delete answers[`${path}updateUserDeviceClassifyId`];
-  await screen.selectFenLei(categories[1]!);
+  await moving.selectFenLei(categories[1]!);
   expect(alerts[0]?.message).toMatch(/^ERR00020/);
 
   screen.tianJiaSheBei();
@@ -454,7 +461,7 @@ test('speakers: kept on this phone, opened by their Bluetooth id, and all that a
   screen.yiDongSheBei(state.resultData[0]!);
   await settled(20);
   expect(names(screen)).toBe('S2 S3');
-  expect([asked('getAllUserDeviceClassify'), state.selectFenLeiVisable]).toEqual([1, false]);
+  expect([asked('getAllUserDeviceClassify'), screen.moving.state.selectFenLeiVisable]).toEqual([1, false]);
 });
 
 test('power supplies nearby: one look, when there are devices and the user allows it', async () => {

@@ -1,7 +1,6 @@
 /** The home of the app: the devices of one category at a time, what they say, and what can be done to them from here. */
 import { reaction } from 'mobx';
 
-import { isVisitor } from '../../accounts/session';
 import { Screen, watched } from '../../navigation/Screen';
 import { keyboard } from '../../platform/keyboard';
 import { phone } from '../../platform/phone';
@@ -12,38 +11,20 @@ import { t } from '../../shell/i18n';
 import { type Message, mqttClient, mqttInit } from '../../shell/mqtt';
 import type { Endpoint } from '../../shell/rest';
 import { settings } from '../../shell/settings';
-import {
-  forGood,
-  userBlueDevicesStorageDB,
-  userLoginStorageDB,
-  userXuanZhongFenLeiStorageDB,
-} from '../../shell/storage';
 import { categoryCalls, categoryName, localGroupId } from '../kit/categories';
 import { is } from '../kit/readings';
 import { type DeviceRecord, openDevice, type UserDeviceClassify } from '../record';
 import { checkDeviceError } from './abnormal';
 import { live } from './live';
+import { isVisitorSignedIn, lastCategory, removeSpeaker, saveLastCategory, speakers } from './memory';
+import { MoveDevice } from './MoveDevice';
 import { startBluetoothScan } from './powerSuppliesNearby';
 import type { TileActions } from './tiles';
 
-const calls = {
-  getClassifyById: { path: '/api/userDevice/getUserDeviceClassifyByClassifyId', query: ['classifyId'] },
-  selectFenLei: {
-    path: '/api/userDevice/updateUserDeviceClassifyId',
-    params: ['businessId', 'userClassifyBusinessId'],
-    code: 'ERR00020',
-  },
-} satisfies Record<string, Endpoint>;
-
-/** A speaker as this phone remembers it: both ids are the one that Bluetooth knows it by. */
-interface SpeakerRecord {
-  MAC: string;
-  businessId: string;
-  nickName: string;
-  productBusinessId: string;
-}
-const selectedKey = { key: 'localClassifyId' };
-const speakersKey = { key: 'localBlueDevice' };
+const getClassifyById = {
+  path: '/api/userDevice/getUserDeviceClassifyByClassifyId',
+  query: ['classifyId'],
+} satisfies Endpoint;
 const redrawEvery = 2000;
 /** Between two questions to a meter. */
 const refreshEvery = 5000;
@@ -52,17 +33,6 @@ const breath = 8;
 
 /** "init" chooses a category, the last one or the first; "selectClose" stays where the user is. */
 type Mode = 'init' | 'selectClose';
-
-/** What an area of the storage holds under a key: a value or none. An expired one is removed, and gives nothing at all. */
-async function stored(area: typeof userLoginStorageDB, key: { key: string }): Promise<{ value?: unknown } | undefined> {
-  try {
-    return { value: await area.load(key) };
-  } catch (error) {
-    if ((error as Error).name !== 'ExpiredError') return {};
-    await area.remove(key).catch(() => undefined);
-    return undefined;
-  }
-}
 
 export class DeviceList extends Screen implements TileActions {
   readonly state = watched({
@@ -80,9 +50,6 @@ export class DeviceList extends Screen implements TileActions {
     showError: false,
     isFenLeiXuanZeShow: false,
     menuModalShow: false,
-    selectFenLeiVisable: false,
-    tianJiaXinFenLei: false,
-    xinJianSheBeiMingCheng: '',
     dangQianSheBeiFenXiangVisable: false,
     dangQianSheBeiFenXiangRen: '',
     newShareDeviceVisable: false,
@@ -91,11 +58,15 @@ export class DeviceList extends Screen implements TileActions {
     /** Counts the wishes to see the list's beginning. */
     toTop: 0,
   });
+  readonly moving = new MoveDevice(this, {
+    categoriesCame: categories => (this.state.sheBeiFenLeiData = [...categories, localGroup()]),
+    deviceMoved: () => void this.getAllFenLei(this.state.dangQianFenLeiId),
+    categoryMade: () => void this.getAllUserDeviceClassify('selectClose'),
+  });
   /** The visitor's account while it is signed in: it has nothing but what this phone knows. */
   private phone = '';
   private isSearch = false;
   private souSouQianShuJu: DeviceRecord[] | undefined;
-  private dangQianYiDongSheBei = '';
   private retryTimes = 0;
   /** For the life of the screen. */
   private retryTimes2 = 0;
@@ -138,10 +109,9 @@ export class DeviceList extends Screen implements TileActions {
       void startBluetoothScan(this, text => this.askForPermission(text));
     });
     this.timers = [this.every(redrawEvery, () => live.draw()), scan];
-    const login = await stored(userLoginStorageDB, { key: 'lastLoginUser' });
+    const visitor = await isVisitorSignedIn();
     if (!this.isOpen) return;
-    const account = (login?.value as { phone?: string } | undefined)?.phone;
-    if (account !== undefined && isVisitor(account)) return this.beginAsVisitor();
+    if (visitor) return this.beginAsVisitor();
     this.isAhead = !mqttClient.isConnected();
     this.listenToBroker();
     await this.getAllUserDeviceClassify('init');
@@ -228,15 +198,14 @@ export class DeviceList extends Screen implements TileActions {
   /** Back to the category that the user last chose, while there is one. */
   private async getLocalClassfyStorage(first: UserDeviceClassify): Promise<void> {
     const before = this.state.dangQianFenLeiId;
-    const last = await stored(userXuanZhongFenLeiStorageDB, selectedKey);
-    if (!last) return;
-    let category: UserDeviceClassify | undefined = first;
-    if (last.value === localGroupId) category = localGroup();
-    else if (typeof last.value === 'string' && last.value) {
-      const classifyId = last.value;
-      const answer = await this.call<UserDeviceClassify | null>(calls.getClassifyById, { classifyId });
+    const classifyId = await lastCategory();
+    if (classifyId === undefined) return;
+    let category = first;
+    if (classifyId === localGroupId) category = localGroup();
+    else if (classifyId) {
+      const answer = await this.call<UserDeviceClassify | null>(getClassifyById, { classifyId });
       if (!answer) return;
-      category = answer.result ? { businessId: classifyId, name: answer.result.name } : first;
+      if (answer.result) category = { businessId: classifyId, name: answer.result.name };
     }
     // The user may have chosen meanwhile.
     if (this.isOpen && this.state.dangQianFenLeiId === before) await this.select(category);
@@ -317,43 +286,25 @@ export class DeviceList extends Screen implements TileActions {
   }
 
   /** The speakers that this phone has been connected to. */
-  private async showLocalGroup(): Promise<void> {
-    const request = ++this.newest;
-    const speakers = await stored(userBlueDevicesStorageDB, speakersKey);
-    if (!speakers || !this.isOpen || request !== this.newest) return;
-    this.showSpeakers(speakers.value);
-  }
-
-  private showSpeakers(speakers: unknown): void {
-    const { state } = this;
-    this.forgetSearch();
-    state.dangQianFenLeiId = localGroupId;
-    state.dangQianFenLeiName = localGroup().name;
-    // The back end knows no screen, class or address of them.
-    const records = (Array.isArray(speakers) ? (speakers as SpeakerRecord[]) : []).map(speaker => ({
-      ...speaker,
-      macAddress: speaker.MAC,
-      controllerURL: '',
-      productClassifyBusinessId: '',
-    }));
-    this.show(localGroupId, records);
-    state.isLoadComplete = true;
+  private showLocalGroup(): Promise<void> {
+    return this.showSpeakers(speakers());
   }
 
   /** A bin without a question: the speaker itself brings it back. */
   removeBlueDeviceLocalStorage(businessId: string): void {
-    void this.removeSpeaker(businessId);
+    void this.showSpeakers(removeSpeaker(businessId));
   }
 
-  private async removeSpeaker(businessId: string): Promise<void> {
-    const speakers = await stored(userBlueDevicesStorageDB, speakersKey);
-    if (!speakers || !this.isOpen) return;
-    const left = Array.isArray(speakers.value)
-      ? (speakers.value as SpeakerRecord[]).filter(speaker => speaker.businessId !== businessId)
-      : undefined;
-    if (left) void userBlueDevicesStorageDB.save({ ...speakersKey, data: left, expires: forGood });
-    this.newest++;
-    this.showSpeakers(left);
+  private async showSpeakers(coming: Promise<DeviceRecord[] | undefined>): Promise<void> {
+    const request = ++this.newest;
+    const devices = await coming;
+    if (!devices || !this.isOpen || request !== this.newest) return;
+    const { state } = this;
+    this.forgetSearch();
+    state.dangQianFenLeiId = localGroupId;
+    state.dangQianFenLeiName = localGroup().name;
+    this.show(localGroupId, devices);
+    state.isLoadComplete = true;
   }
 
   /** The strip knows the selected category by its name, and leaves it alone. */
@@ -376,7 +327,7 @@ export class DeviceList extends Screen implements TileActions {
 
   private saveLocalClassfyStorage(id: string): void {
     this.flatListToTop();
-    void userXuanZhongFenLeiStorageDB.save({ ...selectedKey, data: id, expires: forGood });
+    void saveLastCategory(id);
   }
 
   private flatListToTop(): void {
@@ -470,44 +421,8 @@ export class DeviceList extends Screen implements TileActions {
     phone.open('app-settings:').catch((error: unknown) => console.log('settings', error));
   }
 
-  // Moving a device to another category
-
-  yiDongSheBei({ businessId }: DeviceRecord): void {
-    this.dangQianYiDongSheBei = businessId;
-    void this.getSheBeiFenLei();
-  }
-
-  private async getSheBeiFenLei(): Promise<void> {
-    if (this.phone) return;
-    const answer = await this.call<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
-    if (!answer) return;
-    this.state.sheBeiFenLeiData = [...(answer.result ?? []), localGroup()];
-    this.state.selectFenLeiVisable = true;
-  }
-
-  async selectFenLei({ businessId }: UserDeviceClassify): Promise<void> {
-    this.state.selectFenLeiVisable = false;
-    const answer = await this.call(calls.selectFenLei, {
-      businessId: this.dangQianYiDongSheBei,
-      userClassifyBusinessId: businessId,
-    });
-    if (!answer) return;
-    this.toast(answer.successMsg?.[0]);
-    await this.getAllFenLei(this.state.dangQianFenLeiId);
-  }
-
-  newCategory(): void {
-    this.state.selectFenLeiVisable = false;
-    this.state.tianJiaXinFenLei = true;
-  }
-
-  async tianJiaXinFenLei(): Promise<void> {
-    const name = this.state.xinJianSheBeiMingCheng;
-    if (!name) return this.toast(t('SC1000119'));
-    this.state.tianJiaXinFenLei = false;
-    if (!(await this.call(categoryCalls.createUserDeviceClassify, { name }))) return;
-    this.state.xinJianSheBeiMingCheng = '';
-    await this.getAllUserDeviceClassify('selectClose');
+  yiDongSheBei(record: DeviceRecord): void {
+    if (!this.phone) void this.moving.getSheBeiFenLei(record);
   }
 
   fenXiangRen({ shareUserPhone = '' }: DeviceRecord): void {
@@ -522,19 +437,20 @@ export class DeviceList extends Screen implements TileActions {
   }
 
   /** The device's own report turns the picture. A text that can't go out now must not go out later. */
-  send(topic: string, text: string): void {
-    if (mqttClient.isConnected()) mqttClient.send(topic, text, 1, false);
-    else console.log(`no broker for ${topic}`);
+  send(verb: string, mac: string, text: string): void {
+    if (!mqttClient.isConnected()) return console.log(`no broker for ${verb}${mac}`);
+    mqttClient.send(verb + mac, text, 1, false);
+    live.awaitAnswer(mac);
   }
 
   kaiGuan(mac: string, state: 0 | 1): void {
     const to = state === 1 ? 'close' : 'open';
-    this.send(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);
+    this.send('ServerProducerToClient', mac, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);
   }
 
   sheBeiSet(mac: string, method: string, value: number): void {
     mqttInit(() =>
-      this.send(`APPWT${mac}`, `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`),
+      this.send('APPWT', mac, `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`),
     );
   }
 
@@ -543,7 +459,7 @@ export class DeviceList extends Screen implements TileActions {
     if (now - this.dianJiPinLv <= refreshEvery) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
     mqttInit(() =>
-      this.send(`PowerRefresh${mac}`, `{"method":"refresh", "MAC": "${mac}", "time":${DateUtils.getTimeStamp()}}`),
+      this.send('PowerRefresh', mac, `{"method":"refresh", "MAC": "${mac}", "time":${DateUtils.getTimeStamp()}}`),
     );
   }
 }

@@ -147,35 +147,35 @@ const Note = ({
 );
 
 const Dialogs = observer(({ screen }: Props) => {
-  const { state } = screen;
+  const { state, moving } = screen;
   return (
     <>
       <CategoryDialog
-        visible={state.selectFenLeiVisable}
+        visible={moving.state.selectFenLeiVisable}
         categories={state.sheBeiFenLeiData}
-        onChoice={category => void screen.selectFenLei(category)}
-        onClose={() => (state.selectFenLeiVisable = false)}
+        onChoice={category => void moving.selectFenLei(category)}
+        onClose={() => (moving.state.selectFenLeiVisable = false)}
       >
-        <Touch onPress={() => screen.newCategory()} style={styles.newCategory}>
+        <Touch onPress={() => moving.newCategory()} style={styles.newCategory}>
           <Picture name="add" size={20} color={colors.accent} />
           <Text style={styles.newCategoryText}>{t('SC1000146')}</Text>
         </Touch>
       </CategoryDialog>
       <CustomModal
-        visible={state.tianJiaXinFenLei}
+        visible={moving.state.tianJiaXinFenLei}
         title={t('SC1000147')}
         buttonAlone={t('SC1000139')}
-        onConfirm={() => void screen.tianJiaXinFenLei()}
-        onOutside={() => (state.tianJiaXinFenLei = false)}
+        onConfirm={() => void moving.tianJiaXinFenLei()}
+        onOutside={() => (moving.state.tianJiaXinFenLei = false)}
       >
         <Field
           bare
           label={t('SC1000148')}
           placeholder={t('SC1000148')}
-          value={state.xinJianSheBeiMingCheng}
-          onChangeText={text => (state.xinJianSheBeiMingCheng = text)}
+          value={moving.state.xinJianSheBeiMingCheng}
+          onChangeText={text => (moving.state.xinJianSheBeiMingCheng = text)}
           returnKeyType="done"
-          onSubmitEditing={() => void screen.tianJiaXinFenLei()}
+          onSubmitEditing={() => void moving.tianJiaXinFenLei()}
           style={styles.categoryField}
         />
       </CustomModal>

@@ -75,6 +75,9 @@ export class LiveDevices {
   requestedDeviceCount = 0;
 
   private readonly subscribedMacs = new Set<string>();
+  /** Devices that the user has just told something: their next status does not wait for the tick. */
+  private readonly awaited = new Set<string>();
+  private hasAnswered = false;
   private readonly changed = new Set<string>();
   private readonly drawn = new Map<string, Live>();
   private readonly watchers = new Map<string, Set<() => void>>();
@@ -127,6 +130,10 @@ export class LiveDevices {
     mqttClient.send(`findnowstatus${mac}`, askStatus(mac), 1, false);
   }
 
+  awaitAnswer(mac: string): void {
+    this.awaited.add(mac);
+  }
+
   // What the devices say
 
   /** Reads a report; one that is none, or lacks what it needs, gives a line on the console. */
@@ -153,6 +160,7 @@ export class LiveDevices {
     } catch (error) {
       console.log('index error !!!!!!!!!', error, '话题', topic, text);
     }
+    if (this.hasAnswered) this.draw();
   }
 
   private nowStatus(topic: string, text: string, retained: boolean): void {
@@ -177,6 +185,7 @@ export class LiveDevices {
     if (status === undefined || status === null) return;
     this.statuses.set(mac, status);
     this.changed.add(mac);
+    if (this.awaited.delete(mac)) this.hasAnswered = true;
   }
 
   private setOnline({ MAC, isOnLine }: Report): void {
@@ -220,6 +229,7 @@ export class LiveDevices {
 
   /** Draws what has changed since the last time. */
   draw(): void {
+    this.hasAnswered = false;
     if (!this.changed.size) return;
     const changed = [...this.changed];
     this.changed.clear();

@@ -70,7 +70,7 @@ function tapped({ control }: Tile): string[] {
     (...values: unknown[]) =>
       asked.push([name, ...values].join(' '));
   const actions = {
-    send: (topic: string, text: string) => asked.push(`${topic.replace(mac, '')} ${text}`),
+    send: (verb: string, _: string, text: string) => asked.push(`${verb} ${text}`),
     ...Object.fromEntries(['kaiGuan', 'sheBeiSet', 'toast'].map(name => [name, note(name)])),
   } as unknown as TileActions;
   if (control?.kind === 'run')

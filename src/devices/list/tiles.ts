@@ -29,8 +29,8 @@ import type { Live } from './live';
 
 /** What a tap on a tile can ask of the list. */
 export interface TileActions {
-  /** As it stands; lost while the broker is away. */
-  send(topic: string, text: string): void;
+  /** As it stands, on the topic of that verb; lost while the broker is away. */
+  send(verb: string, mac: string, text: string): void;
   kaiGuan(mac: string, state: 0 | 1): void;
   /** Waits for the broker. */
   sheBeiSet(mac: string, method: string, value: number): void;
@@ -119,7 +119,7 @@ interface Part extends Content {
 const { products } = settings;
 const time = () => DateUtils.getTimeStamp();
 const appwt = (mac: string, method: string, param: string | number): Tap => {
-  return list => list.send(`APPWT${mac}`, `{"method":"${method}","param":${param},"time":${time()}}`);
+  return list => list.send('APPWT', mac, `{"method":"${method}","param":${param},"time":${time()}}`);
 };
 
 // Makers that several classes share
@@ -280,9 +280,9 @@ function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Liv
   const poweredOff = is(at(status, 34), 1);
   const command = (method: string, param: number): Tap => {
     return list => {
-      list.send(`PowerWrite${mac}`, `{method: "${method}", param: ${param}, "time":${time()}}`);
+      list.send('PowerWrite', mac, `{method: "${method}", param: ${param}, "time":${time()}}`);
       const add = deviceAddress ?? null;
-      list.send(`APPWT${mac}`, `{"method":"${method}","param":${param},"add":${add},"time":${time()}}`);
+      list.send('APPWT', mac, `{"method":"${method}","param":${param},"add":${add},"time":${time()}}`);
     };
   };
   const mode = getDianYuanGongZuoMoShi(at(status, 11));
