@@ -175,7 +175,7 @@ const Offline = () => (
 const Body = ({ tile: { readings, lines, picture, state, channels, footer } }: { tile: Tile }) => (
   <>
     {readings.map((reading, n) => (
-      <ReadingView key={n} {...reading} small={readings.length > 1} />
+      <ReadingView key={n} {...reading} small={readings.length > 1 || reading.integer.length > 3} />
     ))}
     {lines.length ? (
       <View style={styles.lines}>
@@ -379,10 +379,11 @@ const styles = StyleSheet.create({
   symbol: { fontSize: 12, lineHeight: 15, color: colors.quiet },
   fraction: { fontSize: 16, lineHeight: 18, fontVariant: ['tabular-nums'] },
   lines: { flex: 1, gap: 4 },
-  line: { flexDirection: 'row', justifyContent: 'space-between', gap: 4 },
+  // On a narrow phone the second value goes below the first.
+  line: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 4 },
   lineText: { fontSize: 18, fontWeight: '500', fontVariant: ['tabular-nums'] },
   lineFooter: { fontSize: 15, lineHeight: 20 },
-  lineSmall: { fontSize: 12.5, lineHeight: 20, fontWeight: '600' },
+  lineSmall: { fontSize: 12, lineHeight: 18, fontWeight: '600' },
   picture: { flex: 1, alignItems: 'center' },
   state: { alignItems: 'center', gap: 3 },
   stateText: { fontSize: 11, lineHeight: 15, color: colors.quiet },
