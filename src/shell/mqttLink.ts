@@ -13,6 +13,7 @@ const patience = 4;
 
 const encoder = new TextEncoder();
 const decoder = new TextDecoder();
+const nothing: Uint8Array = new Uint8Array();
 
 const uint16 = (value: number): Uint8Array => Uint8Array.of(value >> 8, value & 255);
 const text = (value: string): [Uint8Array, Uint8Array] => {
@@ -62,8 +63,10 @@ export class MqttLink {
   private heardSince = true;
   private lastId = 0;
   /** The begin of a packet whose end is still to come. */
-  private rest: Uint8Array = new Uint8Array();
+  private rest = nothing;
   private waiting: Uint8Array[] = [];
+  /** Packets too, byte by byte: there are many of them. */
+  private acknowledgements: number[] = [];
   private flushing: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -121,20 +124,21 @@ export class MqttLink {
 
   /** What is said in one breath goes out as one frame. */
   private send(what: Uint8Array): void {
-    if (this.waiting.push(what) === 1 || this.flushing) queueMicrotask(() => this.flush());
-    clearTimeout(this.flushing);
-    this.flushing = undefined;
+    if (this.waiting.push(what) === 1) queueMicrotask(() => this.flush());
   }
 
-  private acknowledge(id: Uint8Array): void {
-    if (this.waiting.push(packet(type.puback, 0, id)) === 1) this.flushing = setTimeout(() => this.flush(), patience);
+  private acknowledge(high: number, low: number): void {
+    this.acknowledgements.push(type.puback << 4, 2, high, low);
+    this.flushing ??= setTimeout(() => this.flush(), patience);
   }
 
   private flush(): void {
+    clearTimeout(this.flushing);
     this.flushing = undefined;
-    const all = this.waiting;
+    const all = join([...this.waiting, Uint8Array.from(this.acknowledgements)]);
     this.waiting = [];
-    if (all.length && this.socket.readyState === 1) this.socket.send(join(all));
+    this.acknowledgements = [];
+    if (this.socket.readyState === 1) this.socket.send(all);
   }
 
   private checkAlive(): void {
@@ -155,7 +159,7 @@ export class MqttLink {
       this.take(bytes[at]!, bytes.subarray(length.end, end));
       at = end;
     }
-    this.rest = bytes.subarray(at);
+    this.rest = at < bytes.length ? bytes.subarray(at) : nothing;
   }
 
   private take(head: number, body: Uint8Array): void {
@@ -164,7 +168,7 @@ export class MqttLink {
       let payload = 2 + ((body[0]! << 8) | body[1]!);
       const topic = decoder.decode(body.subarray(2, payload));
       if (head & 6) {
-        this.acknowledge(body.slice(payload, payload + 2));
+        this.acknowledge(body[payload]!, body[payload + 1]!);
         payload += 2;
       }
       this.received(topic, body.subarray(payload), (head & 1) === 1);

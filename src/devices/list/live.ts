@@ -171,8 +171,8 @@ export class LiveDevices {
       mqttClient.subscribe(`${mac}/returnnowstatus`, 1);
       return;
     }
-    const { MAC, type, params, ...report } = JSON.parse(text) as Report;
-    if (report.switch !== undefined && report.switch !== this.statuses.get(MAC)) this.setStatus(MAC, report.switch);
+    const { MAC, switch: word, type, params } = JSON.parse(text) as Report;
+    if (word !== undefined && word !== this.statuses.get(MAC)) this.setStatus(MAC, word);
     if (type === 'wenshidu') this.setStatus(MAC, params);
     if (!retained || !isPlain(MAC)) return;
     // A kept report would be taken for news at the next start.
