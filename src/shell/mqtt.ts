@@ -110,7 +110,7 @@ export class MqttConnection {
 
   removeListener(_event: 'messageReceived', handler: MessageHandler): void {
     const at = this.handlers.indexOf(handler);
-    if (at >= 0) this.handlers = this.handlers.toSpliced(at, 1);
+    if (at >= 0) this.handlers = this.handlers.filter((_, n) => n !== at);
   }
 
   removeAllListeners(_event?: 'messageReceived'): void {

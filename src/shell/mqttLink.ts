@@ -154,6 +154,8 @@ export class MqttLink {
     let at = 0;
     for (;;) {
       const length = lengthAt(bytes, at + 1);
+      // Four bytes that all want another one are no length: whoever speaks there is no broker.
+      if (!length && bytes.length > at + 4) return this.end();
       if (!length || length.end + length.value > bytes.length) break;
       const end = length.end + length.value;
       this.take(bytes[at]!, bytes.subarray(length.end, end));
