@@ -2,11 +2,11 @@
 import { configure } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { StatusBar } from 'expo-status-bar';
-import { useEffect, useState } from 'react';
 import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
 import { expect, Loaded } from './navigation/Loaded';
+import { survive } from './platform/uncaught';
 import { screens } from './screens';
 import { AppStart } from './shell/AppStart';
 import { t } from './shell/i18n';
@@ -17,6 +17,7 @@ import { colors } from './widgets/theme';
 import { Touch } from './widgets/Touch';
 import { VelmoraxLoading } from './widgets/VelmoraxLoading';
 
+survive();
 // Screens write their own state, one field at a time, wherever an answer finds them.
 configure({ enforceActions: 'never' });
 startReconnectCheck();
@@ -25,14 +26,11 @@ startReconnectCheck();
 const tree = () => import('./navigation/Navigation');
 expect(tree);
 
+// Before anything is drawn: the first answers are under way while the cover appears.
+const start = new AppStart(signedIn => expect(screens[signedIn ? 'WoDeSheBeiIndexScreen' : 'Login']));
+start.begin();
+
 export const App = observer(() => {
-  const [start] = useState(
-    () => new AppStart(signedIn => expect(screens[signedIn ? 'WoDeSheBeiIndexScreen' : 'Login'])),
-  );
-  useEffect(() => {
-    start.begin();
-    return () => start.end();
-  }, [start]);
   const { bootCover, requestFail, signedIn, loginEpoch } = start.state;
   return (
     <SafeAreaProvider>
