@@ -11,7 +11,7 @@ test('a shared device appears with its new user at once, and goes again', async 
   const owner = await openDesk();
   const friend = await openDesk({ account: 'second', language: 'zh', beside: owner });
   const { page } = owner;
-  await tab(friend, '我的设备').waitFor();
+  await friend.page.getByTestId('tab-WoDeSheBei').waitFor();
 
   await page.getByText('Living room lamp').click();
   await page.getByRole('button', { name: 'Share', exact: true }).click();
