@@ -251,6 +251,16 @@ test('while the broker is away nothing is promised; once it is back the command 
   expect([state.uiState, commands()]).toEqual(['running', [`1 ${update}`]]);
 });
 
+test('a page that opened during an outage is linked when that is over', async () => {
+  broker.up = broker.reachable = false;
+  open('wifi');
+  await vi.advanceTimersByTimeAsync(10);
+  broker.reachable = true;
+  mqttInit();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(broker.subscribed).toEqual([[`ClientProducerToServer${mac}`, 1]]);
+});
+
 test('after an outage a generator is asked about once more, and still speaks once', async () => {
   const { screen } = open('pwm');
   broker.up = false;

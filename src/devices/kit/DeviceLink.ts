@@ -6,6 +6,8 @@ import { parseRelaxedJson } from '../../shell/relaxedJson';
 import type { Report } from '../../shell/report';
 
 export class DeviceLink {
+  private linked = false;
+
   constructor(
     private readonly screen: Screen,
     private readonly plan: {
@@ -25,12 +27,19 @@ export class DeviceLink {
       mqttClient.release(this);
     });
     for (const event of this.plan.renewOn) this.screen.listen(event, () => this.connect());
+    // A page that opens during an outage hears its device once that is over, whatever else renews it.
+    this.screen.listen('mqttChongLian', () => this.linked || this.connect());
     this.connect();
   }
 
   /** At once, or when the client has connected; never for a screen that has closed meanwhile. */
   private connect(): void {
-    mqttInit(() => this.screen.isOpen && this.plan.connectQjMqtt());
+    mqttInit(() => this.screen.isOpen && this.setUp());
+  }
+
+  private setUp(): void {
+    this.plan.connectQjMqtt();
+    this.linked = true;
   }
 
   /**
@@ -42,7 +51,7 @@ export class DeviceLink {
     mqttInit(() => {
       if (!this.screen.isOpen) return;
       again();
-      this.plan.connectQjMqtt();
+      this.setUp();
     });
   }
 
