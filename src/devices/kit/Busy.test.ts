@@ -46,12 +46,14 @@ test('busy without a time-out: only an answer or the user ends it', () => {
 });
 
 test('the cover of an upgrade shows its stages and ends with a failure, with the last stage, or after silence', () => {
-  const wait = new UpgradeWait(open());
+  const wait = new UpgradeWait(open(), 300_000);
   wait.raise('');
   expect(wait.stage({ code: '1', err: 0 })).toBe(false);
   expect(wait.stage({ code: 3, err: '0' })).toBe(false);
   expect(wait.state).toEqual({ isShengJiVisable: true, shengJiTiShi: '\nDownload firmware\nStart upgrade' });
-  vi.advanceTimersByTime(600_000);
+  vi.advanceTimersByTime(299_999);
+  expect(wait.stage({ code: 5, err: 0 })).toBe(false);
+  vi.advanceTimersByTime(299_999);
   expect(wait.state.isShengJiVisable).toBe(true);
   expect(wait.stage({ code: 7, err: 0 })).toBe(true);
   expect(wait.state.isShengJiVisable).toBe(false);
@@ -60,7 +62,8 @@ test('the cover of an upgrade shows its stages and ends with a failure, with the
   expect(toasts.middle?.text).toBe('upgrade fails, error code:--');
   expect(wait.state.isShengJiVisable).toBe(false);
   wait.raise();
-  vi.advanceTimersByTime(180_000);
+  wait.stage({ code: 1, err: 0 });
+  vi.advanceTimersByTime(300_000);
   expect(wait.state.isShengJiVisable).toBe(false);
   expect(toasts.middle?.text).toBe('Operation timeout');
 });

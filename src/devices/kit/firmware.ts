@@ -38,6 +38,9 @@ export const hasFailed = (report: Report): boolean => numberOf(report.err) !== 0
 export const failureText = (error: unknown): string =>
   t('SC1000162') + String((error as string | number | undefined) ?? '--');
 
+/** How the upgrade of a Wi-Fi module went: 2 is success, all else the number of an error. */
+export const wifiUpgradeResult = (code: unknown): string => (numberOf(code) === 2 ? t('SC1000161') : failureText(code));
+
 /** Devices count their progress in tenths. */
 export const percentOf = (report: Report): number => Math.min(100, Math.max(0, numberOf(report.percent) * 10 || 0));
 
@@ -147,12 +150,20 @@ export class UpgradeWait {
   readonly state = watched({ isShengJiVisable: false, shengJiTiShi: '' });
   private waiting?: () => void;
 
-  constructor(private readonly screen: Screen) {}
+  constructor(
+    private readonly screen: Screen,
+    /** How long the device may stay silent, after the command and after each report: then the cover goes. */
+    private readonly limit = wifiUpgradeLimit,
+  ) {}
 
   raise(shengJiTiShi = t('SC1000160')): void {
-    this.waiting?.();
     Object.assign(this.state, { isShengJiVisable: true, shengJiTiShi });
-    this.waiting = this.screen.later(wifiUpgradeLimit, () => {
+    this.waitOn();
+  }
+
+  private waitOn(): void {
+    this.waiting?.();
+    this.waiting = this.screen.later(this.limit, () => {
       this.lower();
       this.screen.toast(t('SC1000168'));
     });
@@ -177,21 +188,23 @@ export class UpgradeWait {
     this.state.isShengJiVisable = false;
   }
 
-  /** How the Wi-Fi module's upgrade went: 2 is success, all else the number of an error. */
+  /** The device says how its Wi-Fi module's upgrade went. */
   result(code: unknown): void {
     this.lower();
-    this.screen.toast(numberOf(code) === 2 ? t('SC1000161') : failureText(code));
+    this.screen.toast(wifiUpgradeResult(code));
   }
 
   /** Takes an "iap" report: one more line on the cover, or its end. Tells whether the upgrade is complete. */
   stage(report: Report, { texts, complete }: Stages = olderStages): boolean {
-    this.waiting?.();
     const code = numberOf(report.code);
     const text = texts[code];
     const failed = hasFailed(report);
     if (failed) this.screen.toast(failureText(report.err));
     if (failed || code === complete) this.lower();
-    else if (text) this.state.shengJiTiShi += `\n${t(text)}`;
+    else if (this.state.isShengJiVisable) {
+      this.waitOn();
+      if (text) this.state.shengJiTiShi += `\n${t(text)}`;
+    }
     return !failed && code === complete;
   }
 }
