@@ -8,24 +8,28 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
+import type { DeviceRecord } from '../record';
 import type { DeviceBinding } from './deviceRest';
 import { isUpToDate } from './firmware';
 
 export interface DeviceCardProps {
-  binding: DeviceBinding;
-  /** The category. */
-  fname?: string;
-  zaiXian: boolean;
-  /** Firmware of the Wi-Fi module: on the device, and the latest. */
-  guJianVersion: string;
-  guJianBanBen?: string;
-  guJianShengJi: () => void;
+  screen: {
+    /** `fname` is the category. */
+    params: { fname?: string };
+    device: Pick<DeviceRecord, 'guJianBanBen'>;
+    binding: DeviceBinding;
+    /** `guJianVersion` is the firmware of the Wi-Fi module. */
+    state: { zaiXian: boolean; guJianVersion: string };
+    guJianShengJi(): void;
+  };
 }
 
 /** A tap on the name renames the device. */
-export const DeviceCard = observer(({ binding, fname, zaiXian, ...firmware }: DeviceCardProps) => {
-  const { state } = binding;
-  const { guJianVersion, guJianBanBen, guJianShengJi } = firmware;
+export const DeviceCard = observer(({ screen }: DeviceCardProps) => {
+  const { fname } = screen.params;
+  const { state } = screen.binding;
+  const { zaiXian, guJianVersion } = screen.state;
+  const { guJianBanBen } = screen.device;
   const current = isUpToDate(guJianVersion, guJianBanBen);
   return (
     <Card>
@@ -59,7 +63,7 @@ export const DeviceCard = observer(({ binding, fname, zaiXian, ...firmware }: De
           {current ? guJianVersion : `${t('SC1000158')}:${guJianBanBen}`}
         </Text>
         {current || !zaiXian ? null : (
-          <Touch onPress={guJianShengJi} reach={10} style={styles.upgrade} testID="upgrade">
+          <Touch onPress={() => screen.guJianShengJi()} reach={10} style={styles.upgrade} testID="upgrade">
             <Text style={styles.upgradeText}>{t('SC1000159')}</Text>
           </Touch>
         )}

@@ -16,7 +16,16 @@ export class Inching {
   /** The connection that a save went out on, until the device has answered. */
   private savedOn?: number;
 
-  constructor(private readonly screen: Screen) {}
+  constructor(
+    private readonly screen: Screen,
+    /** Asks the device for its setting. */
+    private readonly getJiDianQiZiSuo: () => void,
+  ) {}
+
+  open(): void {
+    this.state.isShowZiSuo = true;
+    this.getJiDianQiZiSuo();
+  }
 
   setFen(text: string): void {
     this.state.baoChiShiJianFen = within(text, '0', '59');

@@ -7,7 +7,7 @@ import { testBackEnd, testPlace } from '../../testing/desk';
 import { toasts } from '../../widgets/overlays';
 import { DeviceBinding, Schedules } from './deviceRest';
 
-const device = { businessId: 'b1', macAddress: 'AA:01', nickName: 'Lamp' };
+const device = { businessId: 'b1', macAddress: 'AA:01', nickName: 'Lamp', productClassifyBusinessId: 'c1' };
 const schedulesPath = '/api/device/getAllDingShi';
 const sharesPath = '/api/userDevice/getDeviceShareUsers';
 const renamePath = '/api/userDevice/updateUserDeviceName';
@@ -89,9 +89,14 @@ test.each([
   expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'b1', xunHuanInfo }]]);
 });
 
-test('a channel stands in the request as the family writes it', async () => {
-  const { asked } = open({ [schedulesPath]: { result: [] } });
-  await new Schedules(page, device, { fenLu: 3 }).getAllYanShi();
+test('a channel stands in the request as the family writes it, and goes with its class to the screens above', async () => {
+  const { asked, place } = open({ [schedulesPath]: { result: [] } });
+  const channel = new Schedules(page, device, { fenLu: 3 });
+  await channel.getAllYanShi();
+  channel.openDelays();
+  expect(place.opened).toEqual([
+    ['JiDianQiYanShiScreen', { businessId: 'b1', macAddress: 'AA:01', fenLu: '3', productClassifyBusinessId: 'c1' }],
+  ]);
   await new Schedules(page, device, { fenLu: '3' }).getAllDingShi();
   expect(asked.map(({ text }) => text)).toEqual([
     '{userDeviceBusinessId:"b1",type:"2",fenLu:3}',

@@ -107,7 +107,7 @@ export class Schedules {
 
   constructor(
     private readonly screen: Screen,
-    private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'>,
+    private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress' | 'productClassifyBusinessId'>,
     /** Sent as it stands: some families write the channel as a number, others as a text. */
     private readonly channel: { fenLu?: number | string } = {},
   ) {}
@@ -149,26 +149,27 @@ export class Schedules {
     this.state.xunHuanInfo = first;
   }
 
-  /** The screens above know a channel by its text. */
-  private get channelText() {
+  /** The screens above know a channel by its text, and by the device's class what it can be told to do. */
+  private get channelParams() {
     const { fenLu } = this.channel;
-    return fenLu === undefined ? {} : { fenLu: String(fenLu) };
+    const { productClassifyBusinessId } = this.device;
+    return fenLu === undefined ? {} : { fenLu: String(fenLu), productClassifyBusinessId };
   }
 
   openTimers(): void {
     const { businessId, macAddress } = this.device;
-    this.screen.place.navigate('JiDianQiDingShiScreen', { businessId, macAddress, ...this.channelText });
+    this.screen.place.navigate('JiDianQiDingShiScreen', { businessId, macAddress, ...this.channelParams });
   }
 
   openDelays(): void {
     const { businessId, macAddress } = this.device;
-    this.screen.place.navigate('JiDianQiYanShiScreen', { businessId, macAddress, ...this.channelText });
+    this.screen.place.navigate('JiDianQiYanShiScreen', { businessId, macAddress, ...this.channelParams });
   }
 
   openLoop(): void {
     const { xunHuanBusinessId, xunHuanInfo } = this.state;
     if (!xunHuanBusinessId) return this.screen.toast(t('SC100087'));
     const deviceBusinessId = this.device.businessId;
-    this.screen.place.navigate('XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId, xunHuanInfo, ...this.channelText });
+    this.screen.place.navigate('XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId, xunHuanInfo, ...this.channelParams });
   }
 }

@@ -3,13 +3,13 @@ import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { Busy } from '../kit/Busy';
 import { DeviceBinding, Schedules } from '../kit/deviceRest';
-import { DeviceLink } from '../kit/DeviceLink';
 import { UpgradeWait } from '../kit/firmware';
 import { Inching } from '../kit/Inching';
 import { PowerOn } from '../kit/PowerOn';
 import { numberOf, secMs } from '../kit/wire';
 import type { DeviceParams } from '../record';
-import { pwmOf } from './pwm';
+import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
+import { statusListLink } from './statusList';
 
 export class OfflineController extends Screen<DeviceParams> {
   readonly device = this.params.shebeiValue!;
@@ -31,35 +31,14 @@ export class OfflineController extends Screen<DeviceParams> {
   readonly busy = new Busy(this, { oneTimer: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly inching = new Inching(this);
+  readonly inching = new Inching(this, () => askInching(this));
   readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
   readonly upgrade = new UpgradeWait(this);
 
-  readonly link = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
-    connectQjMqtt: () => {
-      const { link, mac } = this;
-      link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
-      link.subscribe(`returnisonline${mac}`, 0);
-      link.publish(`ServerProducerToClient${mac}`, `{"method": "find", "time": ${secMs()}}`, 0);
-      link.subscribe(`ClientProducerToServer${mac}`, 0);
-      link.subscribe(`returnversion${mac}`, 1);
-      link.subscribe(`returnupdate${mac}`, 1);
-      link.subscribe(`returnpwmduty${mac}`, 1);
-      link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
-    },
-    reports: {
-      [`returnisonline${this.mac}`]: ({ isOnLine, version = '' }) =>
-        Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: version }),
-      [`ClientProducerToServer${this.mac}`]: ({ method, param }) => {
-        if (method === 'upload') this.upgrade.result(param);
-        else if (method === undefined && Array.isArray(param)) this.reported(param);
-      },
-      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.result(update),
-      [`returnpwmduty${this.mac}`]: report => {
-        Object.assign(this.state, pwmOf(report));
-        this.busy.answered();
-      },
+  readonly link = statusListLink(this, status => this.reported(status), {
+    [`returnpwmduty${this.mac}`]: report => {
+      Object.assign(this.state, pwmOf(report));
+      this.busy.answered();
     },
   });
 
@@ -85,29 +64,20 @@ export class OfflineController extends Screen<DeviceParams> {
     this.link.publish(`ServerProducerToClient${this.mac}`, text);
   }
 
-  /** Only the relay's own report turns the picture. */
   kaiGuan() {
-    this.link.command(() => {
-      this.tell(`{"method":"operate","MAC":"${this.mac}","switch":"${this.state.kaiGuan ? 'close' : 'open'}"}`);
-      this.busy.caoZuoZhongEnable();
-    });
+    toggle(this);
   }
 
   setZhanKongBi(duty: number) {
     this.link.command(() => {
       this.busy.caoZuoZhongEnable();
-      this.link.publish(`setpwmduty${this.mac}`, `{method: "setpwmduty",duty: ${duty}, mac: "${this.mac}"}`);
+      sendDuty(this, duty);
     });
   }
 
   setZhanKongBiSwich(on: boolean) {
     this.busy.caoZuoZhongEnable();
-    this.link.command(() =>
-      this.link.publish(
-        `setpwmswitch${this.mac}`,
-        `{method: "setpwmswitch",switch: ${on ? 1 : 0}, mac: "${this.mac}"}`,
-      ),
-    );
+    this.link.command(() => sendPwmSwitch(this, on));
   }
 
   /** This switch alone moves at once. */
@@ -127,17 +97,6 @@ export class OfflineController extends Screen<DeviceParams> {
   upShangDianStatus() {
     this.link.command(() =>
       this.tell(`{"method":"poweron","param":${this.powerOn.state.shangDianUpdateStatus}, "time":${secMs()}}`),
-    );
-  }
-
-  openInching() {
-    this.inching.state.isShowZiSuo = true;
-    this.getJiDianQiZiSuo();
-  }
-
-  getJiDianQiZiSuo() {
-    this.link.command(() =>
-      this.link.publish(`setselflock${this.mac}`, `{"method":"get","MAC":"${this.mac}","param":""}`),
     );
   }
 

@@ -8,44 +8,17 @@ import { OfflineView } from '../kit/OfflineView';
 import { PowerOnConfirm } from '../kit/PowerOnConfirm';
 import { RenameDialog } from '../kit/RenameDialog';
 import { SwitchRow } from '../kit/SwitchRow';
-import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/TileGrid';
 import { OfflineController } from './OfflineController';
 import { PowerOnChoices } from './PowerOnChoices';
-import { PwmControls } from './PwmControls';
-import { RelayButton } from './RelayButton';
+import { RelayControls } from './RelayControls';
 import { RelayInching } from './RelayInching';
 
 const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
-  const { state, binding, schedules, inching, powerOn } = screen;
+  const { state, binding, inching, powerOn } = screen;
   return (
     <Page>
-      <DeviceCard
-        binding={binding}
-        fname={screen.params.fname}
-        zaiXian={state.zaiXian}
-        guJianVersion={state.guJianVersion}
-        guJianBanBen={screen.device.guJianBanBen}
-        guJianShengJi={() => screen.guJianShengJi()}
-      />
-      {state.zaiXian ? (
-        <>
-          <Card title={t('SC100081')}>
-            <RelayButton on={state.kaiGuan} onPress={() => screen.kaiGuan()} />
-            <PwmControls screen={screen} />
-          </Card>
-          <TileGrid
-            tiles={[
-              ...shareTile(binding),
-              ...timerTiles(schedules),
-              loopTile(schedules),
-              { picture: 'inching', label: t('SC1000170'), onPress: () => screen.openInching() },
-              logTile(screen),
-            ]}
-          />
-        </>
-      ) : (
-        <OfflineView />
-      )}
+      <DeviceCard screen={screen} />
+      {state.zaiXian ? <RelayControls screen={screen} hasLog /> : <OfflineView />}
       <Card>
         <PowerOnChoices powerOn={powerOn} />
         <SwitchRow

@@ -5,10 +5,10 @@ import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
 import { Busy } from '../kit/Busy';
 import { DeviceBinding, Schedules } from '../kit/deviceRest';
-import { DeviceLink } from '../kit/DeviceLink';
 import { UpgradeWait } from '../kit/firmware';
 import { numberOf, secMs, within } from '../kit/wire';
 import type { DeviceParams } from '../record';
+import { statusListLink } from './statusList';
 
 export type PcAction = 'poweron' | 'softoff' | 'forceoff' | 'restart';
 
@@ -38,29 +38,7 @@ export class PcStick extends Screen<DeviceParams> {
   readonly schedules = new Schedules(this, this.device);
   readonly upgrade = new UpgradeWait(this);
 
-  readonly link = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
-    connectQjMqtt: () => {
-      const { link, mac } = this;
-      link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
-      link.subscribe(`returnisonline${mac}`, 0);
-      link.publish(`ServerProducerToClient${mac}`, `{"method": "find", "time": ${secMs()}}`, 0);
-      link.subscribe(`ClientProducerToServer${mac}`, 0);
-      link.subscribe(`returnversion${mac}`, 1);
-      link.subscribe(`returnupdate${mac}`, 1);
-      link.subscribe(`returnpwmduty${mac}`, 1);
-      link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
-    },
-    reports: {
-      [`returnisonline${this.mac}`]: ({ isOnLine, version = '' }) =>
-        Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: version }),
-      [`ClientProducerToServer${this.mac}`]: ({ method, param }) => {
-        if (method === 'upload') this.upgrade.result(param);
-        else if (method === undefined && Array.isArray(param)) this.reported(param);
-      },
-      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.result(update),
-    },
-  });
+  readonly link = statusListLink(this, status => this.reported(status));
 
   protected override open() {
     this.place.setParams({ navigateCaoZuoPress: () => (this.binding.state.shanChuSheBeiTiShiVisible = true) });

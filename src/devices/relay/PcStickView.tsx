@@ -18,14 +18,7 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
   const { state, binding, schedules } = screen;
   return (
     <Page>
-      <DeviceCard
-        binding={binding}
-        fname={screen.params.fname}
-        zaiXian={state.zaiXian}
-        guJianVersion={state.guJianVersion}
-        guJianBanBen={screen.device.guJianBanBen}
-        guJianShengJi={() => screen.guJianShengJi()}
-      />
+      <DeviceCard screen={screen} />
       {state.zaiXian ? (
         <>
           <Card title={t('SC100081')}>

@@ -8,16 +8,10 @@ import { Switch } from '../../widgets/Field';
 import { Slider } from '../../widgets/Slider';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
-import type { DeviceRecord } from '../record';
+import type { OfflineController } from './OfflineController';
+import type { RelaySwitch } from './RelaySwitch';
 
-export interface PwmScreen {
-  device: DeviceRecord;
-  state: { guJianVersion: string; zhanKongBiQiYong: boolean; duty: number };
-  setZhanKongBiSwich(on: boolean): void;
-  setZhanKongBi(duty: number): void;
-}
-
-export const PwmControls = observer(({ screen }: { screen: PwmScreen }) => {
+export const PwmControls = observer(({ screen }: { screen: RelaySwitch | OfflineController }) => {
   const { device, state } = screen;
   if (device.productBusinessId !== settings.products.pwmRelayProductId) return null;
   const { zhanKongBiQiYong: on, duty } = state;

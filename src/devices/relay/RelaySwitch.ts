@@ -5,12 +5,12 @@ import { emit } from '../../shell/events';
 import { Busy } from '../kit/Busy';
 import { DeviceBinding, Schedules } from '../kit/deviceRest';
 import { DeviceLink } from '../kit/DeviceLink';
-import { failureText, UpgradeWait, wifiUpgradeText } from '../kit/firmware';
+import { failureText, wifiUpgradeResult, wifiUpgradeText } from '../kit/firmware';
 import { Inching } from '../kit/Inching';
 import { PowerOn } from '../kit/PowerOn';
 import { numberOf } from '../kit/wire';
 import type { DeviceParams } from '../record';
-import { pwmOf } from './pwm';
+import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
 
 export class RelaySwitch extends Screen<DeviceParams> {
   readonly device = this.params.shebeiValue!;
@@ -29,9 +29,8 @@ export class RelaySwitch extends Screen<DeviceParams> {
   readonly busy = new Busy(this);
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly inching = new Inching(this);
+  readonly inching = new Inching(this, () => askInching(this));
   readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
-  readonly upgrade = new UpgradeWait(this);
 
   readonly link = new DeviceLink(this, {
     renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
@@ -61,8 +60,8 @@ export class RelaySwitch extends Screen<DeviceParams> {
         this.busy.answered();
         this.state.kaiGuan = report.switch === 'open';
       },
-      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= version as string),
-      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.result(update),
+      [`returnversion${this.mac}`]: ({ version = '' }) => (this.state.guJianVersion ||= version as string),
+      [`returnupdate${this.mac}`]: ({ update }) => this.toast(wifiUpgradeResult(update)),
       [`returnsdstatus${this.mac}`]: ({ state }) => {
         this.powerOn.state.shangDianStatus = numberOf(state);
         this.busy.answered();
@@ -91,16 +90,8 @@ export class RelaySwitch extends Screen<DeviceParams> {
     emit('refSheBeiFenLei');
   }
 
-  /** Only the relay's own report turns the picture. */
   kaiGuan() {
-    this.link.command(() => {
-      const to = this.state.kaiGuan ? 'close' : 'open';
-      this.link.publish(
-        `ServerProducerToClient${this.mac}`,
-        `{"method":"operate","MAC":"${this.mac}","switch":"${to}"}`,
-      );
-      this.busy.caoZuoZhongEnable();
-    });
+    toggle(this);
   }
 
   upShangDianStatus() {
@@ -109,17 +100,6 @@ export class RelaySwitch extends Screen<DeviceParams> {
         `updatesdstatus${this.mac}`,
         `{method: "updatesdstatus", mac: "${this.mac}", state: ${this.powerOn.state.shangDianUpdateStatus}}`,
       ),
-    );
-  }
-
-  openInching() {
-    this.inching.state.isShowZiSuo = true;
-    this.getJiDianQiZiSuo();
-  }
-
-  getJiDianQiZiSuo() {
-    this.link.command(() =>
-      this.link.publish(`setselflock${this.mac}`, `{"method":"get","MAC":"${this.mac}","param":""}`),
     );
   }
 
@@ -137,12 +117,12 @@ export class RelaySwitch extends Screen<DeviceParams> {
 
   setZhanKongBi(duty: number) {
     this.busy.hold();
-    this.link.publish(`setpwmduty${this.mac}`, `{method: "setpwmduty",duty: ${duty}, mac: "${this.mac}"}`);
+    sendDuty(this, duty);
   }
 
   setZhanKongBiSwich(on: boolean) {
     this.busy.hold();
-    this.link.publish(`setpwmswitch${this.mac}`, `{method: "setpwmswitch",switch: ${on ? 1 : 0}, mac: "${this.mac}"}`);
+    sendPwmSwitch(this, on);
   }
 
   guJianShengJi() {

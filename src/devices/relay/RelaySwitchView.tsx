@@ -9,45 +9,18 @@ import { DeviceCard } from '../kit/DeviceCard';
 import { OfflineView } from '../kit/OfflineView';
 import { PowerOnConfirm } from '../kit/PowerOnConfirm';
 import { RenameDialog } from '../kit/RenameDialog';
-import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/TileGrid';
 import { PowerOnChoices } from './PowerOnChoices';
-import { PwmControls } from './PwmControls';
-import { RelayButton } from './RelayButton';
+import { RelayControls } from './RelayControls';
 import { RelayInching } from './RelayInching';
 import { RelaySwitch } from './RelaySwitch';
 
 const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {
-  const { state, binding, schedules, inching, powerOn, busy } = screen;
+  const { state, binding, inching, powerOn, busy } = screen;
   const closeHelp = () => (state.shangDianBaoChiTiShiVisible = false);
   return (
     <Page>
-      <DeviceCard
-        binding={binding}
-        fname={screen.params.fname}
-        zaiXian={state.zaiXian}
-        guJianVersion={state.guJianVersion}
-        guJianBanBen={screen.device.guJianBanBen}
-        guJianShengJi={() => screen.guJianShengJi()}
-      />
-      {state.zaiXian ? (
-        <>
-          <Card title={t('SC100081')}>
-            <RelayButton on={state.kaiGuan} onPress={() => screen.kaiGuan()} />
-            <PwmControls screen={screen} />
-          </Card>
-          <TileGrid
-            tiles={[
-              ...shareTile(binding),
-              ...timerTiles(schedules),
-              loopTile(schedules),
-              { picture: 'inching', label: t('SC1000170'), onPress: () => screen.openInching() },
-              ...(state.guJianVersion < 'V1.2.0' ? [] : [logTile(screen)]),
-            ]}
-          />
-        </>
-      ) : (
-        <OfflineView />
-      )}
+      <DeviceCard screen={screen} />
+      {state.zaiXian ? <RelayControls screen={screen} hasLog={state.guJianVersion >= 'V1.2.0'} /> : <OfflineView />}
       <Card>
         <PowerOnChoices powerOn={powerOn} onHelp={() => (state.shangDianBaoChiTiShiVisible = true)} />
       </Card>

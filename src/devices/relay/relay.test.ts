@@ -107,7 +107,7 @@ describe('texts out, to the byte', () => {
     screen.powerOn.choose(2);
     screen.powerOn.confirm();
     vi.advanceTimersByTime(100);
-    screen.openInching();
+    screen.inching.open();
     say('returnselflock', '{"param":["1","125"]}');
     screen.jiDianQiZiSuoUpdate(screen.inching.holdTime);
     screen.setZhanKongBi(40);
@@ -138,7 +138,7 @@ describe('texts out, to the byte', () => {
     screen.powerOn.choose(1);
     screen.powerOn.confirm();
     vi.advanceTimersByTime(100);
-    screen.openInching();
+    screen.inching.open();
     screen.jiDianQiZiSuoUpdate(screen.inching.holdTime);
     screen.guJianShengJi();
     expect(steps()).toEqual([

@@ -1,0 +1,40 @@
+/** What single relays and offline controllers are told, and say, in the same words. */
+import type { Report } from '../../shell/report';
+import type { Busy } from '../kit/Busy';
+import type { DeviceLink } from '../kit/DeviceLink';
+import { numberOf } from '../kit/wire';
+
+export interface RelayScreen {
+  readonly mac: string;
+  readonly state: { kaiGuan: boolean };
+  readonly link: DeviceLink;
+  readonly busy: Busy;
+}
+
+/** Only the relay's own report turns the picture. */
+export function toggle({ mac, state, link, busy }: RelayScreen): void {
+  link.command(() => {
+    const to = state.kaiGuan ? 'close' : 'open';
+    link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);
+    busy.caoZuoZhongEnable();
+  });
+}
+
+export function askInching({ mac, link }: RelayScreen): void {
+  link.command(() => link.publish(`setselflock${mac}`, `{"method":"get","MAC":"${mac}","param":""}`));
+}
+
+/** For the PWM output that one product has: how much of the time it is on, in percent. */
+export function sendDuty({ mac, link }: RelayScreen, duty: number): void {
+  link.publish(`setpwmduty${mac}`, `{method: "setpwmduty",duty: ${duty}, mac: "${mac}"}`);
+}
+
+export function sendPwmSwitch({ mac, link }: RelayScreen, on: boolean): void {
+  link.publish(`setpwmswitch${mac}`, `{method: "setpwmswitch",switch: ${on ? 1 : 0}, mac: "${mac}"}`);
+}
+
+/** Nothing new when the report does not say whether the output is on. */
+export function pwmOf(report: Report): { duty?: number; zhanKongBiQiYong?: boolean } {
+  const on = numberOf(report.switch);
+  return on === 0 || on === 1 ? { duty: numberOf(report.duty) || 0, zhanKongBiQiYong: on === 1 } : {};
+}

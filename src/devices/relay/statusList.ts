@@ -1,0 +1,45 @@
+/** The line to devices that report their whole state as one list: offline controllers and power-on sticks. */
+import type { Screen } from '../../navigation/Screen';
+import type { Report } from '../../shell/report';
+import { DeviceLink } from '../kit/DeviceLink';
+import type { UpgradeWait } from '../kit/firmware';
+import { secMs } from '../kit/wire';
+
+export interface StatusListScreen extends Screen {
+  readonly mac: string;
+  /** `guJianVersion` is the Wi-Fi module's firmware. */
+  readonly state: { zaiXian: boolean; guJianVersion: string };
+  readonly upgrade: UpgradeWait;
+}
+
+export function statusListLink(
+  screen: StatusListScreen,
+  reported: (status: unknown[]) => void,
+  more: Record<string, (report: Report) => void> = {},
+): DeviceLink {
+  const { mac, state, upgrade } = screen;
+  const link = new DeviceLink(screen, {
+    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    connectQjMqtt() {
+      link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
+      link.subscribe(`returnisonline${mac}`, 0);
+      link.publish(`ServerProducerToClient${mac}`, `{"method": "find", "time": ${secMs()}}`, 0);
+      link.subscribe(`ClientProducerToServer${mac}`, 0);
+      link.subscribe(`returnversion${mac}`, 1);
+      link.subscribe(`returnupdate${mac}`, 1);
+      link.subscribe(`returnpwmduty${mac}`, 1);
+      link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
+    },
+    reports: {
+      [`returnisonline${mac}`]: ({ isOnLine, version = '' }) =>
+        Object.assign(state, { zaiXian: Boolean(isOnLine), guJianVersion: version }),
+      [`ClientProducerToServer${mac}`]({ method, param }) {
+        if (method === 'upload') upgrade.result(param);
+        else if (method === undefined && Array.isArray(param)) reported(param);
+      },
+      [`returnupdate${mac}`]: ({ update }) => upgrade.result(update),
+      ...more,
+    },
+  });
+  return link;
+}
