@@ -1,6 +1,7 @@
 /** Single relays, offline controllers and the sticks that switch a PC on. */
 import type { DeviceWorld } from '../types.mts';
 import type { Device, Family, Hears, Reaction } from './device.mts';
+import { writes } from './state.mts';
 
 /** A countdown that every call starts anew; 0 only ends it. */
 function countdown(device: Device) {
@@ -77,25 +78,13 @@ export const offlineController =
       status();
       hold(to && state[3] ? state[4]! * 1000 : 0, () => turn(false));
     };
-    const set =
-      (place: number): Reaction =>
-      ({ param }) => {
-        state[place] = Number(param) || 0;
-        status();
-      };
     return {
       status,
       hears: {
         ServerProducerToClient: {
           find: status,
           operate: heard => turn(heard['switch'] === 'open'),
-          poweron: set(1),
-          wechat: set(2),
-          led: set(7),
-          wself: ({ param }) => {
-            state.splice(3, 2, ...pair(param));
-            status();
-          },
+          ...writes(state, { poweron: 1, wechat: 2, wself: 3, led: 7 }, status),
         },
         ...(pwm && pwmOutput(device)),
       },
@@ -120,12 +109,6 @@ export const pcStick = (): Family => device => {
     (from: number, ...way: number[]) =>
     () =>
       state[0] === from ? walk(...way) : status();
-  const set =
-    (place: number): Reaction =>
-    ({ param }) => {
-      state[place] = Number(param) || 0;
-      status();
-    };
   return {
     status,
     hears: {
@@ -135,14 +118,9 @@ export const pcStick = (): Family => device => {
         softoff: when(1, 3, 0),
         restart: when(1, 5, 1),
         forceoff: () => (state[0] ? walk(4, 0) : status()),
-        boot: set(1),
-        wechat: set(2),
-        manual: set(3),
-        wself: ({ param }) => {
-          state.splice(4, 2, ...pair(param));
-          if (state[0] === 1) walk(1);
-          else status();
-        },
+        ...writes(state, { boot: 1, wechat: 2, manual: 3 }, status),
+        // The time counts from here when the PC is on.
+        ...writes(state, { wself: 4 }, () => (state[0] === 1 ? walk(1) : status())),
       },
     },
   };
