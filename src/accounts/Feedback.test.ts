@@ -36,7 +36,7 @@ test.each([
   screen.state.lianXiFangShi = ' ';
   await screen.commit();
   expect(asked[0]).toMatchObject({ query: { lianXiFangShi: ' ', yiJian: 'a&b=c 好' }, field: 'params', text: '' });
-  expect([toasts.middle?.text, screen.state.waitModalShow]).toEqual([said, waits]);
+  expect([(toasts.middle ?? toasts.top)?.text, screen.state.waitModalShow]).toEqual([said, waits]);
   await vi.advanceTimersByTimeAsync(1999);
   expect(place.closed).toBe(0);
   await vi.advanceTimersByTimeAsync(1);

@@ -46,7 +46,8 @@ export class Feedback extends Screen {
     const answer = await this.ask(endpoints.createLiuYan, { lianXiFangShi, yiJian });
     if (!answer?.success) this.state.waitModalShow = false;
     if (!answer) return;
-    if (answer.success) this.toast(answer.successMsg?.[0]);
+    // The waiting dialog keeps the middle until the page closes.
+    if (answer.success) this.toast(answer.successMsg?.[0], 1000, 'top');
     else this.refused(endpoints.createLiuYan, answer);
     // A refused message closes the page too.
     this.later(2000, () => {

@@ -97,6 +97,7 @@ export class Login extends Screen {
     Object.assign(this.state, { yinSiShow: false, confirm: true });
   }
 
+  /** From the consent dialog, which does not come back: the page has a tick of its own. */
   read(page: 'YongHuXieYi' | 'YinSiZhengCeScreen'): void {
     this.state.yinSiShow = false;
     this.place.navigate(page);

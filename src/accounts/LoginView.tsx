@@ -135,8 +135,8 @@ const Consent = ({ screen, on }: { screen: Login; on: boolean }) => (
     <Touch onPress={() => screen.tickAndForget()} style={styles.legal}>
       <Text style={styles.consentText}>{t('S0000010')}</Text>
     </Touch>
-    <LegalLink text={`《${t('LOGIN用户协议')}》`} onPress={() => screen.read('YongHuXieYi')} />
-    <LegalLink text={`《${t('LOGIN隐私政策')}》`} onPress={() => screen.read('YinSiZhengCeScreen')} />
+    <LegalLink text={`《${t('LOGIN用户协议')}》`} onPress={() => screen.place.navigate('YongHuXieYi')} />
+    <LegalLink text={`《${t('LOGIN隐私政策')}》`} onPress={() => screen.place.navigate('YinSiZhengCeScreen')} />
   </View>
 );
 
