@@ -12,7 +12,7 @@ import { numberOf } from './wire';
 export const isUpToDate = (current: string, latest: string | undefined): boolean => !latest || current >= latest;
 
 /** "V1.0.9" as the 109 that the product's chip is told. */
-export const versionDigits = (version: string): string => version.replace('V', '').replace('.', '').replace('.', '');
+const versionDigits = (version: string): string => version.replace('V', '').replace('.', '').replace('.', '');
 
 /** New firmware for the Wi-Fi module; what stands in for "update" on some families is theirs to say. */
 export const wifiUpgradeText = (mac: string, url: string, method: 'update' | 'upload' = 'update'): string =>
@@ -45,7 +45,7 @@ export const wifiUpgradeResult = (code: unknown): string => (numberOf(code) === 
 export const percentOf = (report: Report): number => Math.min(100, Math.max(0, numberOf(report.percent) * 10 || 0));
 
 /** What the codes of a product upgrade's "iap" reports mean. Two numberings are in use; each page knows one. */
-export interface Stages {
+interface Stages {
   texts: Partial<Record<number, TextKey>>;
   complete: number;
 }
@@ -61,7 +61,7 @@ export const stages: Stages = {
   },
   complete: 10,
 };
-export const olderStages: Stages = {
+const olderStages: Stages = {
   texts: {
     1: 'DIANYUAN下载固件',
     2: 'DIANYUAN产品进入升级状态',
