@@ -6,12 +6,10 @@ import { useEffect, useState } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { onBackKey } from '../platform/backKey';
-import { globals } from '../shell/globals';
-import { t } from '../shell/i18n';
 import { screens as known } from '../widgets/overlays';
 import { type HeaderKind, headers } from './headers';
 import { screenOf, type Screens } from './screenOf';
-import { headerOf, isOpenable, type RouteName, routes, routeTitle } from './routes';
+import { headerOf, isOpenable, type RouteName, routes } from './routes';
 import { ScreenHeader } from './ScreenHeader';
 import { tabBarNavigation } from './TabBar';
 
@@ -19,17 +17,13 @@ const Stack = createStackNavigator();
 const registered = Object.keys(routes).filter(isOpenable);
 
 function optionsOf(name: RouteName): StackNavigationOptions {
-  const { header, fixed } = headerOf(name);
-  const kind: HeaderKind | null = headers[header];
+  const kind: HeaderKind | null = headers[headerOf(name)];
   if (!kind) return { headerShown: false };
-  const locale = globals.curYuYan;
-  const title = kind.title === 'fixed' && fixed ? t(fixed, { locale }) : kind.title === 'empty' ? '' : routeTitle(name);
   return {
     header: ({ navigation, route, back }) => (
       <ScreenHeader
+        name={name}
         kind={kind}
-        title={title}
-        fixed={fixed}
         params={(route.params ?? {}) as Record<string, unknown>}
         onBack={back && (() => navigation.goBack())}
       />

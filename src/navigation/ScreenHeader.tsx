@@ -4,12 +4,13 @@ import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { phone } from '../platform/phone';
-import { t, type TextKey } from '../shell/i18n';
+import { t } from '../shell/i18n';
 import { Picture } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
 import { bandGround, colors } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 import type { HeaderButton, HeaderKind } from './headers';
+import { type RouteName, routeTitle } from './routes';
 
 const headerHeight = phone.osVersion >= 35 ? 120 : 80;
 
@@ -46,22 +47,15 @@ export const BackArrow = ({ onPress }: { onPress: () => void }) => (
   </Touch>
 );
 
-export interface ScreenHeaderProps {
+interface ScreenHeaderProps {
+  name: RouteName;
   kind: HeaderKind;
-  /** The title of the kinds that don't take it from the parameters. */
-  title: string;
-  fixed?: TextKey;
   params: Record<string, unknown>;
   onBack?: () => void;
 }
 
-export function ScreenHeader({ kind, title, fixed, params, onBack }: ScreenHeaderProps) {
-  const shown =
-    kind.title === 'param'
-      ? ((params.title as string | undefined) ?? title)
-      : kind.title === 'current' && fixed
-        ? t(fixed)
-        : title;
+export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) {
+  const given = kind.title === 'param' ? (params.title as string | undefined) : undefined;
   const left = kind.left ? (
     <Touch onPress={onBack} style={styles.button}>
       <Text style={styles.buttonText}>{t(kind.left)}</Text>
@@ -71,7 +65,7 @@ export function ScreenHeader({ kind, title, fixed, params, onBack }: ScreenHeade
   ) : null;
   return (
     <HeaderBand
-      title={shown}
+      title={kind.title === 'none' ? '' : (given ?? routeTitle(name))}
       plain={kind.plain}
       left={left}
       right={kind.right && <Right button={kind.right} params={params} />}

@@ -66,7 +66,7 @@ export function tabBarNavigation(screens: Screens) {
   const Nothing = () => null;
 
   return function TabBarNavigation() {
-    const header = (name: string) => () => <HeaderBand title={t(tabOf(name).label, { locale: globals.curYuYan })} />;
+    const header = (name: string) => () => <HeaderBand title={t(tabOf(name).label)} />;
     return (
       <Tab.Navigator
         tabBar={props => <TabBar {...props} />}
@@ -104,7 +104,7 @@ function TabBar({ state, navigation }: BottomTabBarProps) {
     <View role="tablist" style={[styles.bar, { paddingBottom: bottom, height: 58 + bottom }]}>
       {state.routes.map(({ key, name }, n) => {
         const { label, picture } = tabOf(name);
-        const text = t(label, { locale: globals.curYuYan });
+        const text = t(label);
         if (name === 'Plus')
           return (
             <View key={key} style={styles.tab}>

@@ -15,11 +15,8 @@ export interface HeaderButton {
 }
 
 export interface HeaderKind {
-  /**
-   * "table": the route's title; "param": the route parameter `title`; "fixed": a text in the language that the tree was
-   * last drawn in; "current": the same in the language of the moment; "empty": none.
-   */
-  title: 'table' | 'param' | 'fixed' | 'current' | 'empty';
+  /** "table": the route's own; "param": the route parameter `title`, which whoever opens the route gives. */
+  title: 'table' | 'param' | 'none';
   right?: HeaderButton;
   /** A text in place of the arrow. It goes back too. */
   left?: TextKey;
@@ -30,7 +27,7 @@ export interface HeaderKind {
 const bin: HeaderButton = { text: '删除', picture: 'delete', call: 'navigateCaoZuoPress' };
 const gear: HeaderButton = { text: 'LANYA设置', picture: 'settings', call: 'navigateCaoZuoPress' };
 const confirm = (text: TextKey): HeaderKind => ({
-  title: 'current',
+  title: 'table',
   left: 'SC1000321',
   right: { text, bold: true, call: 'handleCustomButtonPress' },
 });
@@ -41,19 +38,17 @@ export const headers = {
   hidden: null,
   table: { title: 'table' },
   param: { title: 'param' },
-  fixed: { title: 'fixed' },
-  current: { title: 'current' },
-  plain: { title: 'empty', plain: true },
+  plain: { title: 'none', plain: true },
   delete: { title: 'param', right: bin },
   settings: { title: 'param', right: gear },
   fanSettings: { title: 'param', right: { ...gear, call: 'navigateSortPress' } },
   groupSettings: { title: 'table', right: gear },
   /** The picture follows the route parameter `sort`: 2 is the order of time. */
-  order: { title: 'fixed', right: { text: '切换为按时间排序', picture: 'byOrder', call: 'navigateSortPress' } },
+  order: { title: 'table', right: { text: '切换为按时间排序', picture: 'byOrder', call: 'navigateSortPress' } },
   weather: { title: 'param', right: { text: 'LANYA设置', call: 'navigateCaoZuoPress' } },
   alarmSave: confirm('SC100019'),
   alarm: confirm('确认'),
-  upload: { title: 'current', right: { text: '上传', bold: true, call: 'handleCustomButtonPress' } },
+  upload: { title: 'table', right: { text: '上传', bold: true, call: 'handleCustomButtonPress' } },
   categoryOrder: { title: 'table', right: { text: '分类管理', picture: 'reorder', call: 'navigateCaoZuoPress' } },
   categoryDelete: { title: 'table', right: bin },
   label: { title: 'param', right: { text: '保存' } },

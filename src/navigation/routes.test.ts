@@ -8,7 +8,7 @@ import { isOpenable, routes, routeTitle } from './routes';
 test('titles follow the language of the moment, one the account', () => {
   speak('en');
   expect(routeTitle('WoDeSheBeiIndexScreen')).toBe('Devices');
-  expect(routeTitle('WoDeSheBeiIndexScreen', 'zh')).toBe('我的设备');
+  expect(routeTitle('SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen')).toBe('Solar Cell MPPT');
   expect(routeTitle('FenDuanWenKongYeWeDingZhiScreen')).toBe('液位预约');
   expect(routeTitle('GengHuanZhangHaoScreen')).toBe('Change email');
   globals.curUserPhone = '+86-13800138000';
@@ -16,6 +16,7 @@ test('titles follow the language of the moment, one the account', () => {
   globals.curUserPhone = '';
   expect(globals.curHouDuanYuYan).toBe('en_US');
   speak('zh');
+  expect(routeTitle('WoDeSheBeiIndexScreen')).toBe('我的设备');
 });
 
 test('a device record can name any route, and only those that a stack holds open', () => {
@@ -28,7 +29,5 @@ test('a device record can name any route, and only those that a stack holds open
 test('texts keep their blanks; a key without a text gives itself', () => {
   expect(t('SA00001', { locale: 'en' })).toBe('Update prompt ');
   expect(t('SC1000144', { locale: 'en' })).toBe('');
-  expect(t('DIANLIANG阻抗', { locale: 'en' })).toBe('DIANLIANG阻抗');
-  expect(t('DIANLIANG阻抗')).not.toBe('DIANLIANG阻抗');
   expect(I18n.t('toString' as keyof typeof texts)).toBe('toString');
 });

@@ -22,7 +22,7 @@ const consent = '同意《用户协议》 《隐私政策》';
 export class YinSiZhengCe extends Screen {
   readonly state = watched({ isXuanZhong: false });
 
-  protected override close(): void {
+  protected override close() {
     emit('tongYiYinSi', this.state.isXuanZhong);
   }
 }
@@ -31,7 +31,7 @@ const legalPage = (title: TextKey, titleKind: 'heading' | 'line', blocks: Block[
   asScreen(YinSiZhengCe, ({ screen: { state } }) => {
     const { top, bottom } = useSafeAreaInsets();
     // Signed-in users get the page without a header.
-    const bare = headerOf(useRoute().name as RouteName).header === 'hidden';
+    const bare = headerOf(useRoute().name as RouteName) === 'hidden';
     return (
       <View style={[styles.page, bare && { paddingTop: top }]}>
         {bare ? <DarkStatusBar /> : null}
