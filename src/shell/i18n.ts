@@ -3,15 +3,13 @@ import { type BackEndLanguage, globals, type Language } from './globals';
 import { texts } from './strings';
 
 export type TextKey = keyof typeof texts;
-const rows: Record<string, readonly [string | null, string]> = texts;
+const rows: Record<string, readonly [string, string]> = texts;
 
 export const I18n = {
   locale: 'zh' as Language,
-  /** A key without a text in the language gives itself: callers join, split and measure what they get. */
-  t(key: TextKey, options?: { locale: Language }): string {
-    const row = rows[key];
-    return (options?.locale ?? I18n.locale) === 'en' ? (row?.[0] ?? key) : (row?.[1] ?? key);
-  },
+  /** A key that is in no row gives itself: callers join, split and measure what they get. */
+  t: (key: TextKey, options?: { locale: Language }): string =>
+    rows[key]?.[(options?.locale ?? I18n.locale) === 'en' ? 0 : 1] ?? key,
 };
 export const t = I18n.t;
 
