@@ -265,9 +265,15 @@ test('tests see what the app said, order answers and cut the broker off', async 
   expect((await app.ask('user/getCurUserInfo', '{}')).success).toBe(true);
   await control('answer', { path: '/api/user/getCurUserInfo', drop: true });
   await expect(app.ask('user/getCurUserInfo', '{}')).rejects.toThrow('fetch failed');
+  const orders: [path: string, order: object][] = [
+    ['answer', { times: 1 }],
+    ['device/A4:C1:38:00:00:01', { publish: { text: 'to nobody' } }],
+    ['device/A4:C1:38:00:00:01', { publish: { topic: 'a/#', text: '{}' } }],
+  ];
+  for (const [path, order] of orders) expect((await control(path, order)).status).toBe(400);
 
   await control('log', undefined, 'DELETE');
-  await app.ask('user/getCurUserInfo?lang=en_US', '{}');
+  await app.ask('user/getCurUserInfo?lang=en_US&more=a%20~%2B1', '{}');
   const { client } = await listen('t');
   await client.publishAsync('t', '{param:on}', { qos: 1 });
   const { clientId } = client.options;
@@ -275,7 +281,7 @@ test('tests see what the app said, order answers and cut the broker off', async 
     {
       kind: 'rest',
       method: 'POST',
-      path: '/api/user/getCurUserInfo?lang=en_US',
+      path: '/api/user/getCurUserInfo?lang=en_US&more=a%20~%2B1',
       token: app.token,
       field: 'params',
       text: '{}',

@@ -1,6 +1,7 @@
 /** All that reached the sandbox, in order; the oldest entries give way. */
 
-const LIMIT = 20_000;
+/** A long test of a large home stays far below. */
+const LIMIT = 200_000;
 
 export class Log {
   #entries: object[] = [];

@@ -23,6 +23,7 @@ export interface Asked {
 
 /** How the next answers of one path differ: another status or text, none at all, or late. */
 export interface Order {
+  /** With a query only the requests with just this query are meant. */
   path: string;
   times?: number;
   status?: number;
@@ -39,7 +40,8 @@ export class Requests {
   constructor(readonly log: Log) {}
 
   order(order: Order) {
-    this.#orders.push({ times: 1, ...order });
+    if (!order.path?.startsWith('/')) throw new Error('"path" is the path of a back end, such as "/api/user/login"');
+    if (order.times !== 0) this.#orders.push({ times: 1, ...order });
   }
 
   forgetOrders() {
@@ -48,21 +50,24 @@ export class Requests {
 
   readonly take = async (c: Context<Env>, next: Next) => {
     const asked = await readRequest(c.req);
-    const { method, path, query, token, field, text } = asked;
-    this.log.add({ kind: 'rest', method, path: query.size ? `${path}?${query}` : path, token, field, text });
+    const { method, path, token, field, text } = asked;
+    // As it was sent: how the app writes values into an address is one of the things to be seen here.
+    const address = c.env.incoming.url!;
+    this.log.add({ kind: 'rest', method, path: address, token, field, text });
     c.set('asked', asked);
 
-    const order = this.#orders.find(o => o.path === path);
+    const order = this.#orders.find(o => o.path === path || o.path === address);
     if (!order) return next();
     if (--order.times! <= 0) this.#orders.splice(this.#orders.indexOf(order), 1);
+    // A late answer tells how things were when it was asked for.
+    if (order.body === undefined && !order.drop) await next();
     if (order.delay) await wait(order.delay, undefined, { ref: false });
     if (order.drop) {
       c.env.incoming.socket.destroy();
       return RESPONSE_ALREADY_SENT;
     }
-    if (order.body === undefined) await next();
-    else if (typeof order.body === 'string') c.res = c.html(order.body);
-    else c.res = c.json(order.body as object);
+    if (typeof order.body === 'string') c.res = c.html(order.body);
+    else if (order.body !== undefined) c.res = c.json(order.body as object);
     if (order.status) c.res = new Response(c.res.body, { status: order.status, headers: c.res.headers });
   };
 }
