@@ -38,7 +38,12 @@ export function controls(sandbox: Sandbox) {
     if (silent !== undefined) device.silent = silent;
     if (online !== undefined) device.online = online;
     if (fail) device.fail = fail;
-    if (publish) sandbox.desk.broker.publish(publish.topic, publish.text, publish.retain);
+    if (publish) {
+      const { topic, text, retain } = publish;
+      if (!/^[^+#]+$/.test(topic ?? '') || typeof text !== 'string')
+        throw new Error('"publish" needs "topic" and "text"');
+      sandbox.desk.broker.publish(topic, text, retain);
+    }
     return done(c);
   });
 
@@ -72,5 +77,7 @@ export function controls(sandbox: Sandbox) {
     account.gzhOpenId = `service-${account.id}`;
     return c.text('Linked');
   });
+  // Else the app itself would answer.
+  app.all('*', c => c.json({ error: `no such control: ${c.req.method} ${c.req.path}` }, 404));
   return app;
 }

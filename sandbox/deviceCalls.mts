@@ -68,7 +68,7 @@ export const deviceCalls: Calls = {
     },
 
     '/api/userDevice/batchUpdateSort'({ store, account, parameters, done }) {
-      const order = parameters() as { businessId: string; sort: number }[];
+      const order = listOf<{ businessId: string; sort: number }>(parameters());
       for (const category of store.categoriesOf(account))
         category.sort = order.find(o => o.businessId === category.id)?.sort ?? category.sort;
       return done(null, 'saved');
@@ -144,7 +144,13 @@ function deviceOf({ store, account }: OwnCall, id: string) {
   return found;
 }
 
-const ticked = (call: OwnCall) => (call.parameters() as { deviceBusinessIds?: string[] }).deviceBusinessIds ?? [];
+const ticked = (call: OwnCall) =>
+  listOf<string>((call.parameters() as { deviceBusinessIds?: unknown }).deviceBusinessIds);
+
+function listOf<T>(value: unknown) {
+  if (!Array.isArray(value)) throw new Refusal('unreadable');
+  return value as T[];
+}
 
 function move(call: OwnCall, ids: string[]) {
   const category = ownCategory(call, call.given('userClassifyBusinessId').userClassifyBusinessId);
