@@ -78,7 +78,6 @@ export function playPhone(desk: Surface) {
     if (state.background !== background) tellAll('app.state', background ? 'background' : 'active');
     state.background = background;
   };
-  const opens = (url: string) => state.links.includes(url.split(':')[0]!.toLowerCase());
   let home: string | null | undefined;
 
   const wifi: Answers<'wifi'> = {
@@ -99,9 +98,9 @@ export function playPhone(desk: Surface) {
     'permission.ask': ({ names }) => names.map(name => state.permissions[name]),
   };
   const links: Answers<'link'> = {
-    'link.canOpen': ({ url }) => opens(url),
     'link.open': ({ url }) => {
-      if (!opens(url)) throw new Error(`Nothing on this phone opens ${url}`);
+      if (!state.links.includes(url.split(':')[0]!.toLowerCase()))
+        throw new Error(`Nothing on this phone opens ${url}`);
       desk.log({ kind: 'link', url });
       return null;
     },

@@ -10,7 +10,6 @@ export const phone = {
   languages: () => getLocales().map(l => l.languageTag),
   brand: () => Device.brand ?? '',
   osVersion: Number.parseFloat(String(Platform.Version)),
-  canOpen: url => Linking.canOpenURL(url),
   open: url => (url === 'app-settings:' ? Linking.openSettings() : Linking.openURL(url).then(() => undefined)),
   onActive(listener) {
     const subscription = AppState.addEventListener('change', state => listener(state === 'active'));

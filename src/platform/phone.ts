@@ -7,7 +7,7 @@ export interface Phone {
   brand(): string;
   /** Android's API level, or iOS's version. */
   readonly osVersion: number;
-  canOpen(url: string): Promise<boolean>;
+  /** Fails where nothing on the phone opens the link. */
   open(url: string): Promise<void>;
   /** Calls back when the app comes to the front or leaves it. */
   onActive(listener: (active: boolean) => void): () => void;
@@ -19,7 +19,6 @@ export const phone = {
   languages: () => [...navigator.languages],
   brand: () => '',
   osVersion: 0,
-  canOpen: url => askPhone('link.canOpen', { url }),
   async open(url) {
     // A page opens beside the app; other links are the phone's, which the sandbox plays.
     if (/^https?:/.test(url)) window.open(url, '_blank', 'noopener');

@@ -52,7 +52,6 @@ export interface PhoneCalls {
 
   'permission.ask': [{ names: PermissionName[] }, PermissionAnswer[]];
   /** The phone's own pages and other apps: a link, or the app's page in the settings ("app-settings:"). */
-  'link.canOpen': [{ url: string }, boolean];
   'link.open': [{ url: string }, null];
 
   /** Fails with WeChat's own words. */

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { phone } from '../platform/phone';
-import { secrets } from '../platform/secrets';
-import { type Asked, testBackEnd, testBroker } from '../testing/desk';
+import { type Asked, testBackEnd, testBroker, testSecrets } from '../testing/desk';
 import { alerts, answerAlert } from './alerts';
 import { AppStart, phoneLanguage } from './AppStart';
 import { emit } from './events';
@@ -19,10 +18,7 @@ const answers = (version: object | ((asked: Asked) => object | undefined) = curr
 
 let start: AppStart;
 beforeEach(() => {
-  const safe = new Map<string, string>();
-  vi.spyOn(secrets, 'get').mockImplementation(async key => safe.get(key) ?? null);
-  vi.spyOn(secrets, 'set').mockImplementation(async (key, value) => void safe.set(key, value));
-  vi.spyOn(secrets, 'remove').mockImplementation(async key => void safe.delete(key));
+  testSecrets();
   vi.useFakeTimers();
   testBroker();
   vi.spyOn(phone, 'languages').mockReturnValue(['en-GB', 'zh-CN']);
@@ -105,6 +101,26 @@ test.each([
   });
   answerAlert(alerts[0]!.buttons[0]!);
   expect(globals.needUpdate).toBe(false);
+});
+
+test.each([
+  ['mimarket', ['mimarket://details?id=com.kopr']],
+  ['market', ['mimarket://details?id=com.kopr', 'market://details?id=com.kopr']],
+  [
+    'http',
+    ['mimarket://details?id=com.kopr', 'market://details?id=com.kopr', expect.stringMatching(/^http.*=com.kopr$/)],
+  ],
+])('an update opens the brand’s store, any store, or a page: here "%s"', async (known, opened) => {
+  vi.spyOn(phone, 'brand').mockReturnValue('Redmi');
+  const open = vi.spyOn(phone, 'open').mockImplementation(async url => {
+    if (!url.startsWith(`${known}:`)) throw new Error('nothing opens it');
+  });
+  testBackEnd(answers({ versionName: '3', isIosOnline: 1, message: '' }));
+  start.begin();
+  await vi.advanceTimersByTimeAsync(100);
+  answerAlert(alerts[0]!.buttons[1]!);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(open.mock.calls.flat()).toEqual(opened);
 });
 
 test('a version check that fails six times shows the retry text; the next failure shows it at once', async () => {

@@ -69,8 +69,8 @@ export const phoneLanguage = (tags: readonly string[]): Language => (tags.join('
 
 /** The stored sign-in, if it is one that can be used. */
 async function readLogin(): Promise<LoginRecord | null> {
-  const record = await storage.load<LoginRecord | null>({ key: 'submitLogin' }).catch(async (error: Error) => {
-    if (error.name === 'ExpiredError') await storage.remove({ key: 'submitLogin' }).catch(() => undefined);
+  const record = await storage.load<LoginRecord | null>({ key: 'submitLogin' }).catch((error: Error) => {
+    if (error.name === 'ExpiredError') void storage.remove({ key: 'submitLogin' });
     return null;
   });
   const token = record?.loginToken;
@@ -153,7 +153,7 @@ export class AppStart {
       const stored = await userLangStorageDB.load<Language | ''>({ key: 'userLang' });
       if (stored) speak(stored);
     } catch (error) {
-      if ((error as Error).name === 'ExpiredError') await userLangStorageDB.remove({ key: 'userLang' });
+      if ((error as Error).name === 'ExpiredError') void userLangStorageDB.remove({ key: 'userLang' });
     }
   }
 
@@ -200,14 +200,14 @@ export class AppStart {
   }
 
   private async goToMarket(): Promise<void> {
-    const links = [storeLinks[phone.brand().toLowerCase()] ?? anyStore, anyStore].map(link => link + storeId);
-    for (const link of links)
+    const stores = [storeLinks[phone.brand().toLowerCase()] ?? anyStore, anyStore].map(link => link + storeId);
+    for (const link of [...stores, `${settings.storePage}/o/simple.jsp?pkgname=${storeId}`])
       try {
-        if (await phone.canOpen(link)) return await phone.open(link);
+        // Not asked beforehand: Android denies knowing a store that it does open.
+        return await phone.open(link);
       } catch {
         // The next way may work.
       }
-    await phone.open(`${settings.storePage}/o/simple.jsp?pkgname=${storeId}`);
   }
 
   private async getTokenStorage(): Promise<void> {
