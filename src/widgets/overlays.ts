@@ -55,7 +55,9 @@ function leave(place: ToastPlace): void {
 
 /** A short message that goes by itself. A new one takes the place and the time of the one before. */
 export function toast(text: string | undefined | null, ms = 1000, place: ToastPlace = 'middle', owner?: string): void {
-  if (!text) return;
+  const now = toasts[place];
+  // A covered screen does not silence the one in front.
+  if (!text || (now && isCovered(owner) && !isCovered(now.owner))) return;
   clearTimeout(timers[place]);
   runInAction(() => (toasts[place] = { text, owner, leaving: false }));
   timers[place] = setTimeout(() => leave(place), ms);
