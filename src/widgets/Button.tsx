@@ -1,5 +1,5 @@
 /** The buttons with a text in them. */
-import { ActivityIndicator, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
 import { Picture, type PictureName } from './Picture';
 import { Text } from './Text';
@@ -12,24 +12,17 @@ export interface ButtonProps {
   onPress: () => void;
   /** "main" once a page, "quiet" beside it, "danger" for what can't be undone. */
   tone?: 'main' | 'quiet' | 'danger';
-  busy?: boolean;
   disabled?: boolean;
   testID?: string;
   style?: StyleProp<ViewStyle>;
 }
 
-export const Button = ({ text, picture, tone = 'main', busy, disabled, style, ...rest }: ButtonProps) => (
-  <Touch {...rest} label={text} disabled={disabled ?? busy} style={[styles.button, styles[tone], style]}>
-    {busy ? (
-      <ActivityIndicator color={tone === 'main' ? colors.card : colors.accent} />
-    ) : (
-      <>
-        {picture ? <Picture name={picture} size={20} color={tone === 'quiet' ? colors.text : colors.card} /> : null}
-        <Text numberOfLines={1} style={[styles.text, tone === 'quiet' && { color: colors.text }]}>
-          {text}
-        </Text>
-      </>
-    )}
+export const Button = ({ text, picture, tone = 'main', style, ...rest }: ButtonProps) => (
+  <Touch {...rest} label={text} style={[styles.button, styles[tone], style]}>
+    {picture ? <Picture name={picture} size={20} color={tone === 'quiet' ? colors.text : colors.card} /> : null}
+    <Text numberOfLines={1} style={[styles.text, tone === 'quiet' && { color: colors.text }]}>
+      {text}
+    </Text>
   </Touch>
 );
 

@@ -49,22 +49,20 @@ export interface RowProps {
   tile?: boolean;
   /** Makes the row a button with an arrow at its end. */
   onPress?: () => void;
-  danger?: boolean;
   /** The last row of a card has no line below it. */
   last?: boolean;
   testID?: string;
 }
 
-export function Row({ label, value, picture, tile, onPress, danger, last, testID }: RowProps) {
-  const color = danger ? colors.bad : colors.text;
+export function Row({ label, value, picture, tile, onPress, last, testID }: RowProps) {
   const content = (
     <>
       {picture ? (
         <View style={tile && styles.tile}>
-          <Picture name={picture} size={tile ? 20 : 22} color={danger ? colors.bad : colors.accent} />
+          <Picture name={picture} size={tile ? 20 : 22} color={colors.accent} />
         </View>
       ) : null}
-      <Text style={[styles.rowLabel, { color }]}>{label}</Text>
+      <Text style={styles.rowLabel}>{label}</Text>
       {typeof value === 'string' || typeof value === 'number' ? (
         <Text numberOfLines={1} style={styles.rowValue}>
           {value}

@@ -4,7 +4,6 @@ import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
 
 export interface TouchProps {
   onPress?: () => void;
-  onLongPress?: () => void;
   /** What a screen reader says; needed where the children hold no text. */
   label?: string;
   role?: 'button' | 'switch' | 'checkbox' | 'radio' | 'tab' | 'link';

@@ -1,6 +1,6 @@
 /** The dialogs that many screens share. They show while a flag of their owner is true; only `WaitModal` hides itself. */
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
-import { ActivityIndicator, KeyboardAvoidingView, Pressable, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
 
 import { t } from '../shell/i18n';
 import { Overlay } from './Overlay';
@@ -35,7 +35,7 @@ export const CustomModal = ({
   onOutside,
 }: CustomModalProps) => (
   <Overlay visible={visible}>
-    <KeyboardAvoidingView behavior="padding" style={styles.shade}>
+    <View style={styles.shade}>
       <Pressable
         {...(buttonAlone && onOutside ? onlyWayOut() : { 'aria-hidden': true, tabIndex: -1 })}
         onPress={onOutside}
@@ -58,7 +58,7 @@ export const CustomModal = ({
           </Touch>
         </View>
       </View>
-    </KeyboardAvoidingView>
+    </View>
   </Overlay>
 );
 
