@@ -113,6 +113,36 @@ test('an attempt that comes to nothing and a connection that is cut off end, and
   silent.close();
 });
 
+test('a refusal ends the attempt, a refused topic only itself, and both leave a line', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  broker.authorizeSubscribe = (_, asked, done) => done(null, asked.topic === 'theirs' ? null : asked);
+  const heard = vi.fn();
+  const link = await connected(heard);
+  link.subscribe('theirs', 1);
+  link.subscribe('ours', 1);
+  for (const topic of ['theirs', 'ours']) link.publish(topic, 'x', 1, false);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledExactlyOnceWith('ours', 'x', false));
+  expect(warn).toHaveBeenCalledExactlyOnceWith('the broker refuses the subscription to theirs');
+  link.end();
+
+  broker.authenticate = (_client, _name, _password, done) =>
+    done(Object.assign(new Error('not you'), { returnCode: 5 as const }), false);
+  await expect(connected()).rejects.toThrow('no broker');
+  expect(warn).toHaveBeenLastCalledWith('the broker refuses the app with code 5');
+  warn.mockRestore();
+});
+
+test('an attempt that was given up says nothing when its socket opens after all', async () => {
+  const socket = Object.assign(new EventTarget(), { readyState: 0, send: vi.fn(), close: vi.fn() });
+  const link = new MqttLink('', 'app', vi.fn(), () => socket as unknown as WebSocket);
+  await expect(link.ready(1)).rejects.toThrow('no broker');
+  socket.readyState = 1;
+  socket.dispatchEvent(new Event('open'));
+  await Promise.resolve();
+  expect(socket.send).not.toHaveBeenCalled();
+  expect(socket.close).toHaveBeenCalledTimes(2);
+});
+
 test('a broker that falls silent is given up', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const link = await connected();

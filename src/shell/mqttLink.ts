@@ -4,7 +4,9 @@
  */
 type Received = (topic: string, payload: Uint8Array, retained: boolean) => void;
 
-const type = { connect: 1, connack: 2, publish: 3, puback: 4, subscribe: 8, pingreq: 12 } as const;
+const type = { connect: 1, connack: 2, publish: 3, puback: 4, subscribe: 8, suback: 9, pingreq: 12 } as const;
+/** What the broker answers to a subscription that it does not grant. */
+const refused = 0x80;
 
 /** Seconds after which a silent client counts as gone; a broker that is silent for so long counts as gone too. */
 const keepAlive = 60;
@@ -55,13 +57,15 @@ function packet(kind: number, flags: number, ...parts: Uint8Array[]): Uint8Array
 }
 
 export class MqttLink {
-  /** From the broker's welcome until the connection ends. */
-  connected = false;
   private readonly socket: WebSocket;
+  private welcome = false;
+  private over = false;
   private settle: { resolve(): void; reject(error: Error): void } | undefined;
   private readonly alive: ReturnType<typeof setInterval>;
   private heardSince = true;
   private lastId = 0;
+  /** Topics whose subscription the broker has not answered yet, by packet. */
+  private readonly asked = new Map<number, string>();
   /** The begin of a packet whose end is still to come. */
   private rest = nothing;
   private waiting: Uint8Array[] = [];
@@ -77,13 +81,19 @@ export class MqttLink {
   ) {
     this.socket = open(url);
     this.socket.binaryType = 'arraybuffer';
-    this.socket.addEventListener('open', () => this.hello());
+    // Phones finish opening a socket that was closed on its way. A hello on it would cut off the connection that came after.
+    this.socket.addEventListener('open', () => (this.over ? this.socket.close() : this.hello()));
     this.socket.addEventListener('message', ({ data }) => {
-      if (this.socket.readyState === 1) this.read(new Uint8Array(data as ArrayBuffer));
+      if (!this.over) this.read(new Uint8Array(data as ArrayBuffer));
     });
     this.socket.addEventListener('close', () => this.end());
     this.socket.addEventListener('error', () => this.end());
     this.alive = setInterval(() => this.checkAlive(), (keepAlive * 1000) / 2);
+  }
+
+  /** From the broker's welcome until either side begins to close the connection. */
+  get connected(): boolean {
+    return this.welcome && !this.over && this.socket.readyState === 1;
   }
 
   /** Settles once: with the broker's welcome, or with the end of the attempt. */
@@ -95,10 +105,10 @@ export class MqttLink {
   }
 
   end(): void {
+    this.over = true;
     if (this.socket.readyState < 2) this.socket.close();
     clearInterval(this.alive);
     clearTimeout(this.flushing);
-    this.connected = false;
     this.settle?.reject(new Error('no broker'));
     this.settle = undefined;
   }
@@ -109,7 +119,9 @@ export class MqttLink {
   }
 
   subscribe(topic: string, qos: 0 | 1): void {
-    this.send(packet(type.subscribe, 2, uint16(this.nextId()), ...text(topic), Uint8Array.of(qos)));
+    const id = this.nextId();
+    this.asked.set(id, topic);
+    this.send(packet(type.subscribe, 2, uint16(id), ...text(topic), Uint8Array.of(qos)));
   }
 
   private nextId(): number {
@@ -175,10 +187,17 @@ export class MqttLink {
       }
       this.received(topic, body.subarray(payload), (head & 1) === 1);
     } else if (kind === type.connack) {
-      if (body[1] !== 0) return this.end();
-      this.connected = true;
+      if (body[1] !== 0) {
+        console.warn(`the broker refuses the app with code ${body[1]}`);
+        return this.end();
+      }
+      this.welcome = true;
       this.settle?.resolve();
       this.settle = undefined;
+    } else if (kind === type.suback) {
+      const id = (body[0]! << 8) | body[1]!;
+      if (body[2] === refused) console.warn(`the broker refuses the subscription to ${this.asked.get(id)}`);
+      this.asked.delete(id);
     }
   }
 }
