@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+/** Answers as the library does on an iPhone. */
+const phone = vi.hoisted(() => ({
+  state: 'unknown',
+  connect: async () => undefined as unknown,
+  listeners: {} as Record<string, ((event: object) => void)[]>,
+  tell: (event: string, data: object) => phone.listeners[event]!.forEach(listener => listener(data)),
+}));
+vi.mock('react-native', () => ({ Platform: { OS: 'ios' } }));
+vi.mock('react-native-ble-manager', () => {
+  const listen = (event: string) => (listener: (event: object) => void) => {
+    (phone.listeners[event] ??= []).push(listener);
+    return { remove: () => (phone.listeners[event] = phone.listeners[event]!.filter(one => one !== listener)) };
+  };
+  return {
+    BleState: { Unknown: 'unknown', On: 'on' },
+    default: {
+      start: async () => undefined,
+      checkState: async () => phone.state,
+      connect: () => phone.connect(),
+      disconnect: async () => undefined,
+      getMaximumWriteValueLengthForWithoutResponse: async () => 182,
+      read: () => Promise.reject({ code: 3, domain: 'CBATTErrorDomain', message: 'Reading is not permitted.' }),
+      write: () => new Promise(() => undefined),
+      onDidUpdateState: listen('state'),
+      onDisconnectPeripheral: listen('disconnected'),
+    },
+  };
+});
+const { ble } = await import('./ble.native');
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  return () => vi.useRealTimers();
+});
+
+test('an iPhone that does not know the state of its radio yet has not switched it off', async () => {
+  const told = vi.fn();
+  ble.on('state', told);
+  const state = ble.state();
+  await vi.advanceTimersByTimeAsync(0);
+  phone.tell('state', { state: 'unknown' });
+  phone.tell('state', { state: 'on' });
+  expect(await state).toBe('PoweredOn');
+  expect(told.mock.calls).toEqual([['PoweredOn']]);
+});
+
+test('a link: its errors have words, and what is asked after its end fails', async () => {
+  expect(await ble.connect('id', {})).toEqual({ mtu: 185 });
+  await expect(ble.read('id', 'a', 'b')).rejects.toThrow('Reading is not permitted.');
+  phone.tell('disconnected', { peripheral: 'id' });
+  expect(await ble.isConnected('id')).toBe(false);
+  await expect(ble.write('id', 'a', 'b', '', true)).rejects.toThrow('not connected');
+});
+
+test('a new link waits for the end of the old one, and an attempt ends in time', async () => {
+  await ble.connect('id', {});
+  await ble.disconnect('id');
+  phone.connect = vi.fn(async () => undefined);
+  const connecting = ble.connect('id', {});
+  await vi.advanceTimersByTimeAsync(200);
+  expect(phone.connect).not.toHaveBeenCalled();
+  phone.tell('disconnected', { peripheral: 'id' });
+  await vi.advanceTimersByTimeAsync(50);
+  await connecting;
+  expect(await ble.isConnected('id')).toBe(true);
+
+  phone.connect = () => new Promise(() => undefined);
+  const late = ble.connect('other', { timeout: 10_000 }).catch(String);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await late).toContain('in time');
+});
