@@ -16,6 +16,7 @@ public final class PhoneNetModule: Module {
 
     AsyncFunction("send") { (socket: Int, host: String, port: Int, base64: String) in
       guard let data = Data(base64Encoded: base64) else { throw Exception(name: "ERR_BASE64", description: "Not Base64") }
+      guard self.sockets[Int32(socket)] != nil else { throw Exception(name: "ERR_CLOSED", description: "Socket \(socket) is closed") }
       try self.send(Int32(socket), host, port, data)
     }.runOnQueue(queue)
 
@@ -65,7 +66,11 @@ public final class PhoneNetModule: Module {
     let bound = withUnsafeMutablePointer(to: &address) {
       $0.withMemoryRebound(to: sockaddr.self, capacity: 1) { bind(fd, $0, size) == 0 && getsockname(fd, $0, &size) == 0 }
     }
-    guard fd >= 0, bound else { throw Exception(name: "ERR_BIND", description: String(cString: strerror(errno))) }
+    guard fd >= 0, bound else {
+      let reason = String(cString: strerror(errno))
+      Darwin.close(fd)
+      throw Exception(name: "ERR_BIND", description: reason)
+    }
     let source = DispatchSource.makeReadSource(fileDescriptor: fd, queue: queue)
     source.setEventHandler { [weak self] in self?.receive(fd) }
     source.setCancelHandler { Darwin.close(fd) }
@@ -93,7 +98,11 @@ public final class PhoneNetModule: Module {
     let count = withUnsafeMutablePointer(to: &from) {
       $0.withMemoryRebound(to: sockaddr.self, capacity: 1) { recvfrom(fd, &buffer, buffer.count, 0, $0, &size) }
     }
-    guard count >= 0 else { return }
+    // iOS takes the sockets of an app that sleeps; such a one would report without end.
+    guard count >= 0, size > 0 else {
+      sockets.removeValue(forKey: fd)?.cancel()
+      return
+    }
     sendEvent("onDatagram", [
       "socket": Int(fd),
       "host": String(cString: inet_ntoa(from.sin_addr)),

@@ -17,6 +17,7 @@ import java.net.DatagramSocket
 import java.net.InetAddress
 import java.net.SocketException
 import java.util.concurrent.ConcurrentHashMap
+import java.util.concurrent.atomic.AtomicBoolean
 import java.util.concurrent.atomic.AtomicInteger
 import kotlin.concurrent.thread
 
@@ -105,15 +106,14 @@ class PhoneNetModule : Module() {
   private fun use(request: NetworkRequest, promise: Promise) {
     release()
     val found = object : ConnectivityManager.NetworkCallback() {
-      private var open = true
+      private val open = AtomicBoolean(true)
       override fun onAvailable(network: Network) {
+        if (callback !== this) return
         manager.bindProcessToNetwork(network)
-        if (open) promise.resolve(null)
-        open = false
+        if (open.getAndSet(false)) promise.resolve(null)
       }
       override fun onUnavailable() {
-        if (open) promise.reject("ERR_NOT_FOUND", "Network not found or refused", null)
-        open = false
+        if (open.getAndSet(false)) promise.reject("ERR_NOT_FOUND", "Network not found or refused", null)
       }
       override fun onLost(network: Network) {
         manager.bindProcessToNetwork(null)
@@ -124,8 +124,11 @@ class PhoneNetModule : Module() {
   }
 
   private fun release() {
-    callback?.let { manager.unregisterNetworkCallback(it) }
+    val held = callback ?: return
     callback = null
+    manager.unregisterNetworkCallback(held)
     manager.bindProcessToNetwork(null)
+    // Whoever still waits for the network is told.
+    held.onUnavailable()
   }
 }
