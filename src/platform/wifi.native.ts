@@ -10,8 +10,9 @@ export const wifi = {
   async current() {
     const state = await NetInfo.fetch('wifi');
     if (state.type !== 'wifi') return { ssid: null, band: null };
+    // Without a network Android leaves the name out and says -1.
     const { ssid, frequency } = state.details;
-    return { ssid, band: frequency ? (frequency < 3000 ? '2.4' : '5') : null };
+    return { ssid: ssid || null, band: frequency && frequency > 0 ? (frequency < 3000 ? '2.4' : '5') : null };
   },
   join: (ssid, password) => PhoneNet.join(ssid, password),
   leave: () => PhoneNet.leave(),
