@@ -12,7 +12,7 @@ export const screens: Screens = {
   DianYuanFirmwareUpgradeScreen: () => import('./devices/firmware/SupplyUpgradeView'),
   FirmwareUpgradeScreen: () => import('./devices/firmware/PwmUpgradeView'),
   GengHuanZhangHaoScreen: () => import('./accounts/ChangeAccountView'),
-  GuanYuWoMenScreen: () => import('./accounts/AboutPage').then(pages => ({ default: pages.AboutPage })),
+  GuanYuWoMenScreen: () => import('./accounts/AboutPage'),
   IndexBangDingWeiXinScreen: () => import('./accounts/WechatSetupView'),
   Login: () => import('./accounts/LoginView'),
   LuYanIndexScreen: () => import('./accounts/FeedbackView'),

@@ -2,23 +2,21 @@
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { usePlace } from '../navigation/asScreen';
+import type { RouteProps } from '../navigation/screenOf';
 import { t, type TextKey } from '../shell/i18n';
 import { settings } from '../shell/settings';
+import { Card } from '../widgets/Page';
 import { Text } from '../widgets/Text';
-import { colors, radius, space } from '../widgets/theme';
-import { Touch } from '../widgets/Touch';
+import { colors, space } from '../widgets/theme';
+import { TextLink } from './TextLink';
 
 /** The same in both languages. */
 const ownership = '© Velmorax 维墨电子 版权所有';
 
-export function AboutPage() {
-  const place = usePlace();
+export default function AboutPage({ navigation }: RouteProps) {
   const { bottom } = useSafeAreaInsets();
   const link = (text: TextKey, page: 'WoDeYongHuXieYiScreen' | 'WoDeYinSiZhengCeScreen') => (
-    <Touch role="link" onPress={() => place.navigate(page)} style={styles.link}>
-      <Text style={styles.accent}>{`《${t(text)}》`}</Text>
-    </Touch>
+    <TextLink text={`《${t(text)}》`} onPress={() => navigation.navigate(page)} style={styles.accent} />
   );
   return (
     <ScrollView style={styles.page} contentContainerStyle={[styles.content, { paddingBottom: bottom }]}>
@@ -33,10 +31,10 @@ export function AboutPage() {
           </View>
         </View>
       </View>
-      <View style={styles.profile}>
+      <Card style={styles.profile}>
         <Paragraph indent="SW10003" text="SW10004" />
         <Paragraph indent="SW10005" text="SW10006" />
-      </View>
+      </Card>
       <View style={styles.band}>
         <Text style={styles.owner}>{ownership}</Text>
         <Text style={styles.owner}>{t('SW10007')}</Text>
@@ -67,17 +65,10 @@ const styles = StyleSheet.create({
   word: { paddingRight: 5, color: colors.accent, fontSize: 26 },
   tagline: { flexShrink: 1, paddingLeft: 5, borderLeftWidth: 2, borderLeftColor: colors.accent },
   italic: { color: colors.accent, fontSize: 14, lineHeight: 21, fontStyle: 'italic' },
-  profile: {
-    marginHorizontal: space,
-    padding: space,
-    gap: 10,
-    borderRadius: radius.card,
-    backgroundColor: colors.card,
-  },
+  profile: { marginHorizontal: space, paddingVertical: space, gap: 10 },
   paragraph: { lineHeight: 23 },
   invisible: { color: colors.card },
   owner: { color: colors.quiet, fontSize: 13, lineHeight: 20 },
   links: { marginTop: 16, flexDirection: 'row', gap: 6 },
-  link: { minHeight: 44, justifyContent: 'center' },
   accent: { color: colors.accent },
 });

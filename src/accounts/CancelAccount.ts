@@ -8,7 +8,7 @@ import { shortLogout } from './session';
 import { codeDelay, VerificationCode } from './VerificationCode';
 
 export class CancelAccount extends Screen {
-  state = watched({
+  readonly state = watched({
     /** The account as the user types it, to be compared with the signed-in one. */
     zhanghao: '',
     phone: '',
@@ -19,7 +19,7 @@ export class CancelAccount extends Screen {
     agree: false,
     waitModalShow: false,
   });
-  readonly code = new VerificationCode(this, on => (this.state.waitModalShow = on));
+  readonly code = new VerificationCode(this);
 
   protected override open() {
     void this.dangQianYongHuXinXi();

@@ -5,13 +5,13 @@ import { asScreen } from '../navigation/asScreen';
 import { t } from '../shell/i18n';
 import { Button } from '../widgets/Button';
 import { WaitModal } from '../widgets/dialogs';
-import { Field } from '../widgets/Field';
 import { Card, Page } from '../widgets/Page';
 import { Picture } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
 import { colors } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 import { numberCode } from './account';
+import { AccountField } from './AccountField';
 import { CancelAccount } from './CancelAccount';
 import { CodeField } from './CodeField';
 import { useFieldOrder } from './fieldOrder';
@@ -20,7 +20,6 @@ import { PageHead } from './PageHead';
 const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
   const { state } = screen;
   const order = useFieldOrder(1, () => screen.zhuxiao());
-  const isNumber = state.textQuHaoInputValue === numberCode;
   return (
     <Page fixed={<Button tone="danger" text={t('SC1000114')} onPress={() => screen.zhuxiao()} testID="confirm" />}>
       <PageHead danger picture="accountRemove" title={t('ZHUXIAO标题')} />
@@ -28,15 +27,15 @@ const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
         <Text style={styles.content}>{t('ZHUXIAO内容')}</Text>
         <Text style={styles.note}>{t('ZHUXIAO注')}</Text>
       </Card>
+      <Touch role="checkbox" on={state.agree} onPress={() => (state.agree = !state.agree)} style={styles.agree}>
+        <Picture name={state.agree ? 'checked' : 'unchecked'} color={state.agree ? colors.accent : colors.faint} />
+        <Text style={styles.agreeText}>{t('ZHUXIAO已阅读')}</Text>
+      </Touch>
       <Card>
-        <Field
-          bare
-          inCard
+        <AccountField
+          isNumber={state.textQuHaoInputValue === numberCode}
           label={t('ZHUXIAO注销账号')}
-          placeholder={t('ZHUXIAO注销账号')}
-          before={<Picture name={isNumber ? 'phone' : 'email'} size={20} color={colors.quiet} />}
-          keyboardType={isNumber ? 'phone-pad' : 'email-address'}
-          autoComplete={isNumber ? 'tel' : 'email'}
+          // The hint is longer than an account.
           style={state.zhanghao ? null : styles.hint}
           value={state.zhanghao}
           onChangeText={typed => (state.zhanghao = typed)}
@@ -50,10 +49,6 @@ const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
           {...order(1)}
         />
       </Card>
-      <Touch role="checkbox" on={state.agree} onPress={() => (state.agree = !state.agree)} style={styles.agree}>
-        <Picture name={state.agree ? 'checked' : 'unchecked'} color={state.agree ? colors.accent : colors.faint} />
-        <Text style={styles.agreeText}>{t('ZHUXIAO已阅读')}</Text>
-      </Touch>
       <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
     </Page>
   );
@@ -66,6 +61,6 @@ const styles = StyleSheet.create({
   warning: { paddingVertical: 16, gap: 12 },
   content: { lineHeight: 23 },
   note: { fontSize: 13, lineHeight: 19, color: colors.quiet },
-  agree: { minHeight: 44, flexDirection: 'row', alignItems: 'center', gap: 10 },
+  agree: { minHeight: 44, marginVertical: -8, flexDirection: 'row', alignItems: 'center', gap: 10 },
   agreeText: { flex: 1 },
 });

@@ -31,7 +31,7 @@ export const kinds = {
 const sent = (typed: string) => typed.trim().replaceAll('"', '');
 
 export class ChangeAccount extends Screen {
-  state = watched({
+  readonly state = watched({
     /** The current account's dial code, which the new one keeps. */
     curQuHao: numberCode,
     curAccount: '',
@@ -41,13 +41,7 @@ export class ChangeAccount extends Screen {
     /** A request is under way. */
     waitModalShow: false,
   });
-  readonly codes: Record<Side, VerificationCode>;
-
-  constructor(place: Screen['place']) {
-    super(place);
-    const wait = (on: boolean) => (this.state.waitModalShow = on);
-    this.codes = { old: new VerificationCode(this, wait), new: new VerificationCode(this, wait) };
-  }
+  readonly codes: Record<Side, VerificationCode> = { old: new VerificationCode(this), new: new VerificationCode(this) };
 
   get type(): keyof typeof kinds {
     return this.state.curQuHao === numberCode ? 'phone' : 'mailbox';

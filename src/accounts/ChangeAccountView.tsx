@@ -1,17 +1,17 @@
 /** Draws the page for a new number or address: two sides, each with its code. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../navigation/asScreen';
 import { t } from '../shell/i18n';
 import { Button } from '../widgets/Button';
 import { WaitModal } from '../widgets/dialogs';
-import { Field, type FieldProps } from '../widgets/Field';
+import type { FieldProps } from '../widgets/Field';
 import { Card, Page } from '../widgets/Page';
-import { Picture } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
 import { colors } from '../widgets/theme';
+import { AccountField } from './AccountField';
 import { ChangeAccount, kinds, type Side } from './ChangeAccount';
 import { CodeField } from './CodeField';
 import { useFieldOrder } from './fieldOrder';
@@ -21,27 +21,22 @@ const ChangeAccountView = ({ screen }: { screen: ChangeAccount }) => {
   const { state, type } = screen;
   const { heading, newTitle, enterNew } = kinds[type];
   const order = useFieldOrder(2, () => void screen.submit());
-  const picture = type === 'phone' ? 'phone' : 'email';
+  const isNumber = type === 'phone';
   return (
     <Page fixed={<Button text={t('WODE提交')} onPress={() => void screen.submit()} testID="submit" />}>
-      <PageHead picture={picture} title={t(heading)} />
+      <PageHead picture={isNumber ? 'phone' : 'email'} title={t(heading)} />
       <AccountSide screen={screen} side="old" title={t('WODE当前绑定账号')} order={order(0)}>
-        <View style={styles.current}>
-          <Picture name={picture} size={20} color={colors.quiet} />
-          <Text numberOfLines={1} style={styles.account} testID="current-account">
-            {state.curAccount || '--'}
-          </Text>
-        </View>
+        <AccountField
+          isNumber={isNumber}
+          editable={false}
+          label={t('WODE当前绑定账号')}
+          value={state.curAccount || '--'}
+        />
       </AccountSide>
       <AccountSide screen={screen} side="new" title={t(newTitle)} order={order(2)}>
-        <Field
-          bare
-          inCard
+        <AccountField
+          isNumber={isNumber}
           label={t(enterNew)}
-          placeholder={t(enterNew)}
-          before={<Picture name={picture} size={20} color={colors.quiet} />}
-          keyboardType={type === 'phone' ? 'phone-pad' : 'email-address'}
-          autoComplete={type === 'phone' ? 'tel' : 'email'}
           value={state.newAccount}
           onChangeText={typed => (state.newAccount = typed)}
           {...order(1)}
@@ -81,14 +76,5 @@ const AccountSide = observer(({ screen, side, title, order, children }: AccountS
 export default asScreen(ChangeAccount, ChangeAccountView);
 
 const styles = StyleSheet.create({
-  current: {
-    minHeight: 52,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 10,
-    borderBottomWidth: 1,
-    borderBottomColor: colors.line,
-  },
-  account: { flex: 1, fontSize: 16 },
   note: { fontSize: 13, lineHeight: 20, color: colors.quiet, marginHorizontal: 4 },
 });

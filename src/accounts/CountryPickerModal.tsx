@@ -58,10 +58,10 @@ function CountryList({ onClose, onChoice }: { onClose: () => void; onChoice: (co
           placeholder={t('ZHUCE搜索国家或地区')}
           value={search}
           onChangeText={setSearch}
+          picture="search"
           // The search minds capitals, and every name begins with one.
           autoCapitalize="words"
           returnKeyType="search"
-          before={<Picture name="search" size={20} color={colors.quiet} />}
         />
       </View>
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={{ paddingBottom: bottom + space }}>

@@ -5,7 +5,7 @@ import { t } from '../shell/i18n';
 import { endpoints } from './endpoints';
 
 export class Feedback extends Screen {
-  state = watched({
+  readonly state = watched({
     lianXiFangShi: '',
     yiJian: '',
     waitModalShow: false,

@@ -23,10 +23,8 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
     <Page>
       <Card>
         <Field
-          bare
           inCard
           label={t('SC1000213')}
-          placeholder={t('SC1000213')}
           value={state.lianXiFangShi}
           onChangeText={typed => (state.lianXiFangShi = typed)}
           {...order(0)}

@@ -40,7 +40,7 @@ export class Login extends Screen {
     return `agree${globals.dangqianVersion}`;
   }
 
-  protected override open(): void {
+  protected override open() {
     const stop = this.every(1000, () => {
       if (!globals.needUpdate) this.state.versionRight = true;
       if (!globals.needUpdate || ++this.yinSiTimes > mostYinSiTimes) stop();
@@ -52,20 +52,20 @@ export class Login extends Screen {
   }
 
   /** Texts, screen and back end take a language; nothing is stored. */
-  private show(locale: BackEndLanguage): void {
+  private show(locale: BackEndLanguage) {
     speak(locale.slice(0, 2) as Language);
     Object.assign(this.state, { locale, textInputValue: languages[locale] });
     void this.setLanguage(locale);
   }
 
-  choose(locale: BackEndLanguage): void {
+  choose(locale: BackEndLanguage) {
     void userLangStorageDB.save({ key: 'userLang', data: locale.slice(0, 2), expires: forGood });
     this.state.languageShow = false;
     this.show(locale);
   }
 
   /** Any answer will do, also one that can't be read. */
-  private async setLanguage(lang: BackEndLanguage): Promise<void> {
+  private async setLanguage(lang: BackEndLanguage) {
     const answered = await request(endpoints.setLanguage, { lang }).then(
       () => true,
       (error: unknown) => error instanceof SyntaxError,
@@ -73,12 +73,12 @@ export class Login extends Screen {
     if (answered) this.nameCountry();
   }
 
-  private nameCountry(): void {
+  private nameCountry() {
     const { textQuHaoInputValue, textQuHaoInputName } = this.state;
     this.state.textQuHaoInputName = countryName(textQuHaoInputValue) ?? textQuHaoInputName;
   }
 
-  private async getUserStorage(): Promise<void> {
+  private async getUserStorage() {
     const last = await lastAccount();
     // Whoever types faster than the store answers keeps what they typed.
     if (!last || this.state.phone) return;
@@ -86,43 +86,43 @@ export class Login extends Screen {
     this.nameCountry();
   }
 
-  private async getYinSiStorage(): Promise<void> {
+  private async getYinSiStorage() {
     const agreed = (await yinSiStorageDB.load({ key: this.consentKey }).catch(() => 0)) === 1;
     this.state.yinSiShow = !agreed;
     if (agreed) this.state.confirm = true;
   }
 
-  saveYinSiStorage(): void {
+  saveYinSiStorage() {
     void yinSiStorageDB.save({ key: this.consentKey, data: 1 });
     Object.assign(this.state, { yinSiShow: false, confirm: true });
   }
 
   /** From the consent dialog, which does not come back: the page has a tick of its own. */
-  read(page: 'YongHuXieYi' | 'YinSiZhengCeScreen'): void {
+  read(page: 'YongHuXieYi' | 'YinSiZhengCeScreen') {
     this.state.yinSiShow = false;
     this.place.navigate(page);
   }
 
-  tick(): void {
+  tick() {
     this.state.confirm = !this.state.confirm;
   }
 
   /** The words beside the tick also take the stored consent back, so that the dialog asks again next time. */
-  tickAndForget(): void {
+  tickAndForget() {
     void yinSiStorageDB.remove({ key: this.consentKey });
     this.tick();
   }
 
-  login(): void {
+  login() {
     const { textQuHaoInputValue: dianHuaQuHao, phone, password } = this.state;
     this.signIn({ dianHuaQuHao, phone, password });
   }
 
-  customLogin(): void {
+  customLogin() {
     this.signIn(visitor);
   }
 
-  private signIn(who: Omit<Credentials, 'locale'>): void {
+  private signIn(who: Omit<Credentials, 'locale'>) {
     if (this.state.confirm) void signIn(this, { ...who, locale: this.state.locale }, enter);
     else this.toast(t('LOGIN请勾选页面下方的'));
   }

@@ -1,5 +1,5 @@
 /** Draws the sign-in screen: the first thing that every user sees, so it stays light. */
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
@@ -11,24 +11,24 @@ import { CustomModal } from '../widgets/dialogs';
 import { Field } from '../widgets/Field';
 import { Overlay } from '../widgets/Overlay';
 import { Picture } from '../widgets/Picture';
-import { Text, type TextInput } from '../widgets/Text';
+import { Text } from '../widgets/Text';
 import { colors, radius, space } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 import { numberCode } from './account';
 import { CountryRow } from './CountryRow';
 import { DarkStatusBar } from './DarkStatusBar';
+import { useFieldOrder } from './fieldOrder';
 import { languages, Login } from './Login';
+import { TextLink } from './TextLink';
 
 /** With the keyboard up, the form needs all the room that is left. */
 const roomForBrand = 500;
 
-function LoginView({ screen }: { screen: Login }) {
+const LoginView = ({ screen }: { screen: Login }) => {
   const { state } = screen;
   const { top, bottom } = useSafeAreaInsets();
   const [height, setHeight] = useState(Infinity);
-  const account = useRef<TextInput>(null);
-  const password = useRef<TextInput>(null);
-  const submit = () => (state.phone ? screen.login() : account.current?.focus());
+  const order = useFieldOrder(1, () => state.phone && screen.login());
   return (
     <View style={styles.page} onLayout={event => setHeight(event.nativeEvent.layout.height)}>
       <DarkStatusBar />
@@ -41,33 +41,24 @@ function LoginView({ screen }: { screen: Login }) {
           <CountryRow state={state} />
           <Field
             inCard
-            bare
-            ref={account}
+            picture="profile"
             label={t('S000003')}
-            placeholder={t('S000003')}
             value={state.phone}
-            onChangeText={text => (state.phone = text)}
+            onChangeText={typed => (state.phone = typed)}
             // Sub-accounts have letters under every dial code.
             keyboardType={state.textQuHaoInputValue === numberCode ? 'numbers-and-punctuation' : 'email-address'}
             autoComplete="username"
-            returnKeyType="next"
-            submitBehavior="submit"
-            onSubmitEditing={() => password.current?.focus()}
-            before={<Picture name="profile" size={20} color={colors.quiet} />}
+            {...order(0)}
           />
           <Field
             inCard
-            bare
             secret
-            ref={password}
+            picture="lock"
             label={t('S000004')}
-            placeholder={t('S000004')}
             value={state.password}
-            onChangeText={text => (state.password = text)}
+            onChangeText={typed => (state.password = typed)}
             autoComplete="current-password"
-            returnKeyType="go"
-            onSubmitEditing={submit}
-            before={<Picture name="lock" size={20} color={colors.quiet} />}
+            {...order(1)}
           />
           <Touch
             label={`${t('S000005')} ${state.textInputValue}`}
@@ -87,7 +78,7 @@ function LoginView({ screen }: { screen: Login }) {
         )}
         <View style={styles.links}>
           <TextLink text={t('S000007')} onPress={() => screen.place.navigate('ZhaoHuiMiMa')} />
-          <TextLink text={t('S000008')} accent onPress={() => screen.place.navigate('ZhuCe')} />
+          <TextLink text={t('S000008')} onPress={() => screen.place.navigate('ZhuCe')} style={styles.register} />
         </View>
         <View style={styles.rest} />
         {Number(globals.isIosOnline) === 1 ? <Consent screen={screen} on={state.confirm} /> : null}
@@ -101,7 +92,7 @@ function LoginView({ screen }: { screen: Login }) {
       <ConsentDialog visible={state.yinSiShow && state.versionRight} screen={screen} />
     </View>
   );
-}
+};
 
 const Brand = () => (
   <View style={styles.brand}>
@@ -115,28 +106,24 @@ const Brand = () => (
   </View>
 );
 
-const TextLink = ({ text, accent, onPress }: { text: string; accent?: boolean; onPress: () => void }) => (
-  <Touch role="link" onPress={onPress} style={styles.link}>
-    <Text style={[styles.linkText, accent && styles.accent]}>{text}</Text>
-  </Touch>
-);
-
-const LegalLink = ({ text, lined, onPress }: { text: string; lined?: boolean; onPress: () => void }) => (
-  <Touch role="link" onPress={onPress} style={styles.legal}>
-    <Text style={[styles.legalText, lined && styles.lined]}>{text}</Text>
-  </Touch>
-);
-
 const Consent = ({ screen, on }: { screen: Login; on: boolean }) => (
   <View style={styles.consent}>
     <Touch role="checkbox" on={on} label={t('S0000010')} onPress={() => screen.tick()} style={styles.tick}>
       <Picture name={on ? 'checked' : 'unchecked'} size={20} color={on ? colors.accent : colors.faint} />
     </Touch>
-    <Touch onPress={() => screen.tickAndForget()} style={styles.legal}>
+    <Touch onPress={() => screen.tickAndForget()} style={styles.agreed}>
       <Text style={styles.consentText}>{t('S0000010')}</Text>
     </Touch>
-    <LegalLink text={`《${t('LOGIN用户协议')}》`} onPress={() => screen.place.navigate('YongHuXieYi')} />
-    <LegalLink text={`《${t('LOGIN隐私政策')}》`} onPress={() => screen.place.navigate('YinSiZhengCeScreen')} />
+    <TextLink
+      text={`《${t('LOGIN用户协议')}》`}
+      onPress={() => screen.place.navigate('YongHuXieYi')}
+      style={styles.legal}
+    />
+    <TextLink
+      text={`《${t('LOGIN隐私政策')}》`}
+      onPress={() => screen.place.navigate('YinSiZhengCeScreen')}
+      style={styles.legal}
+    />
   </View>
 );
 
@@ -151,9 +138,9 @@ const ConsentDialog = ({ visible, screen }: { visible: boolean; screen: Login })
   >
     <Text style={styles.welcome}>{t('LOGIN用户协议介绍')}</Text>
     <View style={styles.documents}>
-      <LegalLink lined text={t('LOGIN用户协议')} onPress={() => screen.read('YongHuXieYi')} />
+      <TextLink text={t('LOGIN用户协议')} onPress={() => screen.read('YongHuXieYi')} style={styles.lined} />
       <Text style={styles.consentText}>{t('LOGIN用户协议与')}</Text>
-      <LegalLink lined text={t('LOGIN隐私政策')} onPress={() => screen.read('YinSiZhengCeScreen')} />
+      <TextLink text={t('LOGIN隐私政策')} onPress={() => screen.read('YinSiZhengCeScreen')} style={styles.lined} />
     </View>
   </CustomModal>
 );
@@ -214,9 +201,7 @@ const styles = StyleSheet.create({
   rowText: { flex: 1, fontSize: 16 },
   main: { marginTop: 20 },
   links: { marginTop: 4, flexDirection: 'row', justifyContent: 'space-between' },
-  link: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 4 },
-  linkText: { color: colors.quiet, fontSize: 14 },
-  accent: { color: colors.accent, fontWeight: '600' },
+  register: { color: colors.accent, fontWeight: '600' },
   rest: { flexGrow: 1 },
   consent: {
     marginHorizontal: -12,
@@ -227,9 +212,9 @@ const styles = StyleSheet.create({
   },
   tick: { width: 44, height: 44, marginRight: -8, alignItems: 'center', justifyContent: 'center' },
   consentText: { color: colors.quiet, fontSize: 12 },
-  legal: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 1 },
-  legalText: { color: colors.text, fontSize: 12 },
-  lined: { fontSize: 15, textDecorationLine: 'underline' },
+  agreed: { minHeight: 44, justifyContent: 'center' },
+  legal: { color: colors.text, fontSize: 12 },
+  lined: { color: colors.text, fontSize: 15, textDecorationLine: 'underline' },
   welcome: { fontSize: 15, lineHeight: 23 },
   documents: { marginTop: 8, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
   shade: { position: 'absolute', inset: 0, backgroundColor: colors.shade },

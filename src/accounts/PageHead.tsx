@@ -1,4 +1,4 @@
-/** What a page of one's own account begins with: a picture, and what the page does. */
+/** What a page that changes something about an account begins with: a picture, and what the page does. */
 import { StyleSheet, View } from 'react-native';
 
 import { Picture, type PictureName } from '../widgets/Picture';

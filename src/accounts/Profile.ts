@@ -6,7 +6,7 @@ import { endpoints } from './endpoints';
 import { isVisitor, logout } from './session';
 
 export class Profile extends Screen {
-  state = watched({
+  readonly state = watched({
     /** The account as the back end names it. */
     phone: '',
     wxOpenId: '' as CurUserInfo['wxOpenId'],

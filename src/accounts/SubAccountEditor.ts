@@ -8,7 +8,7 @@ import type { Category, ZiZhangHao } from './SubAccounts';
 const received = new Set(['接收到的分享设备', 'device witch share to me']);
 
 export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
-  state = watched({
+  readonly state = watched({
     /** The fields write into it. Until the account is made, `phone` is the bare extension that the user types. */
     ziZhangHao: (this.params.ziZhangHao ?? {}) as Partial<ZiZhangHao>,
     isCreate: !this.params.ziZhangHao,

@@ -1,5 +1,5 @@
 /** Draws one sub-account: its form, and below it the categories that it manages. */
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../navigation/asScreen';
 import { t } from '../shell/i18n';
@@ -37,12 +37,12 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
             {...order(1)}
           />
         ) : (
-          <View style={styles.line}>
-            <Text style={styles.label}>{`${t('WODE子账号管理账号')}:`}</Text>
-            <Text numberOfLines={1} style={styles.known}>
-              {subAccountLogin(ziZhangHao.phone ?? '')}
-            </Text>
-          </View>
+          <Line
+            editable={false}
+            label={t('WODE子账号管理账号')}
+            value={subAccountLogin(ziZhangHao.phone ?? '')}
+            style={styles.known}
+          />
         )}
         {/* No eye: nobody but its user reads this password. */}
         <Line
@@ -83,20 +83,12 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
 };
 
 const Line = (props: FieldProps) => (
-  <Field bare inCard autoComplete="off" before={<Text style={styles.label}>{`${props.label}:`}</Text>} {...props} />
+  <Field inCard autoComplete="off" before={<Text style={styles.label}>{`${props.label}:`}</Text>} {...props} />
 );
 
 export default asScreen(SubAccountEditor, SubAccountEditorView);
 
 const styles = StyleSheet.create({
   label: { width: 80, fontSize: 16 },
-  line: {
-    height: 52,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 10,
-    borderBottomWidth: 1,
-    borderBottomColor: colors.line,
-  },
-  known: { flex: 1, fontSize: 16, color: colors.quiet },
+  known: { color: colors.quiet },
 });

@@ -19,7 +19,7 @@ export interface ZiZhangHao {
 }
 
 export class SubAccounts extends Screen {
-  state = watched({
+  readonly state = watched({
     zhangHaoLieBiao: [] as ZiZhangHao[],
     /** Whose deletion waits for the user's word. */
     deleteBusinessId: undefined as string | undefined,

@@ -6,8 +6,8 @@ import { toasts } from '../widgets/overlays';
 import { VerificationCode } from './VerificationCode';
 
 class Any extends Screen {
-  waiting = false;
-  code = new VerificationCode(this, on => (this.waiting = on));
+  state = { waitModalShow: false };
+  code = new VerificationCode(this);
 }
 function open() {
   vi.useFakeTimers();
@@ -40,16 +40,16 @@ test('a sent code is told after 3 s, a refusal at once, and a missing answer not
   const ask = () => screen.code.send('+86', '13800138000');
   const sent = ask();
   await pass(2900);
-  expect([screen.waiting, toasts.middle]).toEqual([true, undefined]);
+  expect([screen.state.waitModalShow, toasts.middle]).toEqual([true, undefined]);
   await pass(200);
-  expect([screen.waiting, toasts.middle?.text, await sent]).toEqual([false, 'sent', true]);
+  expect([screen.state.waitModalShow, toasts.middle?.text, await sent]).toEqual([false, 'sent', true]);
 
   answers['/api/code/sendMsgCode'] = { success: false, errorMsg: ['no'] };
-  expect([await ask(), screen.waiting, toasts.middle?.text]).toEqual([false, false, 'no']);
+  expect([await ask(), screen.state.waitModalShow, toasts.middle?.text]).toEqual([false, false, 'no']);
   answers['/api/code/sendMsgCode'] = { success: false, msg: 'Please login again', errorMsg: ['English'] };
   expect([await ask(), toasts.middle?.text, place.opened]).toEqual([false, 'English', []]);
   answers['/api/code/sendMsgCode'] = { success: false, msg: '请重新登录' };
   expect([await ask(), place.opened]).toEqual([false, [['SignedOut', undefined]]]);
   delete answers['/api/code/sendMsgCode'];
-  expect([await ask(), screen.waiting]).toEqual([false, false]);
+  expect([await ask(), screen.state.waitModalShow]).toEqual([false, false]);
 });

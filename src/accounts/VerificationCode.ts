@@ -16,14 +16,11 @@ export class VerificationCode {
   });
   private stop: (() => void) | undefined;
 
-  /** `wait` shows and hides the screen's waiting dialog. */
-  constructor(
-    private readonly screen: Screen,
-    private readonly wait: (on: boolean) => void,
-  ) {}
+  /** The screen has a waiting dialog. */
+  constructor(private readonly screen: Screen & { state: { waitModalShow: boolean } }) {}
 
   /** Locks the button at once; the seconds begin to count after the delay. */
-  startCountdown(delay = 0): void {
+  startCountdown(delay = 0) {
     this.stop?.();
     Object.assign(this.state, { sendMsg: true, time: 60 });
     const tick = () => {
@@ -38,11 +35,11 @@ export class VerificationCode {
 
   /** Has a code sent. True once the user has been told of it; a refusal is shown, and a missing answer is not. */
   async send(dialCode: string, phone: string, endpoint: Endpoint = endpoints.sendMsgCode): Promise<boolean> {
-    this.wait(true);
+    this.screen.state.waitModalShow = true;
     const answer = await this.screen.ask(endpoint, { lang: globals.curHouDuanYuYan, dianHuaQuHao: dialCode, phone });
     const sent = answer?.success === true;
     if (sent) await new Promise<void>(resolve => this.screen.later(codeDelay, resolve));
-    this.wait(false);
+    this.screen.state.waitModalShow = false;
     if (sent) this.screen.toast(answer.successMsg?.[0]);
     else if (answer) this.screen.refused(endpoint, answer);
     return sent;

@@ -26,7 +26,7 @@ const tips = {
 } satisfies Record<string, [TextKey | undefined, TextKey, TextKey]>;
 
 export class WechatSetup extends Screen {
-  state = watched({
+  readonly state = watched({
     wxOpenId: '' as CurUserInfo['wxOpenId'],
     linked: FOLLOW_NONE as typeof FOLLOW_NONE | typeof FOLLOW_LINKED,
   });

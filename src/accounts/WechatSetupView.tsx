@@ -4,11 +4,11 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../navigation/asScreen';
 import { t, type TextKey } from '../shell/i18n';
+import { Button } from '../widgets/Button';
 import { Card, Page } from '../widgets/Page';
 import { Picture, type PictureName } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
 import { colors, radius } from '../widgets/theme';
-import { Touch } from '../widgets/Touch';
 import { Chip } from './MenuCard';
 import { BIND_BOUND, BIND_UNBOUND, type StepStatus, WechatSetup } from './WechatSetup';
 
@@ -76,7 +76,13 @@ const BindCard = ({ screen, state }: { screen: WechatSetup; state: keyof typeof 
           <Chip text={t(tag)} good={bound} />
         </View>
       </Head>
-      <Action picture={picture} text={t(button)} outlined={bound} onPress={() => void screen.handleBind()} />
+      <Button
+        picture={picture}
+        text={t(button)}
+        tone={bound ? 'quiet' : 'main'}
+        onPress={() => void screen.handleBind()}
+        style={!bound && styles.wechat}
+      />
     </Card>
   );
 };
@@ -100,28 +106,6 @@ const Head = ({ picture, title, note, green, children }: HeadProps) => (
     {children}
   </View>
 );
-
-interface ActionProps {
-  picture: PictureName;
-  text: string;
-  onPress: () => void;
-  outlined?: boolean;
-  disabled?: boolean;
-}
-/** WeChat's own green marks what leads there. */
-const Action = ({ picture, text, onPress, outlined, disabled }: ActionProps) => {
-  const color = outlined ? wechatGreen : colors.card;
-  return (
-    <Touch
-      onPress={onPress}
-      disabled={disabled}
-      style={[styles.action, outlined && styles.outlined, disabled && { backgroundColor: colors.quiet }]}
-    >
-      <Picture name={picture} size={20} color={color} />
-      <Text style={[styles.actionText, { color }]}>{text}</Text>
-    </Touch>
-  );
-};
 
 const guide: { text: TextKey; more?: TextKey; chip?: TextKey }[] = [
   { text: '在微信中搜索服务号', more: '名称维墨拉克微信号' },
@@ -156,7 +140,13 @@ const Follow = ({ bound, onPress }: { bound: boolean; onPress: () => void }) => 
         </View>
       ))}
     </View>
-    <Action picture="wechat" text={t('去微信关注')} onPress={onPress} disabled={!bound} />
+    <Button
+      picture="wechat"
+      text={t('去微信关注')}
+      disabled={!bound}
+      onPress={onPress}
+      style={bound ? styles.wechat : styles.shut}
+    />
     {bound ? null : (
       <View style={styles.locked}>
         <Picture name="lock" size={16} color={colors.quiet} />
@@ -177,6 +167,7 @@ const Linked = () => (
 
 export default asScreen(WechatSetup, WechatSetupView);
 
+/** WeChat's own green marks what leads there. */
 const wechatGreen = '#1f9d55';
 const styles = StyleSheet.create({
   stepper: { flexDirection: 'row', alignItems: 'flex-start', justifyContent: 'center', paddingTop: 8 },
@@ -205,19 +196,10 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accentSoft,
   },
   headText: { flex: 1, gap: 4 },
-  title: { fontSize: 16, fontWeight: '600' },
+  title: { fontSize: 16, lineHeight: 22, fontWeight: '600' },
   note: { fontSize: 13, lineHeight: 19, color: colors.quiet },
-  action: {
-    minHeight: 48,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'center',
-    gap: 8,
-    borderRadius: radius.button,
-    backgroundColor: wechatGreen,
-  },
-  outlined: { backgroundColor: colors.card, borderWidth: 1, borderColor: wechatGreen },
-  actionText: { fontSize: 16, fontWeight: '600' },
+  wechat: { backgroundColor: wechatGreen },
+  shut: { backgroundColor: colors.quiet },
   item: { flexDirection: 'row', gap: 12 },
   rail: { width: 24, alignItems: 'center' },
   itemNode: {
@@ -232,7 +214,7 @@ const styles = StyleSheet.create({
   line: { flex: 1, width: 2, minHeight: 12, backgroundColor: colors.accentSoft },
   itemText: { flex: 1, gap: 2, paddingBottom: 14 },
   itemTop: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8, minHeight: 24 },
-  itemTitle: { flexShrink: 1 },
+  itemTitle: { flexShrink: 1, lineHeight: 21 },
   keyword: {
     paddingHorizontal: 10,
     paddingVertical: 2,

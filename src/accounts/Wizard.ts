@@ -6,6 +6,7 @@ import { Screen, watched } from '../navigation/Screen';
 import { globals } from '../shell/globals';
 import { backEndLanguage, I18n, t, type TextKey } from '../shell/i18n';
 import type { Endpoint } from '../shell/rest';
+import type { PictureName } from '../widgets/Picture';
 import { dottedEmailAddress, emailAddress, isAccountValid, joinAccount, numberCode } from './account';
 import { countryName } from './countries';
 import { endpoints } from './endpoints';
@@ -13,6 +14,7 @@ import { enterByRestart, signIn } from './session';
 import { codeDelay, VerificationCode } from './VerificationCode';
 
 interface Kind {
+  picture: PictureName;
   title: TextKey;
   /** Below the country. */
   countryHint?: TextKey;
@@ -30,6 +32,7 @@ interface Kind {
 }
 
 const registration: Kind = {
+  picture: 'profile',
   title: 'ZHUCE注册',
   countryHint: 'ZHUCE国家提示',
   toLogin: 'ZHUCE已有账号',
@@ -41,6 +44,7 @@ const registration: Kind = {
   endpoint: endpoints.register,
 };
 const recovery: Kind = {
+  picture: 'lock',
   title: 'S0000013',
   email: dottedEmailAddress,
   wantsFree: false,
@@ -68,11 +72,7 @@ export abstract class Wizard extends Screen {
     modalShow: false,
     waitModalShow: false,
   });
-  readonly code = new VerificationCode(this, on => this.wait(on));
-
-  private wait(on: boolean): void {
-    this.state.waitModalShow = on;
-  }
+  readonly code = new VerificationCode(this);
 
   isPoneAvailable(account: string): boolean {
     return isAccountValid(this.state.textQuHaoInputValue, account, this.kind.email);
@@ -85,11 +85,11 @@ export abstract class Wizard extends Screen {
     return (await this.ask(endpoints.getUserByAccount, values))?.success !== false;
   }
 
-  async sendFirstCode(): Promise<void> {
+  async sendFirstCode() {
     if (!this.isPoneAvailable(this.state.phonePad)) return this.toast(t('S0000023'));
-    this.wait(true);
+    this.state.waitModalShow = true;
     const free = await this.checkAccount();
-    if (free !== this.kind.wantsFree || this.code.state.sendMsg) this.wait(false);
+    this.state.waitModalShow = false;
     if (free !== this.kind.wantsFree) return this.toast(t(this.kind.wrongAccount));
     // A code was asked for less than a minute ago.
     if (!this.code.state.sendMsg) {
@@ -99,7 +99,7 @@ export abstract class Wizard extends Screen {
     this.state.step = 3;
   }
 
-  sendAgain(): void {
+  sendAgain() {
     this.code.startCountdown(codeDelay);
     void this.getSmsCode();
   }
@@ -108,11 +108,11 @@ export abstract class Wizard extends Screen {
     return this.code.send(this.state.textQuHaoInputValue, this.state.phonePad);
   }
 
-  async submit(): Promise<void> {
+  async submit() {
     const { textQuHaoInputValue: dianHuaQuHao, phonePad: phone, msgCode, password, querenPassword } = this.state;
     if (password !== querenPassword) return this.toast(t('SC1000209'));
     if (!password) return this.toast(t('S000004'));
-    this.wait(true);
+    this.state.waitModalShow = true;
     const { endpoint, closes } = this.kind;
     const answer = await this.ask(endpoint, {
       lang: globals.curHouDuanYuYan,
@@ -124,7 +124,7 @@ export abstract class Wizard extends Screen {
       newpassword: password,
       qrnewpassword: querenPassword,
     });
-    this.wait(false);
+    this.state.waitModalShow = false;
     if (!answer) return;
     if (!answer.success) return this.refused(endpoint, answer);
     this.toast(answer.successMsg?.[0]);

@@ -229,7 +229,7 @@ export const nameOf = (country: Country): string => (I18n.locale === 'en' ? coun
 
 /** The name of "+86", in the current language. Where countries share a code, the last one names it. */
 export function countryName(dialCode: string): string | undefined {
-  const found = countryTable.filter(({ code }) => dialCode === `+${code}`).at(-1);
+  const found = [...countryTable].reverse().find(({ code }) => dialCode === `+${code}`);
   return found && nameOf(found);
 }
 

@@ -2,7 +2,7 @@
 import { type ReactNode, type Ref, useState } from 'react';
 import { type TextInputProps, StyleSheet, View } from 'react-native';
 
-import { Picture } from './Picture';
+import { Picture, type PictureName } from './Picture';
 import { Text, TextInput } from './Text';
 import { colors, radius } from './theme';
 import { Touch } from './Touch';
@@ -11,12 +11,13 @@ export interface FieldProps extends TextInputProps {
   /** Read out by screen readers, and drawn above the field unless `bare`. */
   label: string;
   bare?: boolean;
-  /** One row of a card among others: a line below it in place of a frame. */
+  /** One row of a card among others: a line below it in place of a frame, and its label as the hint. */
   inCard?: boolean;
   /** The last row of a card has no line below it. */
   last?: boolean;
   /** Masks what is typed; an eye shows it. */
   secret?: boolean;
+  picture?: PictureName;
   /** In the field, before and behind what is typed. */
   before?: ReactNode;
   behind?: ReactNode;
@@ -29,6 +30,7 @@ export function Field({
   inCard,
   last,
   secret,
+  picture,
   before,
   behind,
   style,
@@ -40,11 +42,13 @@ export function Field({
   const [open, setOpen] = useState(false);
   return (
     <View>
-      {bare ? null : <Text style={styles.label}>{label}</Text>}
+      {bare || inCard ? null : <Text style={styles.label}>{label}</Text>}
       <View style={[styles.frame, inCard && styles.inCard, last && styles.last, focus && styles.focus]}>
+        {picture ? <Picture name={picture} size={20} color={colors.quiet} /> : null}
         {before}
         <TextInput
           aria-label={label}
+          placeholder={inCard ? label : undefined}
           secureTextEntry={secret && !open}
           autoCapitalize="none"
           autoCorrect={false}
