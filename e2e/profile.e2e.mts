@@ -1,35 +1,22 @@
 /** The profile tab and the account pages behind it. */
 import { expect, test } from 'vitest';
 
-import { type DeskOptions, openDesk } from './desk.mts';
+import type { DeskOptions } from './desk.mts';
+import { openPerson } from './person.mts';
 
 async function openProfile(options: DeskOptions = {}) {
-  const desk = await openDesk(options);
-  const { page, url } = desk;
-  /** All that the console shows, and the addresses that the page has had. */
-  const seen: string[] = [];
-  page.on('console', message => seen.push(message.text()));
-  page.on('framenavigated', frame => seen.push(frame.url()));
+  const person = await openPerson(options);
+  const { page, codeOf } = person;
   await page.getByTestId('tab-WoDe').click();
   await page.getByTestId('row-feedback').waitFor();
   return {
-    ...desk,
-    tap: (name: string) => page.getByRole('button', { name, exact: true }).click(),
-    fill: (label: string, text: string, nth = 0) => page.getByLabel(label, { exact: true }).nth(nth).fill(text),
-    back: () => page.getByTestId('back').last().click(),
-    toast: (text: string) => page.getByTestId('toast').getByText(text, { exact: true }).waitFor(),
-    /** Has a code sent, and reads it as the owner of the account does. */
+    ...person,
+    /** Has a code sent, and reads it. */
     async code(nth: number, account: string) {
       await page.getByTestId('code-button').nth(nth).click();
       await page.getByTestId('waiting').waitFor();
       await page.getByTestId('waiting').waitFor({ state: 'detached' });
-      return (await fetch(`${url}/sandbox/code/${account}`)).text();
-    },
-    /** Nothing that somebody else could read holds one of these, or a login token. */
-    async keepsSecret(...secrets: string[]) {
-      seen.push(await page.evaluate(() => JSON.stringify([localStorage, sessionStorage, history.state])));
-      const tokens = (await desk.log()).flatMap(({ token }) => token || []);
-      for (const secret of [...secrets, ...tokens]) expect(seen.join('\n')).not.toContain(secret);
+      return codeOf(account);
     },
   };
 }

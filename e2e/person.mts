@@ -1,0 +1,37 @@
+/** A desk in the words of the person at it: what they tap and fill in, and what nobody else may read there. */
+import { expect } from 'vitest';
+
+import { type DeskOptions, openDesk } from './desk.mts';
+
+export async function openPerson(options: DeskOptions = {}) {
+  const desk = await openDesk(options);
+  const { page, url } = desk;
+  /** All that the console shows, and the addresses that the page has had. */
+  const seen: string[] = [];
+  page.on('console', message => seen.push(message.text()));
+  page.on('framenavigated', frame => seen.push(frame.url()));
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const field = (label: string) => page.getByRole('textbox', { name: label, exact: true });
+  return {
+    ...desk,
+    button,
+    field,
+    tap: (name: string) => button(name).click(),
+    fill: (label: string, text: string, nth = 0) => field(label).nth(nth).fill(text),
+    back: () => page.getByTestId('back').last().click(),
+    toast: (text: string) => page.getByTestId('toast').getByText(text, { exact: true }).waitFor(),
+    /** The code that was sent to a number or address, as its owner reads it. */
+    async codeOf(account: string) {
+      const answer = await fetch(`${url}/sandbox/code/${encodeURIComponent(account)}`);
+      expect(answer.ok).toBe(true);
+      return answer.text();
+    },
+    /** Nothing that somebody else could read holds one of these, or a login token. */
+    async keepsSecret(...secrets: string[]) {
+      seen.push(page.url(), await page.evaluate(() => JSON.stringify([localStorage, sessionStorage, history.state])));
+      const tokens = (await desk.log()).flatMap(({ token }) => token || []);
+      expect(tokens.length).toBeGreaterThan(0);
+      for (const secret of [...secrets, ...tokens]) expect(seen.join('\n')).not.toContain(secret);
+    },
+  };
+}
