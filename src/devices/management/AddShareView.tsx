@@ -22,7 +22,7 @@ const AddShareView = ({ screen }: { screen: AddShare }) => {
         {t('FENXIANG分享设备')}: <Text style={styles.name}>{screen.params.nickName}</Text>
       </Text>
       <Card>
-        <CountryRow state={state} />
+        <CountryRow state={state} last />
       </Card>
       <Field
         bare

@@ -1,5 +1,5 @@
 /** Asks before something is taken away: one sentence with the name of the thing set off in it, and one button. */
-import { Pressable, StyleSheet } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, useWindowDimensions } from 'react-native';
 
 import { CustomModal } from '../../widgets/dialogs';
 import { Text } from '../../widgets/Text';
@@ -19,15 +19,19 @@ interface QuestionProps {
 
 export const Question = ({ visible, title, text, name, button, onConfirm, onClose }: QuestionProps) => (
   <CustomModal visible={visible} title={title} buttonAlone={button} onConfirm={onConfirm} onOutside={onClose}>
-    <Pressable tabIndex={-1} onPress={onClose}>
-      <Text style={styles.text}>
-        {text[0]}[<Text style={styles.name}>{name}</Text>]{text[1]}
-      </Text>
-    </Pressable>
+    {/* The names of many devices must not push the button off the screen. */}
+    <ScrollView style={[styles.scroll, { maxHeight: useWindowDimensions().height / 2 }]}>
+      <Pressable tabIndex={-1} onPress={onClose}>
+        <Text style={styles.text}>
+          {text[0]}[<Text style={styles.name}>{name}</Text>]{text[1]}
+        </Text>
+      </Pressable>
+    </ScrollView>
   </CustomModal>
 );
 
 const styles = StyleSheet.create({
+  scroll: { flexGrow: 0 },
   text: { fontSize: 16, lineHeight: 26, textAlign: 'center' },
   name: { fontSize: 18, fontWeight: '600', color: colors.good },
 });
