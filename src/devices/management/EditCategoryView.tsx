@@ -1,17 +1,13 @@
 /** Draws one category with its devices. */
-import { StyleSheet } from 'react-native';
-
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/Button';
 import { Empty } from '../../widgets/Empty';
 import { Field } from '../../widgets/Field';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
-import { colors } from '../../widgets/theme';
-import { Touch } from '../../widgets/Touch';
 import { EditCategory } from './EditCategory';
 import { Question } from './Question';
+import { RemovableRow } from './RemovableRow';
 
 const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
   const { state } = screen;
@@ -35,19 +31,11 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
       <Card title={t('当前分类下的设备')}>
         {devices?.length === 0 ? <Empty picture="devices" lines={[t('该分类下暂无设备')]} /> : null}
         {devices?.map((device, n) => (
-          <Row
+          <RemovableRow
             key={device.businessId}
             label={device.nickName}
             last={n === devices.length - 1}
-            value={
-              <Touch
-                label={`${t('删除')} ${device.nickName}`}
-                onPress={() => screen.askToDelete(device)}
-                style={styles.delete}
-              >
-                <Picture name="delete" size={22} color={colors.quiet} />
-              </Touch>
-            }
+            onRemove={() => screen.askToDelete(device)}
           />
         ))}
       </Card>
@@ -74,7 +62,3 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
 };
 
 export default asScreen(EditCategory, EditCategoryView);
-
-const styles = StyleSheet.create({
-  delete: { width: 44, height: 44, marginRight: -10, alignItems: 'center', justifyContent: 'center' },
-});

@@ -6,11 +6,10 @@ import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { AddButton } from '../../widgets/AddButton';
 import { Empty } from '../../widgets/Empty';
-import { Card, Page, Row } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
+import { Card, Page } from '../../widgets/Page';
 import { colors } from '../../widgets/theme';
-import { Touch } from '../../widgets/Touch';
 import { Question } from './Question';
+import { RemovableRow } from './RemovableRow';
 import { ShareList } from './ShareList';
 
 const ShareListView = ({ screen }: { screen: ShareList }) => {
@@ -22,16 +21,12 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
         <Page>
           <Card>
             {fenXiangRen.map((user, n) => (
-              <Row
+              <RemovableRow
                 key={user.businessId}
                 picture="profile"
                 label={cutAccount(user.phone ?? '').account}
                 last={n === fenXiangRen.length - 1}
-                value={
-                  <Touch label={t('删除')} onPress={() => screen.askToRemove(user)} style={styles.delete}>
-                    <Picture name="delete" size={22} color={colors.quiet} />
-                  </Touch>
-                }
+                onRemove={() => screen.askToRemove(user)}
               />
             ))}
           </Card>
@@ -61,7 +56,6 @@ export default asScreen(ShareList, ShareListView);
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
   middle: { flex: 1, justifyContent: 'center' },
-  delete: { width: 44, height: 44, marginRight: -10, alignItems: 'center', justifyContent: 'center' },
   /** Lets the last rows scroll clear of the button. */
   room: { height: 64 },
 });
