@@ -127,6 +127,11 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
   await page.getByText('分类管理').click();
   await button('Add new classification').click();
   await page.getByRole('textbox', { name: 'Name:' }).fill('Attic "A"');
+  await desk.answer({ path: '/api/userDevice/createUserDeviceClassify', drop: true });
+  await button('Save').click();
+  await page.getByText('ERR00019').waitFor();
+  await button('OK').click();
+  expect(desk.errors.splice(0)).toEqual([expect.stringContaining('Failed to load resource')]);
   await button('Save').click();
 
   await page.getByText('Attic "A"').last().click();

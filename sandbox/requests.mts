@@ -63,12 +63,16 @@ export class Requests {
     if (order.body === undefined && !order.drop) await next();
     if (order.delay) await wait(order.delay, undefined, { ref: false });
     if (order.drop) {
-      c.env.incoming.socket.destroy();
+      // Not just the end of the line: browsers then ask once more by themselves, and nobody notices.
+      c.env.incoming.socket.end('This is no answer.');
       return RESPONSE_ALREADY_SENT;
     }
     if (typeof order.body === 'string') c.res = c.html(order.body);
     else if (order.body !== undefined) c.res = c.json(order.body as object);
-    if (order.status) c.res = new Response(c.res.body, { status: order.status, headers: c.res.headers });
+    if (order.status) {
+      const body = [204, 205, 304].includes(order.status) ? null : c.res.body;
+      c.res = new Response(body, { status: order.status, headers: c.res.headers });
+    }
   };
 }
 
