@@ -42,20 +42,20 @@ export function RadarScan({
         <View style={[styles.disc, styles.clipped]}>
           <Rings />
           <Sweep />
-          {devices.map((device, n) => (
-            <DeviceSpot
-              key={device.id}
-              device={device}
-              {...spots[n]!}
-              labelWidth={labelWidth}
-              connecting={connectingId === device.id}
-              disabled={connectingId !== ''}
-              onPress={() => onPressDevice?.(device)}
-            />
-          ))}
-          <View style={styles.centre}>
-            <BluetoothIcon size={22} color={accent} />
-          </View>
+        </View>
+        {devices.map((device, n) => (
+          <DeviceSpot
+            key={device.id}
+            device={device}
+            {...spots[n]!}
+            labelWidth={labelWidth}
+            connecting={connectingId === device.id}
+            disabled={connectingId !== ''}
+            onPress={() => onPressDevice?.(device)}
+          />
+        ))}
+        <View style={styles.centre}>
+          <BluetoothIcon size={22} color={accent} />
         </View>
       </View>
       {scanning || devices.length === 0 ? (
@@ -207,8 +207,8 @@ const styles = StyleSheet.create({
   layer: { position: 'absolute', left: -1, top: -1, pointerEvents: 'none' },
   centre: {
     position: 'absolute',
-    left: centre - 23,
-    top: centre - 23,
+    left: centre - 22,
+    top: centre - 22,
     width: 44,
     height: 44,
     borderRadius: 22,
