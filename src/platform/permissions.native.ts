@@ -9,13 +9,16 @@ import type { PermissionAnswer, PermissionName } from './phoneWire';
 const level = Platform.OS === 'android' ? Platform.Version : 0;
 const { ANDROID, IOS } = PERMISSIONS;
 
+/** Android 12 ignores the question for the exact place alone. */
+const place = [ANDROID.ACCESS_FINE_LOCATION, ANDROID.ACCESS_COARSE_LOCATION];
+
 const guards: Record<PermissionName, Permission[]> = level
   ? {
       bluetooth: level >= 31 ? [ANDROID.BLUETOOTH_SCAN, ANDROID.BLUETOOTH_CONNECT] : [],
-      location: [ANDROID.ACCESS_FINE_LOCATION],
+      location: place,
       camera: [ANDROID.CAMERA],
       photos: [level >= 33 ? ANDROID.READ_MEDIA_IMAGES : ANDROID.READ_EXTERNAL_STORAGE],
-      nearbyWifi: [level >= 33 ? ANDROID.NEARBY_WIFI_DEVICES : ANDROID.ACCESS_FINE_LOCATION],
+      nearbyWifi: level >= 33 ? [ANDROID.NEARBY_WIFI_DEVICES] : place,
     }
   : { bluetooth: [], location: [IOS.LOCATION_WHEN_IN_USE], camera: [IOS.CAMERA], photos: [], nearbyWifi: [] };
 
