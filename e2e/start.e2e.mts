@@ -31,7 +31,7 @@ test('signed in: five tabs, pages above them, and a connection that comes back',
   const { page, errors, breakBroker, log, clearLog, picture } = await openDesk();
   const loaded: string[] = [];
   page.on('request', request => loaded.push(request.url()));
-  const tab = (name: string) => page.getByRole('tab', { name });
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true });
   for (const name of ['Devices', 'Notice', 'Guide', 'Profile']) await tab(name).waitFor();
   expect(await page.evaluate(() => JSON.stringify(Object.entries(localStorage)))).not.toMatch(/13800138000|loginToken/);
 
