@@ -20,7 +20,7 @@ export const freshEntry = (value?: string | number | null): KeypadEntry => ({
   hasEdited: false,
 });
 
-export const getIntegerPart = (text: string): string => text.replace(/^-/, '').split('.')[0]!;
+const getIntegerPart = (text: string): string => text.replace(/^-/, '').split('.')[0]!;
 
 const isIntegerPartValid = (text: string, maxIntegerDigits?: number): boolean =>
   getIntegerPart(text).length <= (maxIntegerDigits || 3);
