@@ -1,5 +1,4 @@
 /** One person's desk: a sandbox of its own, a browser at phone size with the app in it, and the sandbox's controls. */
-import { existsSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
 import { buildSync } from 'esbuild';
@@ -8,11 +7,9 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { startSandbox } from '../sandbox/server.mts';
 import type { RouteName } from '../src/navigation/routes.ts';
 import { CryptoHelper } from '../src/shell/crypto.ts';
+import { findChromium } from './chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const chromiumPath =
-  process.env.CHROMIUM ??
-  ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome'].find(path => existsSync(path));
 
 export interface DeskOptions {
   /** Signed in from the start, without a walk through the sign-in screen. */
@@ -131,7 +128,7 @@ export async function openDesk({
   height = 844,
 }: DeskOptions = {}) {
   const { url } = beside ?? (await ownSandbox(webRoot, load));
-  browser ??= chromium.launch({ executablePath: chromiumPath });
+  browser ??= chromium.launch({ executablePath: findChromium() });
   const context = await (
     await browser
   ).newContext({

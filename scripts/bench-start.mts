@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 
 import { type Browser, chromium } from 'playwright-core';
 
+import { findChromium } from '../e2e/chromium.mjs';
 import { startSandbox } from '../sandbox/server.mts';
 import { type Measure, median } from './measure.mts';
 
@@ -66,7 +67,7 @@ async function start(browser: Browser, url: string, element: string) {
 export default async function bench(): Promise<Measure[]> {
   const app = await startSandbox({ port: 0, webRoot: `${root}dist-web` });
   const empty = await startSandbox({ port: 0, webRoot: emptyApp() });
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
+  const browser = await chromium.launch({ executablePath: findChromium() });
   const ours: { ms: number; bytes: number }[] = [];
   const theirs: typeof ours = [];
   for (let round = 0; round < rounds; round++) {

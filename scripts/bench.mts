@@ -1,5 +1,6 @@
 /** `npm run bench`: what must stay fast, each against something measured in the same run; medians of several. */
 import type { Measure } from './measure.mts';
+import { build } from './prepare.mjs';
 
 const cases: [string, () => Promise<{ default: () => Promise<Measure[]> }>][] = [
   ['reader', () => import('./bench-reader.mts')],
@@ -9,6 +10,7 @@ const cases: [string, () => Promise<{ default: () => Promise<Measure[]> }>][] = 
 ];
 
 const wanted = process.argv.slice(2);
+await build();
 for (const [name, load] of cases) {
   if (wanted.length && !wanted.includes(name)) continue;
   const { default: bench } = await load();

@@ -23,7 +23,10 @@ process.chdir(join(import.meta.dirname, '..'));
 export async function install() {
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync('package-lock.json').mtimeMs) return;
   console.log('Installing packages, which takes a minute …');
-  await run(`npm ${existsSync(installed) ? 'install' : 'ci'} --no-audit --no-fund`, 'packages are missing');
+  await run(
+    `npm ${existsSync(installed) ? 'install' : 'ci'} --include=dev --no-audit --no-fund`,
+    'packages are missing',
+  );
   utimesSync(installed, new Date(), new Date());
 }
 

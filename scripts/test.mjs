@@ -2,23 +2,21 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 
+import { findChromium } from '../e2e/chromium.mjs';
 import { build, install } from './prepare.mjs';
 
-const chromiums = ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome'];
-
-function findChromium() {
-  const path = process.env.CHROMIUM ?? chromiums.find(one => existsSync(one));
-  if (path) return path;
-  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
-    console.log('installing Chromium for the browser tests');
-    const quiet = {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    };
-    execFileSync('apt-get', ['update', '-qq'], quiet);
-    execFileSync('apt-get', ['install', '-qq', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], quiet);
-    return chromiums[0];
-  }
+function needChromium() {
+  if (findChromium()) return;
+  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get'))
+    try {
+      console.log('installing Chromium for the browser tests');
+      const quiet = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
+      execFileSync('apt-get', ['update'], quiet);
+      execFileSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], quiet);
+      return;
+    } catch {
+      // Then somebody has to do it by hand.
+    }
   console.error('The browser tests need Chromium: install it, or name its path in CHROMIUM.');
   process.exit(1);
 }
@@ -26,11 +24,11 @@ function findChromium() {
 const count = { passed: 0, failed: 0 };
 
 /** Runs a step and gives its output when it ends, so that steps side by side don't mix their lines. */
-const run = (name, command, args, env = {}) =>
+const run = (name, command, args) =>
   new Promise((resolve, reject) => {
     const began = Date.now();
     const child = spawn(command, args, {
-      env: { ...process.env, NO_COLOR: '1', ...env },
+      env: { ...process.env, NO_COLOR: '1' },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     let text = '';
@@ -49,7 +47,7 @@ const run = (name, command, args, env = {}) =>
 const tool = (name, ...args) => [`node_modules/.bin/${name}`, args];
 
 await install();
-const CHROMIUM = findChromium();
+needChromium();
 const results = await Promise.allSettled([
   run('types', ...tool('tsc', '--noEmit')),
   run('lint', ...tool('oxlint', '--type-aware', '--deny-warnings')),
@@ -60,7 +58,7 @@ const results = await Promise.allSettled([
 const failed = results.filter(({ status }) => status === 'rejected').map(({ reason }) => reason.message);
 // After the others: browsers that wait for a busy machine fail for no fault of the app.
 if (results.at(-1).status === 'fulfilled')
-  await run('browser tests', ...tool('vitest', 'run', '--config', 'vitest.e2e.mts'), { CHROMIUM }).catch(error =>
+  await run('browser tests', ...tool('vitest', 'run', '--config', 'vitest.e2e.mts')).catch(error =>
     failed.push(error.message),
   );
 console.log(`\n${count.passed} passed, ${count.failed} failed`);
