@@ -162,7 +162,7 @@ test('a report is drawn at the next tick, or with whatever else is drawn; a kept
 test('what devices say lands in its place, whoever says it', async () => {
   const log = vi.spyOn(console, 'log').mockReturnValue();
   homes.home = [device('Heat', { productClassifyBusinessId: products.thermostatV2ClassId }), device('Power')];
-  await open();
+  const { screen } = await open();
   const now = (name: string) => {
     live.draw();
     return live.of(`M:${name}`);
@@ -179,6 +179,11 @@ test('what devices say lands in its place, whoever says it', async () => {
     broker.say(`PROWTM:${name}`, `{"MAC":"M:${name}","method":"find","param":[1,2],"ERR":3}`);
   expect((now('Heat').status as unknown[])[15]).toBe(1);
   expect(now('Power').status).toEqual([1, 2]);
+  // Its fault is not forgotten while another category is shown.
+  screen.choose(categories[1]!);
+  await settled(20);
+  broker.say('PROWTM:Heat', '{"MAC":"M:Heat","param":[2],"ERR":3}');
+  expect((now('Heat').status as unknown[])[15]).toBe(1);
 
   log.mockClear();
   for (const text of ['{a: open}', 'null', '']) broker.say('PROWTM:Heat', text);
@@ -294,11 +299,15 @@ test('without the back end: three more tries, then the retry page, which starts 
 });
 
 test('a record without its product is asked for again three times, then shown to the user', async () => {
-  homes.home = [device('Lamp'), device('Half', { productBusinessId: '' })];
-  const { screen } = await open();
+  const half = { ...device('Half', { productBusinessId: '' }), macAddress: undefined };
+  homes.home = [device('Lamp'), half as unknown as DeviceRecord];
+  const { screen, state } = await open();
   expect(asked('getDevicesByClassifyId')).toBe(4);
   expect(names(screen)).toBe('Lamp Half');
   expect(alerts.map(({ message }) => (JSON.parse(message) as DeviceRecord).nickName)).toEqual(['Half']);
+  state.showError = true;
+  expect(state.resultData.map(one => screen.isShown(one))).toEqual([true, true]);
+  expect(broker.subscribed.filter(([topic]) => topic.includes('undefined'))).toEqual([]);
 });
 
 test('the broker goes and comes back: tiles stay, devices are asked again, a slow broker does not hold the list up', async () => {
@@ -363,22 +372,30 @@ test('commands: a relay now or never, a generator after the connect, a meter eve
 
 test('search narrows what is shown, and clearing brings back what was there before the latest one', async () => {
   homes.home = ['Lamp', 'Lamp 2', 'Fan', 'lamp'].map(name => device(name));
-  const { screen, state } = await open();
-  const found: string[] = [];
-  const search = (text: string) => {
-    screen.focusSearch();
-    state.dangQianSouSuoTiaoJian = text;
-    document.dispatchEvent(new Event('focusout'));
+  const { screen } = await open();
+  const leaveField = () => {
     const field = document.body.appendChild(document.createElement('input'));
     field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
     field.remove();
+  };
+  const found: string[] = [];
+  const search = (text: string) => {
+    screen.typeSearch(text);
+    leaveField();
+    found.push(names(screen));
+  };
+  const clear = () => {
+    // A finger on its way to the button leaves the field.
+    leaveField();
+    screen.clearSearch();
     found.push(names(screen));
   };
   search('Lamp');
+  clear();
+  search('Lamp');
   search('2');
-  screen.clearSearch();
-  found.push(names(screen));
-  expect(found).toEqual(['Lamp Lamp 2', 'Lamp 2', 'Lamp Lamp 2']);
+  clear();
+  expect(found).toEqual(['Lamp Lamp 2', 'Lamp Lamp 2 Fan lamp', 'Lamp Lamp 2', 'Lamp 2', 'Lamp Lamp 2']);
   emit('refGetSheBeiFenLei');
   await settled(20);
   expect(names(screen)).toBe('Lamp Lamp 2 Fan lamp');

@@ -65,6 +65,7 @@ export class DeviceList extends Screen implements TileActions {
   });
   /** The visitor's account while it is signed in: it has nothing but what this phone knows. */
   private phone = '';
+  /** Something has been typed since the last search. */
   private isSearch = false;
   private souSouQianShuJu: DeviceRecord[] | undefined;
   private retryTimes = 0;
@@ -152,11 +153,8 @@ export class DeviceList extends Screen implements TileActions {
       this.state.newShareDeviceVisable = true;
       // The categories too: the first share brings the one that holds them.
       void this.getAllUserDeviceClassify('selectClose');
-    } else live.hear(message, this.getListInfoByMac);
+    } else live.hear(message);
   };
-
-  private readonly getListInfoByMac = (mac: string): DeviceRecord | undefined =>
-    this.state.resultData.find(({ macAddress }) => macAddress === mac);
 
   private connected(): void {
     if (!this.isAhead) return this.reload();
@@ -274,10 +272,11 @@ export class DeviceList extends Screen implements TileActions {
   private async subscribe(devices: DeviceRecord[]): Promise<void> {
     const request = this.newest;
     let since = Date.now();
-    for (const { macAddress, isHaveChild } of devices) {
+    for (const device of devices) {
       if (!mqttClient.isConnected()) return mqttInit();
-      live.getIsOnLine(macAddress);
-      if (is(isHaveChild, 1)) live.getDuoLuParam(macAddress);
+      if (!device.macAddress) continue;
+      live.getIsOnLine(device);
+      if (is(device.isHaveChild, 1)) live.getDuoLuParam(device.macAddress);
       if (Date.now() - since < breath) continue;
       await new Promise(resolve => setTimeout(resolve));
       if (!this.isOpen || request !== this.newest) return;
@@ -336,13 +335,14 @@ export class DeviceList extends Screen implements TileActions {
 
   // Search
 
-  focusSearch(): void {
+  /** Looked for when the keyboard goes. */
+  typeSearch(text: string): void {
+    this.state.dangQianSouSuoTiaoJian = text;
     this.isSearch = true;
   }
 
   clearSearch(): void {
-    this.state.dangQianSouSuoTiaoJian = '';
-    this.isSearch = true;
+    this.typeSearch('');
     this.searchDeviceOnJsArray();
   }
 

@@ -20,7 +20,7 @@ import { categoryName } from '../kit/categories';
 import { CategoryDialog } from '../kit/CategoryDialog';
 import { DeviceList } from './DeviceList';
 import { Grid } from './Grid';
-import { Header } from './Header';
+import { Header, useHeaderHeight } from './Header';
 
 interface Props {
   screen: DeviceList;
@@ -101,6 +101,7 @@ const Panel = observer(({ screen }: Props) => (
 
 const Menu = observer(({ screen }: Props) => {
   const { menuModalShow, showAll, showError } = screen.state;
+  const below = useHeaderHeight();
   const close = () => (screen.state.menuModalShow = false);
   const row = (picture: PictureName, text: TextKey, onPress: () => void) => (
     <Touch onPress={onPress} style={styles.menuRow}>
@@ -112,7 +113,7 @@ const Menu = observer(({ screen }: Props) => {
     <Overlay visible={menuModalShow} onBack={close}>
       <View style={styles.menuGround}>
         <Pressable aria-label={t('取消')} onPress={close} style={StyleSheet.absoluteFill} testID="outside" />
-        <View role="menu" style={styles.menu}>
+        <View role="menu" style={[styles.menu, { marginTop: below + 6 }]}>
           {row('settings', '设备管理', () => screen.openManagement())}
           {row(showAll ? 'eyeOff' : 'eye', showAll ? 'SHOUYE显示在线' : 'SHOUYE显示全部', () => screen.switchAll())}
           {row(showError ? 'eye' : 'warning', showError ? 'SHOUYE显示全部' : 'SHOUYE显示异常设备', () =>
@@ -258,7 +259,6 @@ const styles = StyleSheet.create({
   barText: { fontSize: 16, fontWeight: '600', color: '#b5610f' },
   menuGround: { flex: 1, alignItems: 'flex-end', backgroundColor: 'rgba(0,0,0,0.12)' },
   menu: {
-    marginTop: 108,
     marginRight: 8,
     paddingVertical: 6,
     borderRadius: 12,

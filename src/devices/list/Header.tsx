@@ -16,10 +16,16 @@ interface Props {
   screen: DeviceList;
 }
 
+const searchHeight = 40;
+const stripHeight = 46;
+
+/** It reaches below the phone's own status bar. */
+export const useHeaderHeight = (): number => Math.max(useSafeAreaInsets().top, 12) + 4 + searchHeight + stripHeight;
+
 export const Header = ({ screen }: Props) => {
-  const { top } = useSafeAreaInsets();
+  const height = useHeaderHeight();
   return (
-    <View style={[bandGround, { paddingTop: Math.max(top, 12) + 4 }]}>
+    <View style={[bandGround, styles.header, { height }]}>
       <Search screen={screen} />
       <View style={styles.categories}>
         <Strip screen={screen} />
@@ -50,8 +56,7 @@ const Search = observer(({ screen }: Props) => {
         autoCapitalize="none"
         autoCorrect={false}
         value={state.dangQianSouSuoTiaoJian}
-        onFocus={() => screen.focusSearch()}
-        onChangeText={text => (state.dangQianSouSuoTiaoJian = text)}
+        onChangeText={text => screen.typeSearch(text)}
         style={styles.field}
         testID="search"
       />
@@ -117,8 +122,9 @@ const Strip = observer(({ screen }: Props) => {
 
 const center = { alignItems: 'center', justifyContent: 'center' } as const;
 const styles = StyleSheet.create({
+  header: { justifyContent: 'flex-end' },
   search: {
-    height: 40,
+    height: searchHeight,
     marginHorizontal: 14,
     paddingLeft: 14,
     borderRadius: 20,
@@ -129,13 +135,13 @@ const styles = StyleSheet.create({
   },
   field: { flex: 1, minWidth: 0, height: '100%', fontSize: 15, color: colors.card },
   clear: { width: 40, height: 40, ...center },
-  categories: { flexDirection: 'row', alignItems: 'center', height: 46, paddingRight: 4 },
+  categories: { flexDirection: 'row', alignItems: 'center', height: stripHeight, paddingRight: 4 },
   strip: { flex: 1 },
   stripContent: { paddingHorizontal: 8 },
-  category: { height: 46, paddingHorizontal: 10, maxWidth: 180, ...center },
+  category: { height: stripHeight, paddingHorizontal: 10, maxWidth: 180, ...center },
   categoryText: { fontSize: 15, lineHeight: 21, color: 'rgba(255,255,255,0.88)' },
   categoryOn: { color: colors.card, fontWeight: '700' },
   underline: { width: 22, height: 3, borderRadius: 2, marginTop: 4 },
   underlineOn: { backgroundColor: colors.card },
-  button: { width: 44, height: 46, ...center },
+  button: { width: 44, height: stripHeight, ...center },
 });

@@ -53,15 +53,13 @@ const statuses: [string, unknown][] = [
 ];
 
 const say = (mac: string, param: unknown) =>
-  live.hear(
-    { destinationName: `PROWT${mac}`, payloadString: JSON.stringify({ MAC: mac, param }), retained: false },
-    () => undefined,
-  );
+  live.hear({ destinationName: `PROWT${mac}`, payloadString: JSON.stringify({ MAC: mac, param }), retained: false });
 const online = (mac: string, isOnLine: boolean) =>
-  live.hear(
-    { destinationName: `returnisonline${mac}`, payloadString: JSON.stringify({ MAC: mac, isOnLine }), retained: false },
-    () => undefined,
-  );
+  live.hear({
+    destinationName: `returnisonline${mac}`,
+    payloadString: JSON.stringify({ MAC: mac, isOnLine }),
+    retained: false,
+  });
 const list = { openDevice: vi.fn() } as unknown as DeviceList;
 
 beforeEach(() => {

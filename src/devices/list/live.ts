@@ -64,6 +64,8 @@ export class LiveDevices {
   private readonly online = new Map<string, unknown>();
   private readonly statuses = new Map<string, unknown>();
   private readonly comErrors = new Set<string>();
+  /** Devices of the classes that have a fault position. */
+  private readonly thermostats = new Set<string>();
   /** Last parts of the MACs that a Bluetooth scan has found. */
   private inRange: ReadonlyMap<string, unknown> = new Map();
 
@@ -100,7 +102,7 @@ export class LiveDevices {
   /** So that nothing of what they said before is believed. */
   forgetReports(): void {
     for (const mac of [...this.shownOnline.keys(), ...this.statuses.keys()]) this.changed.add(mac);
-    for (const said of [this.online, this.shownOnline, this.statuses, this.subscribedMacs]) said.clear();
+    for (const said of [this.online, this.shownOnline, this.heldBack, this.statuses, this.subscribedMacs]) said.clear();
   }
 
   /** Whoever has not answered by now is not there. */
@@ -115,8 +117,10 @@ export class LiveDevices {
   }
 
   /** Only on a connected client. */
-  getIsOnLine(mac: string): void {
+  getIsOnLine(device: DeviceRecord): void {
+    const mac = device.macAddress;
     if (this.subscribedMacs.has(mac)) return;
+    if (hasFaultPosition.has(classOf(device))) this.thermostats.add(mac);
     for (const [topic, qos] of subscriptions) mqttClient.subscribe(topic(mac), qos);
     for (const [topic, text] of queries) mqttClient.send(topic + mac, text(mac), 1, false);
     this.subscribedMacs.add(mac);
@@ -137,7 +141,7 @@ export class LiveDevices {
   // What the devices say
 
   /** Reads a report; one that is none, or lacks what it needs, gives a line on the console. */
-  hear({ destinationName: topic, payloadString: text, retained }: Message, find: (mac: string) => Shown): void {
+  hear({ destinationName: topic, payloadString: text, retained }: Message): void {
     try {
       if (topic.includes('ClientProducerToServer')) {
         const { param } = JSON.parse(text) as Report;
@@ -155,7 +159,7 @@ export class LiveDevices {
       if (topic.includes('PROWT')) {
         const { MAC, param, ERR, alarm, method } = JSON.parse(text) as Report;
         this.setStatus(MAC, param);
-        if ((alarm === undefined || method === undefined) && isError(ERR)) this.setAlertStatForDevice(find(MAC));
+        if ((alarm === undefined || method === undefined) && isError(ERR)) this.setAlertStatForDevice(MAC);
       }
     } catch (error) {
       console.log('index error !!!!!!!!!', error, '话题', topic, text);
@@ -207,11 +211,10 @@ export class LiveDevices {
     this.heldBack.clear();
   }
 
-  /** A thermostat that reports an error without naming an alarm has lost its sensor. */
-  private setAlertStatForDevice(record: Shown): void {
-    if (!record || !hasFaultPosition.has(classOf(record))) return;
-    const status = this.statuses.get(record.macAddress);
-    if (Array.isArray(status)) this.setStatus(record.macAddress, Object.assign([...status], { [faultPosition]: 1 }));
+  /** A thermostat that reports an error without naming an alarm has lost its sensor, whichever category is shown. */
+  private setAlertStatForDevice(mac: string): void {
+    const status = this.thermostats.has(mac) && this.statuses.get(mac);
+    if (Array.isArray(status)) this.setStatus(mac, Object.assign([...status], { [faultPosition]: 1 }));
   }
 
   /** What the Bluetooth scan has found, by the last part of the MAC. */
@@ -265,8 +268,8 @@ export class LiveDevices {
   }
 }
 
-type Shown = DeviceRecord | undefined;
 const isError = (code: unknown): boolean => code !== undefined && code !== null && code !== 0;
-const lastPart = (mac: string): string => mac.slice(mac.lastIndexOf(':') + 1);
+/** A half-written record has no MAC. */
+const lastPart = (mac: string | undefined): string => mac?.split(':').at(-1) ?? '';
 
 export const live = new LiveDevices();
