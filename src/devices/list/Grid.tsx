@@ -6,7 +6,7 @@ import { ScrollView, type ScrollViewInstance, StyleSheet, useWindowDimensions, V
 import { classOf, type DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
 import { live } from './live';
-import { tileHeight, TileView, wideTileHeight } from './TileView';
+import { NoTile, tileHeight, TileView, wideTileHeight } from './TileView';
 
 const gap = 10;
 /** The window moves over the rows in steps of this height. */
@@ -75,9 +75,7 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
               {devices.map(device => (
                 <TileView key={device.businessId} record={device} screen={screen} />
               ))}
-              {devices.length === 1 && classOf(devices[0]!) !== 'multiChannelClassId' ? (
-                <View style={styles.empty} />
-              ) : null}
+              {devices.length === 1 && classOf(devices[0]!) !== 'multiChannelClassId' ? <NoTile /> : null}
             </View>
           ))}
       </View>
@@ -91,6 +89,4 @@ const footer = 48;
 const styles = StyleSheet.create({
   grid: { flex: 1 },
   row: { position: 'absolute', left: gap, right: gap, flexDirection: 'row', gap },
-  // As wide as a card with its frame.
-  empty: { flex: 1, borderWidth: 1.5, borderColor: 'transparent' },
 });

@@ -1,7 +1,7 @@
 /** Draws any tile: the frame that all have, and in it what the model names. */
 // oxlint-disable react/no-array-index-key -- a place in a tile stays what it is while its value changes
 import { Component, memo, type ReactNode, useCallback, useState, useSyncExternalStore } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { Dimensions, StyleSheet, View } from 'react-native';
 
 import { Pulse } from '../../platform/Pulse';
 import { t } from '../../shell/i18n';
@@ -25,6 +25,8 @@ import {
   type Tone,
 } from './tiles';
 
+/** Of the smallest phones, where the largest readings would run below the switch. */
+const narrow = Dimensions.get('window').width < 350;
 export const tileHeight = 120;
 export const wideTileHeight = 150;
 
@@ -67,8 +69,11 @@ class TileFence extends Component<TileProps & { now: Live; children: ReactNode }
 
 function Drawn({ now, record, screen }: TileProps & { now: Live }) {
   const tile = tileOf(record, now);
-  return tile ? <Frame tile={tile} record={record} screen={screen} /> : null;
+  return tile ? <Frame tile={tile} record={record} screen={screen} /> : <NoTile />;
 }
+
+/** A place in a row that stays empty. */
+export const NoTile = () => <View style={styles.noTile} />;
 
 const tones: Record<Tone, readonly [ground: string, text: string]> = {
   good: [colors.goodSoft, colors.good],
@@ -148,11 +153,17 @@ function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
 const written = ({ integer, fraction, symbol }: Reading) =>
   integer + (fraction === undefined ? '' : `.${fraction}`) + symbol;
 /** What a screen reader says behind the name. */
-const wordsOf = ({ chips, readings, lines, state }: Tile): string[] => [
+const wordsOf = ({ chips, readings, lines, state, channels }: Tile): string[] => [
   ...chips.flatMap(({ text }) => text ?? []),
   ...readings.map(written),
   ...lines.map(({ text, aside = '' }) => `${text} ${aside}`),
   ...(state ? [t(state.text)] : []),
+  ...channels.flatMap(one => [
+    one.name,
+    one.chip?.text ?? '',
+    written(one.reading),
+    one.state ? t(one.state.text) : '',
+  ]),
 ];
 
 const ChipView = ({ text, picture, tone }: Chip) => (
@@ -349,6 +360,8 @@ const styles = StyleSheet.create({
     borderColor: 'transparent',
     backgroundColor: colors.card,
   },
+  // As wide as a card with its frame.
+  noTile: { flex: 1, borderWidth: 1.5, borderColor: 'transparent' },
   wide: { height: wideTileHeight },
   offline: { backgroundColor: '#fafbfc' },
   alarm: { borderColor: '#eda59e' },
@@ -360,7 +373,15 @@ const styles = StyleSheet.create({
   nameOffline: { color: colors.faint, fontWeight: '500' },
   // On the card's edge: the whole line is the name's.
   chips: { position: 'absolute', top: -9, right: 12, flexDirection: 'row', gap: 4 },
-  chip: { height: 18, paddingHorizontal: 6, borderRadius: 9, flexDirection: 'row', gap: 3, ...center },
+  chip: {
+    height: 18,
+    maxWidth: '100%',
+    paddingHorizontal: narrow ? 4 : 6,
+    borderRadius: 9,
+    flexDirection: 'row',
+    gap: 3,
+    ...center,
+  },
   chipText: { fontSize: 11, lineHeight: 15, fontWeight: '600' },
   body: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 6 },
   besideControl: { paddingRight: 56 },
@@ -373,15 +394,15 @@ const styles = StyleSheet.create({
   output: { width: 52, height: 52, borderRadius: 14, ...center },
   outputText: { fontSize: 13, lineHeight: 17, fontWeight: '700' },
   reading: { flexDirection: 'row', alignItems: 'center' },
-  integer: { fontSize: 36, lineHeight: 42, fontWeight: '300', fontVariant: ['tabular-nums'] },
-  integerSmall: { fontSize: 27, lineHeight: 34 },
+  integer: { fontSize: narrow ? 28 : 36, lineHeight: 42, fontWeight: '300', fontVariant: ['tabular-nums'] },
+  integerSmall: { fontSize: narrow ? 22 : 27, lineHeight: 34 },
   fractionBox: { paddingLeft: 1 },
   symbol: { fontSize: 12, lineHeight: 15, color: colors.quiet },
   fraction: { fontSize: 16, lineHeight: 18, fontVariant: ['tabular-nums'] },
   lines: { flex: 1, gap: 4 },
   // On a narrow phone the second value goes below the first.
   line: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 4 },
-  lineText: { fontSize: 18, fontWeight: '500', fontVariant: ['tabular-nums'] },
+  lineText: { fontSize: narrow ? 16 : 18, fontWeight: '500', fontVariant: ['tabular-nums'] },
   lineFooter: { fontSize: 15, lineHeight: 20 },
   lineSmall: { fontSize: 12, lineHeight: 18, fontWeight: '600' },
   picture: { flex: 1, alignItems: 'center' },
@@ -392,11 +413,11 @@ const styles = StyleSheet.create({
   channelState: { height: 26, justifyContent: 'center' },
   channelName: { fontSize: 12, lineHeight: 16, color: colors.quiet, maxWidth: '100%' },
   footer: { position: 'absolute', left: 6, right: 10, bottom: 6, flexDirection: 'row', alignItems: 'center', gap: 2 },
-  tool: { width: 32, height: 30, ...center },
+  tool: { width: 32, flexShrink: 1, height: 30, ...center },
   operate: {
     marginLeft: 'auto',
     height: 28,
-    paddingHorizontal: 12,
+    paddingHorizontal: narrow ? 8 : 12,
     borderRadius: 14,
     backgroundColor: colors.page,
     ...center,
