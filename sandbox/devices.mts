@@ -102,7 +102,10 @@ const desk: Record<string, Seed[]> = {
     ['Roof vent', 'motor', motor(), { online: false }],
     ['Pump supply', 'classicSupply', classicSupply({ err: 5, state: { 12: 2400 } })],
   ],
-  [RECEIVED]: [['Summer house pump', 'relay', relay()]],
+  [RECEIVED]: [
+    ['Summer house pump', 'relay', relay()],
+    ['妈妈的电热毯', 'heatingPad', heatingPad()],
+  ],
 };
 
 /** The same numbers at every start, so that what happened can be made to happen again. */
