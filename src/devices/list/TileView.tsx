@@ -122,7 +122,7 @@ function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
         </View>
       ) : null}
       {tools.length ? (
-        <View style={styles.footer}>
+        <View style={[styles.footer, !tile.footer && styles.footerEnd]}>
           {tools.map(({ picture, label, tone, tap }) => (
             <Touch
               key={picture}
@@ -412,7 +412,18 @@ const styles = StyleSheet.create({
   divided: { borderRightWidth: 1, borderRightColor: colors.line },
   channelState: { height: 26, justifyContent: 'center' },
   channelName: { fontSize: 12, lineHeight: 16, color: colors.quiet, maxWidth: '100%' },
-  footer: { position: 'absolute', left: 6, right: 10, bottom: 6, flexDirection: 'row', alignItems: 'center', gap: 2 },
+  // Beside its buttons the card below takes the tap.
+  footer: {
+    position: 'absolute',
+    left: 6,
+    right: 10,
+    bottom: 6,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 2,
+    pointerEvents: 'box-none',
+  },
+  footerEnd: { justifyContent: 'flex-end' },
   tool: { width: 32, flexShrink: 1, height: 30, ...center },
   operate: {
     marginLeft: 'auto',
