@@ -36,7 +36,7 @@ export interface UserDeviceClassify {
 /** What the list hands to a device's screen. */
 export interface DeviceParams {
   shebeiValue: DeviceRecord;
-  /** The category that it was opened from; empty after a search. */
+  /** Some screens show it above the device's name; the list hands over the empty text. */
   fname: string;
   title: string;
   /** The header's button, once the screen has put it there. */
@@ -72,8 +72,8 @@ export const classOf = (record: DeviceRecord): DeviceClass | undefined =>
   byId.get(record.productClassifyBusinessId) ?? (record.productBusinessId === speakerProduct ? 'speaker' : undefined);
 
 /** Opens the screen that the back end chose for the product. */
-export function openDevice(place: Place, record: DeviceRecord, fname = ''): void {
+export function openDevice(place: Place, record: DeviceRecord): void {
   if (classOf(record) === 'speaker') return place.navigate('BlueYinXiangScreen', { lianJieMAC: record.businessId });
-  const params = { shebeiValue: record, fname, title: record.nickName } satisfies Partial<DeviceParams>;
+  const params = { shebeiValue: record, fname: '', title: record.nickName } satisfies Partial<DeviceParams>;
   place.navigate(record.controllerURL as RouteName, params);
 }

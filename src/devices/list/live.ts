@@ -60,7 +60,7 @@ interface Report {
 const faultPosition = 15;
 const hasFaultPosition = new Set<unknown>(['thermostatClassId', 'thermostatV2ClassId', 'thermostatV2bClassId']);
 
-export class LiveDevices {
+class LiveDevices {
   private readonly online = new Map<string, unknown>();
   private readonly statuses = new Map<string, unknown>();
   private readonly comErrors = new Set<string>();
