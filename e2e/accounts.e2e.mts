@@ -113,6 +113,10 @@ test('in Chinese: the keyboard leaves room for the button, a refusal speaks, and
   await page.getByText('English', { exact: true }).click();
   await button('Login').waitFor();
   await page.getByText('China（+86）').waitFor();
+  await page.getByRole('link', { name: 'Register' }).click();
+  await page.getByTestId('back').waitFor();
+  expect(await page.getByText('注册').count()).toBe(0);
+  await page.getByTestId('back').click();
   await fill('Please input your password ', '123456');
   await page.keyboard.press('Enter');
   await page.getByRole('tab', { name: 'Profile' }).waitFor();
