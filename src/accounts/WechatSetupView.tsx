@@ -72,9 +72,7 @@ const BindCard = ({ screen, state }: { screen: WechatSetup; state: keyof typeof 
         note={bound ? `OpenID：${screen.state.wxOpenId}` : t('绑定后可通过微信接收设备消息')}
         green
       >
-        <View>
-          <Chip text={t(tag)} good={bound} />
-        </View>
+        <Chip text={t(tag)} good={bound} />
       </Head>
       <Button
         picture={picture}
@@ -100,10 +98,12 @@ const Head = ({ picture, title, note, green, children }: HeadProps) => (
       <Picture name={picture} size={24} color={green ? colors.card : colors.accent} />
     </View>
     <View style={styles.headText}>
-      <Text style={styles.title}>{title}</Text>
+      <View style={styles.titleRow}>
+        <Text style={[styles.title, styles.fill]}>{title}</Text>
+        {children}
+      </View>
       <Text style={styles.note}>{note}</Text>
     </View>
-    {children}
   </View>
 );
 
@@ -196,6 +196,8 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accentSoft,
   },
   headText: { flex: 1, gap: 4 },
+  titleRow: { flexDirection: 'row', gap: 8 },
+  fill: { flex: 1 },
   title: { fontSize: 16, lineHeight: 22, fontWeight: '600' },
   note: { fontSize: 13, lineHeight: 19, color: colors.quiet },
   wechat: { backgroundColor: wechatGreen },
