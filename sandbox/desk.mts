@@ -3,6 +3,7 @@ import { openBroker } from './broker.mts';
 import { Cloud } from './cloud.mts';
 import { seedDevices } from './devices.mts';
 import type { Log } from './log.mts';
+import { LogService } from './logService.mts';
 import { playPhone } from './phone.mts';
 import { seedStore } from './seed.mts';
 import type { DeviceWorld, VirtualDevice } from './types.mts';
@@ -31,6 +32,7 @@ export async function openDesk(log: Log, load: number, tell: (line: string) => v
     devices,
     store,
     phone,
+    logService: new LogService(devices),
     cloud: new Cloud({ store, publish: broker.publish, tell }),
     async close() {
       clock.stop();

@@ -59,11 +59,12 @@ export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }:
 
   const app = new Hono<Env>();
   app.use(cors());
-  for (const path of ['/api/*', '/wechat-api/*']) app.use(path, sandbox.requests.take);
+  for (const path of ['/api/*', '/wechat-api/*', '/logstores/*']) app.use(path, sandbox.requests.take);
   app.all('/api/*', c => {
     const { status, body } = sandbox.desk.cloud.answer(c.get('asked'));
     return c.json(body as object, status);
   });
+  app.get('/logstores/:store', c => sandbox.desk.logService.answer(c));
   app.route('/sandbox', controls(sandbox));
   app.route('/', sites());
 

@@ -27,7 +27,7 @@ export interface VirtualDevice {
   fail?: { stage: number; err: number };
   /** Its place on the phone's local network, if it has one. The device tells it on the broker when asked. */
   lan?: { IP: string; PORT: number };
-  /** Those who are linked to it directly, over Bluetooth or the local network: they get its reports, also offline. */
+  /** Those who get its reports also while it is offline: linked to it over Bluetooth or the local network, or logging. */
   readonly near: Set<(report: string) => void>;
   /**
    * Every text that a client publishes, with the topic as sent; the device picks its own and ignores the rest. It

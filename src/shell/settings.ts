@@ -24,6 +24,9 @@ const given = {
   wechatAppSecret: process.env.EXPO_PUBLIC_WECHAT_APP_SECRET,
   wechatLink: process.env.EXPO_PUBLIC_WECHAT_LINK,
   wechatApi: process.env.EXPO_PUBLIC_WECHAT_API,
+  logEndpoint: process.env.EXPO_PUBLIC_LOG_ENDPOINT,
+  logKeyId: process.env.EXPO_PUBLIC_LOG_KEY_ID,
+  logKeySecret: process.env.EXPO_PUBLIC_LOG_KEY_SECRET,
   adIds: process.env.EXPO_PUBLIC_AD_IDS,
   udpHandshake: process.env.EXPO_PUBLIC_UDP_HANDSHAKE,
   productIds: process.env.EXPO_PUBLIC_PRODUCT_IDS,
@@ -63,6 +66,16 @@ export const settings = {
     appSecret: given.wechatAppSecret ?? 'sandbox-secret',
     universalLink: given.wechatLink ?? `${given.backEnd ?? origin}/appios/`,
     api: given.wechatApi ?? `${origin}/wechat-api`,
+  },
+
+  /** Where devices log what they measure. The secret only signs requests: it is never sent, logged or shown. */
+  logService: {
+    /** Scheme and host name, without a trailing "/". */
+    endpoint: given.logEndpoint ?? origin,
+    /** 24 characters. */
+    accessKeyId: given.logKeyId ?? 'sandbox-access-key-id-00',
+    /** 30 characters. */
+    accessKeySecret: given.logKeySecret ?? 'sandbox-access-key-secret-0000',
   },
 
   /** The ad network's app id and placement ids, 19 digits each. */
