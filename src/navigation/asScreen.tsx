@@ -13,10 +13,10 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { isOpenable } from './routes';
 import type { Place, Screen } from './Screen';
 
-export type Nav = NavigationProp<ParamListBase>;
+type Nav = NavigationProp<ParamListBase>;
 
 /** Opens a route from anywhere in the tree; one that is on top already only takes the parameters. */
-export function openRoute(navigation: Nav, name: string, params?: object): void {
+function openRoute(navigation: Nav, name: string, params?: object): void {
   if (isOpenable(name)) navigation.dispatch(CommonActions.navigate(name, params));
   else console.log(`no screen is called ${name}`);
 }

@@ -47,7 +47,7 @@ const written = (value: Value): string =>
 export const parameterText = (members: readonly (readonly [string, Value])[]): string =>
   `{${members.map(([key, value]) => `${key}:${written(value)}`).join(',')}}`;
 
-export function urlOf(endpoint: Endpoint, values: Record<string, Value> = {}): string {
+function urlOf(endpoint: Endpoint, values: Record<string, Value> = {}): string {
   const query = (endpoint.query ?? [])
     .filter(name => values[name] !== undefined)
     .map(name => `${name}=${encodeURIComponent(String(values[name]))}`)

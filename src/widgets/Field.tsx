@@ -74,30 +74,9 @@ export function Field({
   );
 }
 
-export const Switch = ({
-  on,
-  label,
-  onPress,
-  disabled,
-  testID,
-}: {
-  on: boolean;
-  label: string;
-  onPress: () => void;
-  disabled?: boolean;
-  testID?: string;
-}) => (
-  <Touch
-    role="switch"
-    on={on}
-    label={label}
-    disabled={disabled}
-    onPress={onPress}
-    testID={testID}
-    reach={8}
-    style={[styles.track, on && styles.trackOn]}
-  >
-    <View style={[styles.thumb, on && styles.thumbOn]} />
+export const Switch = (props: { on: boolean; label: string; onPress: () => void; testID?: string }) => (
+  <Touch {...props} role="switch" reach={8} style={[styles.track, props.on && styles.trackOn]}>
+    <View style={[styles.thumb, props.on && styles.thumbOn]} />
   </Touch>
 );
 
