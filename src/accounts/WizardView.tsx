@@ -63,6 +63,8 @@ const AccountStep = observer(({ screen }: StepProps) => {
           value={state.phonePad}
           onChangeText={typed => (state.phonePad = typed.trim())}
           returnKeyType="send"
+          // Whoever mistyped goes on typing.
+          blurOnSubmit={false}
           onSubmitEditing={() => void screen.sendFirstCode()}
         />
       </Card>
