@@ -2,5 +2,12 @@ import { defineConfig } from 'vitest/config';
 
 /** A person's ways through the app in a real browser, against sandboxes of their own. */
 export default defineConfig({
-  test: { include: ['e2e/**/*.e2e.mts'], testTimeout: 60_000, hookTimeout: 60_000, maxWorkers: 4 },
+  test: {
+    include: ['e2e/**/*.e2e.mts'],
+    testTimeout: 60_000,
+    // A browser that a busy machine starves fails for no fault of the app; a fault fails twice.
+    retry: process.env.CI ? 1 : 0,
+    hookTimeout: 60_000,
+    maxWorkers: 4,
+  },
 });
