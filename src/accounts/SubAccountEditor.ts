@@ -1,11 +1,9 @@
 /** One sub-account: made, changed, and given categories to manage. */
 import { Screen, watched } from '../navigation/Screen';
 import { emit } from '../shell/events';
+import { categoryCalls, isReceived, type UserDeviceClassify } from './categories';
 import { endpoints } from './endpoints';
-import type { Category, ZiZhangHao } from './SubAccounts';
-
-/** Devices that others share can't be passed on. The back end's category for them has one of these names. */
-const received = new Set(['接收到的分享设备', 'device witch share to me']);
+import type { ZiZhangHao } from './SubAccounts';
 
 export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   readonly state = watched({
@@ -13,7 +11,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     ziZhangHao: (this.params.ziZhangHao ?? {}) as Partial<ZiZhangHao>,
     isCreate: !this.params.ziZhangHao,
     /** The main account's categories; `isFenPei` is 1 where the sub-account manages them too. */
-    zhuZhangHaoFenZu: [] as (Category & { isFenPei: 0 | 1 })[],
+    zhuZhangHaoFenZu: [] as (UserDeviceClassify & { isFenPei: 0 | 1 })[],
   });
   /** A name or password that was typed outlives the reload after a tick. */
   private typed: Partial<ZiZhangHao> = {};
@@ -75,11 +73,12 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   async getAllUserDeviceClassify() {
-    const answer = await this.call<Category[]>(endpoints.getAllUserDeviceClassify);
+    const answer = await this.call<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
     if (!answer) return;
     const granted = new Set(this.state.ziZhangHao.listDeviceClassify?.map(({ businessId }) => businessId));
     this.state.zhuZhangHaoFenZu = (answer.result ?? [])
-      .filter(({ name }) => !received.has(name))
+      // Devices that others share can't be passed on.
+      .filter(category => !isReceived(category))
       .map(category => ({ ...category, isFenPei: granted.has(category.businessId) ? 1 : 0 }));
   }
 }

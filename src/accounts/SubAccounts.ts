@@ -1,11 +1,7 @@
 /** The sub-accounts of a main account. */
 import { Screen, watched } from '../navigation/Screen';
+import type { UserDeviceClassify } from './categories';
 import { endpoints } from './endpoints';
-
-export interface Category {
-  businessId: string;
-  name: string;
-}
 
 /** A sub-account as the back end lists it. */
 export interface ZiZhangHao {
@@ -15,7 +11,7 @@ export interface ZiZhangHao {
   phone: string;
   password: string;
   /** The categories that it manages. */
-  listDeviceClassify?: Category[] | null;
+  listDeviceClassify?: UserDeviceClassify[] | null;
 }
 
 export class SubAccounts extends Screen {

@@ -73,7 +73,6 @@ export const endpoints = {
     query: ['childName', 'childBusinessId', 'password', 'nickName'],
   },
   deleteChildUser: { path: '/api/user/deleteChildUser', query: ['businessId'], params: [] },
-  getAllUserDeviceClassify: { path: '/api/userDevice/getAllUserDeviceClassify' },
   createChildUserDeviceClassify: { path: '/api/user/createChildUserDeviceClassify', query: granted },
   deleteChildUserDeviceClassify: { path: '/api/user/deleteChildUserDeviceClassify', query: granted },
 

@@ -27,12 +27,6 @@ export interface DeviceRecord {
   guJianVersion?: string;
 }
 
-/** A category of the account's devices. */
-export interface UserDeviceClassify {
-  businessId: string;
-  name: string;
-}
-
 /** What the list hands to a device's screen. */
 export interface DeviceParams {
   shebeiValue: DeviceRecord;

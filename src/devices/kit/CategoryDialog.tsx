@@ -2,13 +2,12 @@
 import type { ReactNode } from 'react';
 import { Pressable, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 
+import { takesDevices, type UserDeviceClassify } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
 import { Overlay } from '../../widgets/Overlay';
 import { Text } from '../../widgets/Text';
 import { colors, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import type { UserDeviceClassify } from '../record';
-import { takesDevices } from './categories';
 
 interface CategoryDialogProps {
   visible: boolean;

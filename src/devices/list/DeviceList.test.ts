@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { localGroupId, type UserDeviceClassify } from '../../accounts/categories';
 import { permissions } from '../../platform/permissions';
 import { alerts } from '../../shell/alerts';
 import { BleModuleDianYuan } from '../../shell/ble';
@@ -17,8 +18,7 @@ import {
 } from '../../shell/storage';
 import { testBackEnd, testBroker, testPlace, testSecrets } from '../../testing/desk';
 import { toasts } from '../../widgets/overlays';
-import { localGroupId } from '../kit/categories';
-import type { DeviceRecord, UserDeviceClassify } from '../record';
+import type { DeviceRecord } from '../record';
 import { DeviceList } from './DeviceList';
 import { layRows } from './Grid';
 import { live } from './live';

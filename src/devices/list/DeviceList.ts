@@ -1,6 +1,7 @@
 /** The home of the app: the devices of one category at a time, what they say, and what can be done to them from here. */
 import { reaction } from 'mobx';
 
+import { categoryCalls, categoryName, localGroupId, type UserDeviceClassify } from '../../accounts/categories';
 import { Screen, watched } from '../../navigation/Screen';
 import { keyboard } from '../../platform/keyboard';
 import { phone } from '../../platform/phone';
@@ -11,9 +12,8 @@ import { t } from '../../shell/i18n';
 import { type Message, mqttClient, mqttInit } from '../../shell/mqtt';
 import type { Endpoint } from '../../shell/rest';
 import { settings } from '../../shell/settings';
-import { categoryCalls, categoryName, localGroupId } from '../kit/categories';
 import { is } from '../kit/readings';
-import { type DeviceRecord, openDevice, type UserDeviceClassify } from '../record';
+import { type DeviceRecord, openDevice } from '../record';
 import { checkDeviceError } from './abnormal';
 import { live } from './live';
 import { isVisitorSignedIn, lastCategory, removeSpeaker, saveLastCategory, speakers } from './memory';

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, Animated, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 
 import { cutAccount } from '../../accounts/account';
+import { categoryName } from '../../accounts/categories';
 import { asScreen } from '../../navigation/asScreen';
 import { nativeDriver } from '../../platform/animation';
 import { t, type TextKey } from '../../shell/i18n';
@@ -16,7 +17,6 @@ import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { categoryName } from '../kit/categories';
 import { CategoryDialog } from '../kit/CategoryDialog';
 import { DeviceList } from './DeviceList';
 import { Grid } from './Grid';

@@ -4,12 +4,12 @@ import { useEffect, useRef } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import { categoryName } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
 import { Text, TextInput } from '../../widgets/Text';
 import { bandGround, colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { categoryName } from '../kit/categories';
 import type { DeviceList } from './DeviceList';
 
 interface Props {

@@ -1,9 +1,9 @@
 /** Puts a device into another category, which may be made on the way. */
+import { categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
 import type { Endpoint } from '../../shell/rest';
-import { categoryCalls } from '../kit/categories';
-import type { DeviceRecord, UserDeviceClassify } from '../record';
+import type { DeviceRecord } from '../record';
 
 const updateUserDeviceClassifyId = {
   path: '/api/userDevice/updateUserDeviceClassifyId',

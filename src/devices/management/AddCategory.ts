@@ -1,8 +1,8 @@
 /** Makes a new category. */
+import { categoryCalls } from '../../accounts/categories';
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { categoryCalls } from '../kit/categories';
 
 export class AddCategory extends Screen {
   state = watched({ xinJianSheBeiMingCheng: '' });

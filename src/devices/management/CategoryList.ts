@@ -1,9 +1,8 @@
 /** The account's categories: their order, and the way to edit one or add another. */
+import { categoryCalls, isReceived, type UserDeviceClassify } from '../../accounts/categories';
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { categoryCalls, isReceived } from '../kit/categories';
-import type { UserDeviceClassify } from '../record';
 import { batchUpdateSort, type SortEntry } from './calls';
 
 interface Params {

@@ -7,6 +7,7 @@ import Animated, { useAnimatedRef, useAnimatedStyle } from 'react-native-reanima
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import Sortable, { useItemContext } from 'react-native-sortables';
 
+import { categoryName, isReceived, type UserDeviceClassify } from '../../accounts/categories';
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/Button';
@@ -14,8 +15,6 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { categoryName, isReceived } from '../kit/categories';
-import type { UserDeviceClassify } from '../record';
 import { CategoryList } from './CategoryList';
 
 const CategoryListView = ({ screen }: { screen: CategoryList }) => {

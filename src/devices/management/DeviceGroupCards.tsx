@@ -2,6 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
+import { categoryName } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
 import { Empty } from '../../widgets/Empty';
 import { Card } from '../../widgets/Page';
@@ -9,7 +10,6 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { categoryName } from '../kit/categories';
 import type { DeviceRecord } from '../record';
 import type { DeviceGroup, DeviceGroups } from './DeviceGroups';
 

@@ -1,8 +1,8 @@
 /** The devices of all categories, to be ticked one by one and then handled in one go. */
+import { categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
 import type { Endpoint, Value } from '../../shell/rest';
-import { categoryCalls } from '../kit/categories';
-import type { DeviceRecord, UserDeviceClassify } from '../record';
+import type { DeviceRecord } from '../record';
 import { calls } from './calls';
 
 export interface DeviceGroup extends UserDeviceClassify {

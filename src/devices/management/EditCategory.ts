@@ -1,9 +1,9 @@
 /** One category: its name, the devices in it, and its end. */
+import { categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
-import { categoryCalls } from '../kit/categories';
 import { deviceCalls } from '../kit/deviceRest';
-import type { DeviceRecord, UserDeviceClassify } from '../record';
+import type { DeviceRecord } from '../record';
 import { calls } from './calls';
 import type { MoveDevicesParams } from './MoveDevices';
 

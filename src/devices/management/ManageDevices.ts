@@ -1,7 +1,7 @@
 /** Moves or deletes any number of the account's devices at once. */
+import type { UserDeviceClassify } from '../../accounts/categories';
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
-import type { UserDeviceClassify } from '../record';
 import { DeviceGroups } from './DeviceGroups';
 
 export class ManageDevices extends Screen {

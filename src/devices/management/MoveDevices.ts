@@ -1,6 +1,6 @@
 /** Moves devices of any category into the one that is being edited. */
+import type { UserDeviceClassify } from '../../accounts/categories';
 import { Screen } from '../../navigation/Screen';
-import type { UserDeviceClassify } from '../record';
 import { DeviceGroups } from './DeviceGroups';
 
 export interface MoveDevicesParams {

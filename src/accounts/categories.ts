@@ -1,7 +1,11 @@
 /** The account's categories of devices, as the back end keeps them. */
-import { I18n } from '../../shell/i18n';
-import type { Endpoint } from '../../shell/rest';
-import type { UserDeviceClassify } from '../record';
+import { I18n } from '../shell/i18n';
+import type { Endpoint } from '../shell/rest';
+
+export interface UserDeviceClassify {
+  businessId: string;
+  name: string;
+}
 
 export const categoryCalls = {
   getAllUserDeviceClassify: { path: '/api/userDevice/getAllUserDeviceClassify' },
