@@ -45,7 +45,7 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
     const stepCode = numberOf(report.code);
     if (hasFailed(report)) this.toast(failureText(report.err));
     else if (stepCode === stages.complete) this.run.done();
-    else if (stepCode === 4) this.run.progress({ stepCode, writePct: numberOf(report.percent) * 10 || 0 });
+    else if (stepCode === stages.writing) this.run.progress({ stepCode, writePct: numberOf(report.percent) * 10 || 0 });
     else if (stages.texts[stepCode]) this.run.progress({ stepCode });
   }
 }

@@ -14,10 +14,8 @@ import {
 import { numberOf } from '../kit/wire';
 import { UpgradeScreen } from './UpgradeScreen';
 
-const writing = 4;
-
 /** How much of the whole is done when a stage begins. */
-const stagePercent: Partial<Record<number, number>> = { 0: 12, 1: 24, 2: 36, 3: 48, [writing]: 48, 5: 95 };
+const stagePercent: Partial<Record<number, number>> = { 0: 12, 1: 24, 2: 36, 3: 48, 4: 48, 5: 95 };
 /** Writing goes on from there, by so much for each percent. */
 const writingShare = 0.45;
 
@@ -40,7 +38,7 @@ export class DianYuanFirmwareUpgradeScreen extends UpgradeScreen {
       const { err = '--' } = report;
       this.toast(failureText(err));
       this.run.fail(t('升级失败'), String(err));
-    } else if (stepCode === writing) {
+    } else if (stepCode === stages.writing) {
       const writePct = percentOf(report);
       this.run.progress({ stepCode, writePct, percent: percent! + writePct * writingShare });
     } else if (percent !== undefined) this.run.progress({ stepCode, percent });

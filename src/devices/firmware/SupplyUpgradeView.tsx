@@ -7,12 +7,11 @@ import { DianYuanFirmwareUpgradeScreen } from './SupplyUpgrade';
 import { Hint, UpgradePage, Versions } from './UpgradePage';
 
 const steps = [0, 1, 2, 3, 4, 5];
-const writing = 4;
 
 const SupplyUpgradeView = ({ screen }: { screen: DianYuanFirmwareUpgradeScreen }) => {
   const { uiState, stepCode, writePct } = screen.run.state;
   const written = `${Math.round(writePct)}%`;
-  const title: TextKey = stepCode === writing ? '固件写入中' : (stages.texts[stepCode] ?? 'SC1000160');
+  const title: TextKey = stepCode === stages.writing ? '固件写入中' : (stages.texts[stepCode] ?? 'SC1000160');
   const active = uiState === 'done' ? -1 : uiState === 'running' && stepCode >= 0 ? stepCode : undefined;
   return (
     <UpgradePage
@@ -26,14 +25,17 @@ const SupplyUpgradeView = ({ screen }: { screen: DianYuanFirmwareUpgradeScreen }
         <UpgradeRing
           run={screen.run}
           title={t(title)}
-          line={stepCode === writing ? `${t('固件写入')}[${written}]` : t('SC1000160')}
+          line={stepCode === stages.writing ? `${t('固件写入')}[${written}]` : t('SC1000160')}
           latest={screen.latest}
         />
       )}
       {uiState === 'fail' ? null : (
         <StepTimeline
           activeIdx={active}
-          steps={steps.map(code => ({ title: t(stages.texts[code]!), value: code === writing ? written : undefined }))}
+          steps={steps.map(code => ({
+            title: t(stages.texts[code]!),
+            value: code === stages.writing ? written : undefined,
+          }))}
         />
       )}
       {uiState === 'idle' ? <Hint>{t('DIANYUAN升级过程请勿断电')}</Hint> : null}

@@ -49,7 +49,7 @@ interface Stages {
   texts: Partial<Record<number, TextKey>>;
   complete: number;
 }
-export const stages: Stages = {
+export const stages: Stages & { writing: number } = {
   texts: {
     0: '固件下载完成',
     1: '产品进入升级状态',
@@ -59,6 +59,7 @@ export const stages: Stages = {
     5: '固件写入完成',
     10: '升级完成',
   },
+  writing: 4,
   complete: 10,
 };
 const olderStages: Stages = {
