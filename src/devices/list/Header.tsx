@@ -29,9 +29,7 @@ export const Header = ({ screen }: Props) => {
       <Search screen={screen} />
       <View style={styles.categories}>
         <Strip screen={screen} />
-        <Touch label={t('更多')} onPress={() => screen.openPanel()} style={styles.button} testID="category-panel">
-          <Picture name="down" size={26} color={colors.card} />
-        </Touch>
+        <PanelButton screen={screen} />
         <Touch label={t('WEATHER菜单')} onPress={() => screen.openMenu()} style={styles.button} testID="menu">
           <Picture name="dots" size={24} color={colors.card} />
         </Touch>
@@ -39,6 +37,22 @@ export const Header = ({ screen }: Props) => {
     </View>
   );
 };
+
+/** Opens the panel, and closes it again. */
+const PanelButton = observer(({ screen }: Props) => {
+  const open = screen.state.isFenLeiXuanZeShow;
+  return (
+    <Touch
+      label={t('更多')}
+      open={open}
+      onPress={() => screen.openPanel()}
+      style={styles.button}
+      testID="category-panel"
+    >
+      <Picture name={open ? 'up' : 'down'} size={26} color={colors.card} />
+    </Touch>
+  );
+});
 
 const Search = observer(({ screen }: Props) => {
   const { state } = screen;
