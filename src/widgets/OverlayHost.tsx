@@ -8,7 +8,7 @@ import { onBackKey } from '../platform/backKey';
 import { type AlertButton, alerts, answerAlert } from '../shell/alerts';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
 import { Text } from './Text';
-import { colors, radius } from './theme';
+import { colors, radius, shadeGround } from './theme';
 import { Touch } from './Touch';
 
 /** What is to be seen now, the topmost last. */
@@ -51,7 +51,7 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
       {(keypadAt < 0 ? all : all.slice(0, keypadAt)).map(draw)}
       {alert ? (
         <Fade key="alert">
-          <View style={styles.shade}>
+          <View style={shadeGround}>
             <View role="alertdialog" aria-label={alert.title} style={styles.alert} testID="alert">
               <View style={styles.alertText}>
                 {alert.title ? <Text style={styles.alertTitle}>{alert.title}</Text> : null}
@@ -121,7 +121,6 @@ const ToastBand = observer(({ place }: { place: ToastPlace }) => {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  shade: { flex: 1, backgroundColor: colors.shade, alignItems: 'center', justifyContent: 'center', padding: 24 },
   alert: { width: '100%', maxWidth: 340, backgroundColor: colors.card, borderRadius: radius.card, overflow: 'hidden' },
   alertText: { padding: 22, gap: 10 },
   alertTitle: { fontSize: 18, fontWeight: '600', textAlign: 'center' },

@@ -3,6 +3,8 @@ export const colors = {
   accent: '#e98f36',
   /** The accent as a ground under dark or accent-coloured text. */
   accentSoft: '#fdf1e4',
+  /** Text in the accent's hue; readable on white and on `accentSoft`. */
+  accentDeep: '#a85c12',
   page: '#f4f5f7',
   card: '#ffffff',
   text: '#1f2329',
@@ -22,6 +24,15 @@ export const colors = {
 
 export const radius = { card: 14, button: 24, field: 12 } as const;
 export const space = 16;
+
+/** Dims the screens below and holds a card in their middle. */
+export const shadeGround = {
+  flex: 1,
+  alignItems: 'center',
+  justifyContent: 'center',
+  padding: 24,
+  backgroundColor: colors.shade,
+} as const;
 
 /** Ground of the coloured band at the top of every screen; a phone and a browser know it by different names. */
 export const bandGround = {

@@ -161,7 +161,7 @@ const styles = StyleSheet.create({
     borderRadius: 10,
     overflow: 'hidden',
   },
-  newTag: { color: '#a85c12', backgroundColor: colors.accentSoft, fontWeight: '600' },
+  newTag: { color: colors.accentDeep, backgroundColor: colors.accentSoft, fontWeight: '600' },
   hint: {
     flexDirection: 'row',
     gap: 10,

@@ -6,7 +6,7 @@ import { takesDevices, type UserDeviceClassify } from '../../accounts/categories
 import { t } from '../../shell/i18n';
 import { Overlay } from '../../widgets/Overlay';
 import { Text } from '../../widgets/Text';
-import { colors, radius, space } from '../../widgets/theme';
+import { colors, radius, shadeGround, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 
 interface CategoryDialogProps {
@@ -24,7 +24,7 @@ export function CategoryDialog({ visible, categories, onChoice, onClose, childre
   const { height } = useWindowDimensions();
   return (
     <Overlay visible={visible}>
-      <View style={styles.shade}>
+      <View style={shadeGround}>
         <Pressable
           role="button"
           aria-label={t('取消')}
@@ -53,7 +53,6 @@ export function CategoryDialog({ visible, categories, onChoice, onClose, childre
 }
 
 const styles = StyleSheet.create({
-  shade: { flex: 1, backgroundColor: colors.shade, alignItems: 'center', justifyContent: 'center', padding: 24 },
   card: {
     width: '100%',
     maxWidth: 440,

@@ -91,5 +91,5 @@ const styles = StyleSheet.create({
   label: { flex: 1, color: colors.quiet },
   version: { fontVariant: ['tabular-nums'] },
   upgrade: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 14, paddingVertical: 6 },
-  upgradeText: { fontSize: 13, fontWeight: '600', color: '#a85c12' },
+  upgradeText: { fontSize: 13, fontWeight: '600', color: colors.accentDeep },
 });

@@ -15,7 +15,7 @@ import { Field } from '../../widgets/Field';
 import { Overlay } from '../../widgets/Overlay';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius } from '../../widgets/theme';
+import { colors, radius, shadeGround } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { CategoryDialog } from '../kit/CategoryDialog';
 import { DeviceList } from './DeviceList';
@@ -138,7 +138,7 @@ const Note = ({
   onClose: () => void;
 }) => (
   <Overlay visible={visible}>
-    <Pressable onPress={onClose} style={styles.shade} testID="outside">
+    <Pressable onPress={onClose} style={shadeGround} testID="outside">
       <View role="dialog" aria-label={title} style={styles.note}>
         <Text style={styles.noteTitle}>{title}</Text>
         <Text style={styles.noteText}>{text}</Text>
@@ -256,7 +256,7 @@ const styles = StyleSheet.create({
     borderTopWidth: 1,
     borderTopColor: colors.line,
   },
-  barText: { fontSize: 16, fontWeight: '600', color: '#b5610f' },
+  barText: { fontSize: 16, fontWeight: '600', color: colors.accentDeep },
   menuGround: { flex: 1, alignItems: 'flex-end', backgroundColor: 'rgba(0,0,0,0.12)' },
   menu: {
     marginRight: 8,
@@ -267,11 +267,10 @@ const styles = StyleSheet.create({
   },
   menuRow: { height: 48, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16 },
   menuText: { fontSize: 15, color: colors.card },
-  shade: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24, backgroundColor: colors.shade },
   note: { width: '100%', maxWidth: 340, gap: 10, padding: 24, borderRadius: radius.card, backgroundColor: colors.card },
   noteTitle: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
   noteText: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet },
   categoryField: { fontSize: 13 },
   newCategory: { minHeight: 52, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
-  newCategoryText: { fontSize: 16, color: '#b5610f' },
+  newCategoryText: { fontSize: 16, color: colors.accentDeep },
 });

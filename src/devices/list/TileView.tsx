@@ -78,7 +78,7 @@ export const NoTile = () => <View style={styles.noTile} />;
 const tones: Record<Tone, readonly [ground: string, text: string]> = {
   good: [colors.goodSoft, colors.good],
   bad: [colors.badSoft, colors.bad],
-  warm: [colors.accentSoft, '#b5610f'],
+  warm: [colors.accentSoft, colors.accentDeep],
   cool: [colors.coolSoft, colors.cool],
   teal: ['#e2f6f6', '#0a8f8f'],
   violet: ['#efeafc', '#6a4fc0'],
