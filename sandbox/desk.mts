@@ -1,11 +1,11 @@
 /** One freshly seeded desk: broker, back end, virtual devices, phone. A reset puts it away and opens another. */
-import { openBroker } from './broker.mts';
-import { Cloud } from './cloud.mts';
-import { seedDevices } from './devices.mts';
+import { openBroker } from './cloud/broker.mts';
+import { Cloud } from './cloud/cloud.mts';
+import { seedDevices } from './devices/seeds.mts';
 import type { Log } from './log.mts';
-import { LogService } from './logService.mts';
-import { playPhone } from './phone.mts';
-import { seedStore } from './seed.mts';
+import { LogService } from './cloud/logService.mts';
+import { playPhone } from './phone/phone.mts';
+import { seedStore } from './cloud/seed.mts';
 import type { DeviceWorld, VirtualDevice } from './types.mts';
 
 export type Desk = Awaited<ReturnType<typeof openDesk>>;

@@ -12,8 +12,8 @@ import { WebSocketServer } from 'ws';
 import { controls } from './controls.mts';
 import { openDesk, type Desk } from './desk.mts';
 import { Log } from './log.mts';
-import { Requests, type Env } from './requests.mts';
-import { sites } from './sites.mts';
+import { Requests, type Env } from './cloud/requests.mts';
+import { sites } from './sites/sites.mts';
 
 export interface SandboxOptions {
   /** 0 takes any free port. */

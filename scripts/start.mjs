@@ -13,7 +13,7 @@ try {
 async function serve() {
   await import('tsx');
   const { startSandbox } = await import('../sandbox/server.mts');
-  const { MAIN } = await import('../sandbox/seed.mts');
+  const { MAIN } = await import('../sandbox/cloud/seed.mts');
   const port = Number(process.env.PORT ?? 8080);
   const { url } = await startSandbox({
     port,

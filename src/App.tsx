@@ -11,7 +11,7 @@ import { screens } from './screens';
 import { AppStart } from './shell/AppStart';
 import { t } from './shell/i18n';
 import { startReconnectCheck } from './shell/mqtt';
-import { OverlayHost } from './widgets/OverlayHost';
+import { OverlayHost } from './widgets/overlay/OverlayHost';
 import { Text } from './widgets/Text';
 import { colors } from './widgets/theme';
 import { Touch } from './widgets/Touch';

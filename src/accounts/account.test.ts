@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { speak } from '../shell/i18n';
 import { cutAccount, dottedEmailAddress, isAccountValid, subAccountLogin } from './account';
-import { countryName, countryTable, nameOf, searchCountries } from './countries';
+import { countryName, countryTable, nameOf, searchCountries } from './forms/countries';
 
 test('only the first hyphen parts the dial code from the account', () => {
   expect(cutAccount('+1-anne-marie@mail.example')).toEqual({ dialCode: '+1', account: 'anne-marie@mail.example' });

@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { onBackKey } from '../platform/backKey';
-import { screens as known } from '../widgets/overlays';
+import { screens as known } from '../widgets/overlay/overlays';
 import { type HeaderKind, headers } from './headers';
 import { screenOf, type Screens } from './screenOf';
 import { headerOf, isOpenable, type RouteName, routes } from './routes';

@@ -4,7 +4,7 @@ import { observable } from 'mobx';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/rest';
-import { toast, type ToastPlace } from '../widgets/overlays';
+import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import type { RouteName } from './routes';
 
 /** A screen's place in the navigation tree. A test hands in a plain object. */

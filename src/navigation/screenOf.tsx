@@ -3,7 +3,7 @@ import type { NavigationProp, ParamListBase } from '@react-navigation/native';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Owner } from '../widgets/Overlay';
+import { Owner } from '../widgets/overlay/Overlay';
 import { Picture } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
 import { colors } from '../widgets/theme';

@@ -5,7 +5,7 @@ import { asScreen } from '../../navigation/asScreen';
 import { t, type TextKey } from '../../shell/i18n';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
-import { StepTimeline } from '../kit/UpgradeProgress';
+import { StepTimeline } from '../kit/firmware/UpgradeProgress';
 import { FirmwareUpgradeScreen } from './PwmUpgrade';
 import { Hint, NewVersion, UpgradePage, Versions } from './UpgradePage';
 

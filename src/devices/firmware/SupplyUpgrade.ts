@@ -10,8 +10,8 @@ import {
   refreshText,
   stages,
   UpgradeRun,
-} from '../kit/firmware';
-import { numberOf } from '../kit/wire';
+} from '../kit/firmware/firmware';
+import { numberOf } from '../kit/line/wire';
 import { UpgradeScreen } from './UpgradeScreen';
 
 /** How much of the whole is done when a stage begins. */

@@ -1,8 +1,8 @@
 /** The page on which the chip of a power supply gets new firmware. */
 import { asScreen } from '../../navigation/asScreen';
 import { t, type TextKey } from '../../shell/i18n';
-import { stages } from '../kit/firmware';
-import { StepTimeline, UpgradeRing } from '../kit/UpgradeProgress';
+import { stages } from '../kit/firmware/firmware';
+import { StepTimeline, UpgradeRing } from '../kit/firmware/UpgradeProgress';
 import { DianYuanFirmwareUpgradeScreen } from './SupplyUpgrade';
 import { Hint, UpgradePage, Versions } from './UpgradePage';
 

@@ -3,8 +3,8 @@ import { Screen } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t, type TextKey } from '../../shell/i18n';
 import type { Report } from '../../shell/report';
-import { DeviceLink } from '../kit/DeviceLink';
-import { failureText, isUpToDate, type UpgradeRun } from '../kit/firmware';
+import { DeviceLink } from '../kit/line/DeviceLink';
+import { failureText, isUpToDate, type UpgradeRun } from '../kit/firmware/firmware';
 
 /** A version or a name that is not known is "--". */
 export interface UpgradeParams {

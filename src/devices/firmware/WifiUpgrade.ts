@@ -1,8 +1,8 @@
 /** New firmware for a device's Wi-Fi module, followed until the module restarts on it. */
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/report';
-import { hasFailed, percentOf, UpgradeRun, wifiUpgradeLimit, wifiUpgradeText } from '../kit/firmware';
-import { numberOf } from '../kit/wire';
+import { hasFailed, percentOf, UpgradeRun, wifiUpgradeLimit, wifiUpgradeText } from '../kit/firmware/firmware';
+import { numberOf } from '../kit/line/wire';
 import { UpgradeScreen } from './UpgradeScreen';
 
 const [downloading, finished, downloadFailed] = [2, 3, 4];

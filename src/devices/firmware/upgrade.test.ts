@@ -4,7 +4,7 @@ import { alerts, answerAlert } from '../../shell/alerts';
 import { speak } from '../../shell/i18n';
 import { mqttInit } from '../../shell/mqtt';
 import { testBroker, testPlace } from '../../testing/desk';
-import { toasts } from '../../widgets/overlays';
+import { toasts } from '../../widgets/overlay/overlays';
 import { FirmwareUpgradeScreen } from './PwmUpgrade';
 import { DianYuanFirmwareUpgradeScreen } from './SupplyUpgrade';
 import type { UpgradeParams, UpgradeScreen } from './UpgradeScreen';

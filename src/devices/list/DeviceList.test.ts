@@ -17,7 +17,7 @@ import {
   userXuanZhongFenLeiStorageDB,
 } from '../../shell/storage';
 import { testBackEnd, testBroker, testPlace, testSecrets } from '../../testing/desk';
-import { toasts } from '../../widgets/overlays';
+import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceRecord } from '../record';
 import { DeviceList } from './DeviceList';
 import { layRows } from './Grid';

@@ -12,7 +12,7 @@ import { t } from '../../shell/i18n';
 import { type Message, mqttClient, mqttInit } from '../../shell/mqtt';
 import type { Endpoint } from '../../shell/rest';
 import { settings } from '../../shell/settings';
-import { is } from '../kit/readings';
+import { is } from '../kit/readings/readings';
 import { type DeviceRecord, openDevice } from '../record';
 import { checkDeviceError } from './abnormal';
 import { live } from './live';

@@ -9,7 +9,7 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import type { WorkState } from '../kit/workStates';
+import type { WorkState } from '../kit/readings/workStates';
 import type { DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
 import { type Live, live } from './live';

@@ -1,6 +1,6 @@
 /** Which devices count as abnormal for the list's filter, class by class. */
-import { at, is } from '../kit/readings';
-import { numberOf } from '../kit/wire';
+import { at, is } from '../kit/readings/readings';
+import { numberOf } from '../kit/line/wire';
 import { classOf, type DeviceClass, type DeviceRecord } from '../record';
 import type { Live } from './live';
 

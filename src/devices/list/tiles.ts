@@ -16,14 +16,14 @@ import {
   splitNumber,
   textOf,
   xianShiZhi,
-} from '../kit/readings';
-import { numberOf } from '../kit/wire';
+} from '../kit/readings/readings';
+import { numberOf } from '../kit/line/wire';
 import {
   huoQuGongZuoZhuangTaiImg,
   huoQuGongZuoZhuangTaiTuBiao,
   huoQuGongZuoZhuangTaiTuBiaoLaoSheBei,
   type WorkState,
-} from '../kit/workStates';
+} from '../kit/readings/workStates';
 import { classOf, type DeviceClass, type DeviceRecord } from '../record';
 import type { Live } from './live';
 

@@ -1,6 +1,6 @@
 /** Shares a device with one more account. */
 import { joinAccount, numberCode } from '../../accounts/account';
-import { countryName } from '../../accounts/countries';
+import { countryName } from '../../accounts/forms/countries';
 import { Screen, watched } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { emit } from '../../shell/events';

@@ -1,7 +1,7 @@
 /** Draws the form that shares a device. */
 import { StyleSheet, View } from 'react-native';
 
-import { CountryRow } from '../../accounts/CountryRow';
+import { CountryRow } from '../../accounts/forms/CountryRow';
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/Button';

@@ -5,7 +5,7 @@ import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/Button';
 import { Page } from '../../widgets/Page';
-import { CategoryDialog } from '../kit/CategoryDialog';
+import { CategoryDialog } from '../kit/binding/CategoryDialog';
 import { DeviceGroupCards } from './DeviceGroupCards';
 import { ManageDevices } from './ManageDevices';
 import { Question } from './Question';

@@ -1,7 +1,7 @@
 /** Asks before something is taken away: one sentence with the name of the thing set off in it, and one button. */
 import { Pressable, ScrollView, StyleSheet, useWindowDimensions } from 'react-native';
 
-import { CustomModal } from '../../widgets/dialogs';
+import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 

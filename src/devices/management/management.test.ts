@@ -4,7 +4,7 @@ import { alerts } from '../../shell/alerts';
 import { addListener, type EventName } from '../../shell/events';
 import { speak, t } from '../../shell/i18n';
 import { type Asked, testBackEnd, testPlace } from '../../testing/desk';
-import { toasts } from '../../widgets/overlays';
+import { toasts } from '../../widgets/overlay/overlays';
 import { AddCategory } from './AddCategory';
 import { AddShare } from './AddShare';
 import { CategoryList } from './CategoryList';

@@ -1,12 +1,12 @@
 /** A relay controller that reports its whole state as one list, and can tell its owner of changes. */
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
-import { Busy } from '../kit/Busy';
-import { DeviceBinding, Schedules } from '../kit/deviceRest';
-import { UpgradeWait } from '../kit/firmware';
-import { Inching } from '../kit/Inching';
-import { PowerOn } from '../kit/PowerOn';
-import { numberOf, secMs } from '../kit/wire';
+import { Busy } from '../kit/line/Busy';
+import { DeviceBinding, Schedules } from '../kit/binding/deviceRest';
+import { UpgradeWait } from '../kit/firmware/firmware';
+import { Inching } from '../kit/entry/Inching';
+import { PowerOn } from '../kit/entry/PowerOn';
+import { numberOf, secMs } from '../kit/line/wire';
 import type { DeviceParams } from '../record';
 import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
 import { statusListLink } from './statusList';

@@ -2,12 +2,12 @@
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
-import { BusyCover, UpgradeCover } from '../kit/BusyCover';
-import { DeviceCard } from '../kit/DeviceCard';
-import { OfflineView } from '../kit/OfflineView';
-import { PowerOnConfirm } from '../kit/PowerOnConfirm';
-import { RenameDialog } from '../kit/RenameDialog';
-import { SwitchRow } from '../kit/SwitchRow';
+import { BusyCover, UpgradeCover } from '../kit/line/BusyCover';
+import { DeviceCard } from '../kit/page/DeviceCard';
+import { OfflineView } from '../kit/page/OfflineView';
+import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
+import { RenameDialog } from '../kit/binding/RenameDialog';
+import { SwitchRow } from '../kit/page/SwitchRow';
 import { OfflineController } from './OfflineController';
 import { PowerOnChoices } from './PowerOnChoices';
 import { RelayControls } from './RelayControls';

@@ -3,10 +3,10 @@ import { Screen, watched } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
-import { Busy } from '../kit/Busy';
-import { DeviceBinding, Schedules } from '../kit/deviceRest';
-import { UpgradeWait } from '../kit/firmware';
-import { numberOf, secMs, within } from '../kit/wire';
+import { Busy } from '../kit/line/Busy';
+import { DeviceBinding, Schedules } from '../kit/binding/deviceRest';
+import { UpgradeWait } from '../kit/firmware/firmware';
+import { numberOf, secMs, within } from '../kit/line/wire';
 import type { DeviceParams } from '../record';
 import { statusListLink } from './statusList';
 

@@ -7,7 +7,7 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { type PowerOn, powerOnStates } from '../kit/PowerOn';
+import { type PowerOn, powerOnStates } from '../kit/entry/PowerOn';
 
 export const PowerOnChoices = observer(({ powerOn, onHelp }: { powerOn: PowerOn; onHelp?: () => void }) => (
   <View style={styles.all}>

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 
 import { t } from '../../shell/i18n';
 import { Card } from '../../widgets/Page';
-import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/TileGrid';
+import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
 import type { OfflineController } from './OfflineController';
 import { PwmControls } from './PwmControls';
 import { RelayButton } from './RelayButton';

@@ -2,8 +2,8 @@
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../shell/i18n';
-import type { Inching } from '../kit/Inching';
-import { InchingDialog } from '../kit/InchingDialog';
+import type { Inching } from '../kit/entry/Inching';
+import { InchingDialog } from '../kit/entry/InchingDialog';
 
 export const RelayInching = observer(({ inching, onConfirm }: { inching: Inching; onConfirm: () => void }) => {
   const { state } = inching;

@@ -2,13 +2,13 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
-import { Busy } from '../kit/Busy';
-import { DeviceBinding, Schedules } from '../kit/deviceRest';
-import { DeviceLink } from '../kit/DeviceLink';
-import { failureText, wifiUpgradeResult, wifiUpgradeText } from '../kit/firmware';
-import { Inching } from '../kit/Inching';
-import { PowerOn } from '../kit/PowerOn';
-import { numberOf } from '../kit/wire';
+import { Busy } from '../kit/line/Busy';
+import { DeviceBinding, Schedules } from '../kit/binding/deviceRest';
+import { DeviceLink } from '../kit/line/DeviceLink';
+import { failureText, wifiUpgradeResult, wifiUpgradeText } from '../kit/firmware/firmware';
+import { Inching } from '../kit/entry/Inching';
+import { PowerOn } from '../kit/entry/PowerOn';
+import { numberOf } from '../kit/line/wire';
 import type { DeviceParams } from '../record';
 import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
 

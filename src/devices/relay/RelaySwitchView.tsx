@@ -1,14 +1,14 @@
 /** What the relay's page shows. */
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { CustomModal } from '../../widgets/dialogs';
+import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
-import { BusyCover } from '../kit/BusyCover';
-import { DeleteConfirm } from '../kit/DeleteConfirm';
-import { DeviceCard } from '../kit/DeviceCard';
-import { OfflineView } from '../kit/OfflineView';
-import { PowerOnConfirm } from '../kit/PowerOnConfirm';
-import { RenameDialog } from '../kit/RenameDialog';
+import { BusyCover } from '../kit/line/BusyCover';
+import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
+import { DeviceCard } from '../kit/page/DeviceCard';
+import { OfflineView } from '../kit/page/OfflineView';
+import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
+import { RenameDialog } from '../kit/binding/RenameDialog';
 import { PowerOnChoices } from './PowerOnChoices';
 import { RelayControls } from './RelayControls';
 import { RelayInching } from './RelayInching';

@@ -6,7 +6,7 @@ import { emit } from '../../shell/events';
 import { speak } from '../../shell/i18n';
 import { mqttClient } from '../../shell/mqtt';
 import { testBackEnd, testBroker, testPlace } from '../../testing/desk';
-import { toasts } from '../../widgets/overlays';
+import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceParams } from '../record';
 import { OfflineController } from './OfflineController';
 import { PcStick } from './PcStick';

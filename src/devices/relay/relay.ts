@@ -1,8 +1,8 @@
 /** What single relays and offline controllers are told, and say, in the same words. */
 import type { Report } from '../../shell/report';
-import type { Busy } from '../kit/Busy';
-import type { DeviceLink } from '../kit/DeviceLink';
-import { numberOf } from '../kit/wire';
+import type { Busy } from '../kit/line/Busy';
+import type { DeviceLink } from '../kit/line/DeviceLink';
+import { numberOf } from '../kit/line/wire';
 
 export interface RelayScreen {
   readonly mac: string;

@@ -1,9 +1,9 @@
 /** The line to devices that report their whole state as one list: offline controllers and power-on sticks. */
 import type { Screen } from '../../navigation/Screen';
 import type { Report } from '../../shell/report';
-import { DeviceLink } from '../kit/DeviceLink';
-import type { UpgradeWait } from '../kit/firmware';
-import { secMs } from '../kit/wire';
+import { DeviceLink } from '../kit/line/DeviceLink';
+import type { UpgradeWait } from '../kit/firmware/firmware';
+import { secMs } from '../kit/line/wire';
 
 export interface StatusListScreen extends Screen {
   readonly mac: string;

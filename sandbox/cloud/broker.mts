@@ -1,0 +1,56 @@
+/** The MQTT broker, reached over WebSocket. It keeps the newest retained message of each topic. */
+import { createWebSocketStream, type WebSocket } from 'ws';
+import { Aedes } from 'aedes';
+
+import type { Log } from '../log.mts';
+
+export interface Broker {
+  attach(socket: WebSocket): void;
+  /** Drops every client at once. */
+  cut(): void;
+  publish(topic: string, text: string, retain?: boolean): void;
+  close(): Promise<void>;
+}
+
+/** `hear` gets every text that a client publishes, in the order of arrival. */
+export async function openBroker(log: Log, hear: (topic: string, text: string) => void): Promise<Broker> {
+  const broker = await Aedes.createBroker({
+    authorizePublish(client, { topic, payload, qos, retain }, pass) {
+      if (client) {
+        const text = payload.toString();
+        log.add({ kind: 'publish', client: client.id, topic, text, qos, retain });
+        hear(topic, text);
+      }
+      pass();
+    },
+    authorizeSubscribe(client, subscription, pass) {
+      const { topic, qos } = subscription;
+      log.add({ kind: 'subscribe', client: client.id, topic, qos });
+      pass(null, subscription);
+    },
+  });
+  broker.on('client', client => log.add({ kind: 'connect', client: client.id }));
+
+  const sockets = new Set<WebSocket>();
+  const cut = () => sockets.forEach(socket => socket.terminate());
+  return {
+    cut,
+    attach(socket) {
+      sockets.add(socket);
+      socket.on('close', () => sockets.delete(socket));
+      const stream = createWebSocketStream(socket);
+      // The library writes a packet piece by piece; as from any broker, what is ready goes out in one frame.
+      Object.assign(stream, {
+        _writev: (pieces: { chunk: Buffer }[], done: (error?: Error | null) => void) =>
+          socket.send(Buffer.concat(pieces.map(({ chunk }) => chunk)), done),
+      });
+      broker.handle(stream);
+    },
+    publish: (topic, text, retain = false) =>
+      broker.publish({ cmd: 'publish', topic, payload: text, qos: 1, retain, dup: false }, () => {}),
+    async close() {
+      cut();
+      await new Promise<void>(done => broker.close(done));
+    },
+  };
+}

@@ -1,0 +1,164 @@
+/** Endpoints for categories, the devices in them, and their sharing. */
+import type { DeviceRecord } from '../../src/devices/record.ts';
+import { Refusal, type Calls, type OwnCall } from './call.mts';
+import { RECEIVED, type Binding, type Category } from './store.mts';
+
+export const deviceCalls: Calls = {
+  signedIn: {
+    '/api/userDevice/getAllUserDeviceClassify': ({ store, account, done }) =>
+      done(store.categoriesOf(account).map(categoryRecord)),
+
+    '/api/userDevice/getUserDeviceClassifyByClassifyId'({ store, account, query, done }) {
+      const { classifyId } = query('classifyId');
+      const found = store.categoriesOf(account).find(c => c.id === classifyId);
+      return done(found ? categoryRecord(found) : null);
+    },
+
+    /** A category that has gone meanwhile, as that of received devices may, holds nothing. */
+    '/api/userDevice/getDevicesByClassifyId'({ store, account, query, done }) {
+      const { classifyId } = query('classifyId');
+      const category = store.categoriesOf(account).find(c => c.id === classifyId);
+      return done(store.bindings.filter(b => b.category === category).map(deviceRecord));
+    },
+
+    '/api/userDevice/getDeviceShareUsers'(call) {
+      const binding = deviceOf(call, call.given('businessId').businessId);
+      const shares = call.store.bindings.filter(b => b.from === binding);
+      return call.done(shares.map(({ category: { owner } }) => ({ businessId: owner.id, phone: owner.phone })));
+    },
+
+    /** Without a type: the timers, which run once ("0") or weekly ("1"). Without an output: those of all outputs. */
+    '/api/device/getAllDingShi'(call) {
+      const { userDeviceBusinessId } = call.given('userDeviceBusinessId');
+      const { type, fenLu } = call.parameters() as { type?: string; fenLu?: string | number };
+      const types = type ? [type] : ['0', '1'];
+      const found = call.store.timers.filter(
+        t =>
+          t.userDeviceBusinessId === userDeviceBusinessId &&
+          types.includes(t.type) &&
+          (!fenLu || t.fenLu === String(fenLu)),
+      );
+      return call.done(found);
+    },
+  },
+
+  members: {
+    '/api/userDevice/createUserDeviceClassify'({ store, account, given, done }) {
+      const category = store.addCategory(account.parent ?? account, nameOf(given('name').name));
+      if (account.parent) account.granted.add(category);
+      return done({ businessId: category.id }, 'saved');
+    },
+
+    '/api/userDevice/updateUserDeviceClassify'(call) {
+      const { businessId, name } = call.given('businessId', 'name');
+      ownCategory(call, businessId).name = nameOf(name);
+      return call.done(null, 'renamed');
+    },
+
+    /** The devices of a deleted category move to the first one that is left. */
+    '/api/userDevice/deleteUserDeviceClassify'(call) {
+      const { store, account } = call;
+      const category = ownCategory(call, call.given('businessId').businessId);
+      const devices = store.bindings.filter(b => b.category === category);
+      const next = store.categoriesOf(account).find(c => c !== category && c.name !== RECEIVED);
+      if (devices.length && !next) throw new Refusal('lastCategory');
+      for (const device of devices) device.category = next!;
+      store.categories = store.categories.filter(c => c !== category);
+      return call.done(null, 'deleted');
+    },
+
+    '/api/userDevice/batchUpdateSort'({ store, account, parameters, done }) {
+      const order = listOf<{ businessId: string; sort: number }>(parameters());
+      for (const category of store.categoriesOf(account))
+        category.sort = order.find(o => o.businessId === category.id)?.sort ?? category.sort;
+      return done(null, 'saved');
+    },
+
+    '/api/userDevice/updateUserDeviceClassifyId': call => move(call, [call.given('businessId').businessId]),
+    '/api/userDevice/updateUserDeviceClassifyIdBatch': call => move(call, ticked(call)),
+
+    '/api/userDevice/deleteUserDevice': call => release(call, [call.given('businessId').businessId]),
+    '/api/userDevice/deleteUserDeviceBatch': call => release(call, ticked(call)),
+
+    '/api/userDevice/updateUserDeviceName'(call) {
+      const { businessId, nickName } = call.given('businessId', 'nickName');
+      const binding = deviceOf(call, businessId);
+      // A channel of a device has a name of its own.
+      const named = binding.channels?.find(c => c.businessId === businessId) ?? binding;
+      named.nickName = nameOf(nickName);
+      return call.done(null, 'renamed');
+    },
+
+    '/api/userDevice/createDeviceShare'(call) {
+      const { store, publish } = call;
+      const { businessId, shareUserPhone } = call.given('businessId', 'shareUserPhone');
+      const binding = deviceOf(call, businessId);
+      const receiver = store.account(shareUserPhone);
+      if (binding.from) throw new Refusal('notYours');
+      if (!receiver || receiver.parent) throw new Refusal('noAccount');
+      if (receiver === binding.category.owner) throw new Refusal('ownAccount');
+      if (store.bindings.some(b => b.from === binding && b.category.owner === receiver))
+        throw new Refusal('sharedBefore');
+      store.bind(binding.device, store.category(receiver, RECEIVED), binding);
+      publish(`newshare${receiver.phone.split('-')[1]}`, '{}');
+      return call.done(null, 'shared');
+    },
+
+    '/api/userDevice/deleteDeviceShare'(call) {
+      const { businessId, userBusinessId } = call.given('businessId', 'userBusinessId');
+      const binding = deviceOf(call, businessId);
+      const share = call.store.bindings.find(b => b.from === binding && b.category.owner.id === userBusinessId);
+      if (!share) throw new Refusal('noAccount');
+      call.store.release(share);
+      return call.done(null, 'deleted');
+    },
+  },
+};
+
+const categoryRecord = ({ id, name }: Category) => ({ businessId: id, name });
+
+function deviceRecord({ id, device, nickName, channels, from }: Binding): DeviceRecord {
+  const owner = from && { shareUserPhone: from.category.owner.phone };
+  return { ...device.record, businessId: id, nickName, childDevices: channels, share: Boolean(from), ...owner };
+}
+
+function nameOf(name: string) {
+  if (!name.trim()) throw new Refusal('emptyName');
+  return name;
+}
+
+/** A category that may be changed and take devices: any but the one of received devices. */
+function ownCategory({ store, account }: OwnCall, id: string) {
+  const found = store.categoriesOf(account).find(c => c.id === id && c.name !== RECEIVED);
+  if (!found) throw new Refusal('noCategory');
+  return found;
+}
+
+/** The caller's hold on a device, also by the id of one of its channels. */
+function deviceOf({ store, account }: OwnCall, id: string) {
+  const categories = store.categoriesOf(account);
+  const found = store.bindings.find(
+    b => categories.includes(b.category) && (b.id === id || b.channels?.some(c => c.businessId === id)),
+  );
+  if (!found) throw new Refusal('noDevice');
+  return found;
+}
+
+const ticked = (call: OwnCall) =>
+  listOf<string>((call.parameters() as { deviceBusinessIds?: unknown }).deviceBusinessIds);
+
+function listOf<T>(value: unknown) {
+  if (!Array.isArray(value)) throw new Refusal('unreadable');
+  return value as T[];
+}
+
+function move(call: OwnCall, ids: string[]) {
+  const category = ownCategory(call, call.given('userClassifyBusinessId').userClassifyBusinessId);
+  for (const device of ids.map(id => deviceOf(call, id))) device.category = category;
+  return call.done(null, 'moved');
+}
+
+function release(call: OwnCall, ids: string[]) {
+  for (const device of ids.map(id => deviceOf(call, id))) call.store.release(device);
+  return call.done(null, 'deleted');
+}

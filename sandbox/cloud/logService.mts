@@ -1,0 +1,139 @@
+/** The cloud log service: keeps what devices measure and do, and gives it out by the page to those who sign for it. */
+import { createHmac } from 'node:crypto';
+
+import type { Context } from 'hono';
+
+import { settings } from '../../src/shell/settings.ts';
+import type { VirtualDevice } from '../types.mts';
+
+const { products, logService } = settings;
+
+/** Minutes of the past that a fresh desk knows. */
+const HISTORY = 72 * 60;
+/** In the past every device switched each time that so many minutes had gone. */
+const SPELL = 45;
+
+type Fields = Record<string, number>;
+
+/** What a topic of a store holds: the readings that have this field, or an entry for each switching. */
+const topics: Record<string, string | ((count: number) => Fields)> = {
+  'wenshidu/WSD': 'wd',
+  'wenshidu/SD': 'wd',
+  'dianyuan/dianyuan': 'V',
+  'wenshidu/JDQ': count => ({ tp: 1 + (count % 3), cz: count % 2 }),
+  'wenshidu/YLT': count => ({ bt: count % 7 ? count % 2 : 2, rl: SPELL }),
+};
+
+/** Logged in °C, whatever the device shows. */
+const climate = (value: unknown, unit: unknown, relay: unknown): Fields => ({
+  wd: unit === 'F' ? Math.round((Number(value) - 32) / 0.18) / 10 : Number(value),
+  wk: relay ? 1 : 0,
+});
+const thermostat = (param: unknown[]) => [climate(param[3], param[4], param[0])];
+/** Big supplies, known by their product code, report their amperes in coarser steps. */
+const supply = ([volts, amperes, ...more]: unknown[]) => [
+  { V: Number(volts) / 100, A: Number(amperes) / (Number(more[30]) >= 24577 ? 100 : 1000) },
+];
+/** The readings in a report, by the class of the device: one, or one for each channel. */
+const readings: Record<string, (param: unknown[]) => Fields[]> = {
+  [products.thermostatClassId]: thermostat,
+  [products.thermostatV2ClassId]: thermostat,
+  [products.thermostatV2bClassId]: thermostat,
+  [products.multiChannelClassId]: param => param.map(channel => climate(...(channel as [unknown, unknown, unknown]))),
+  [products.powerSupplyClassId]: supply,
+  [products.acPowerMeterClassId]: supply,
+};
+
+/** The methods of reports that hold the whole state; older families name none. */
+const statusReports = new Set(['tm_return', 'pw_return', 'front']);
+
+const thisMinute = () => Math.floor(Date.now() / 60_000);
+
+export class LogService {
+  readonly #opened = thisMinute();
+  /** What each address measured in the minutes since then; the first reading also tells what the past was like. */
+  readonly #measured = new Map<string, Fields[]>();
+
+  constructor(readonly devices: VirtualDevice[]) {
+    for (const device of devices) {
+      const read = readings[device.record.productClassifyBusinessId];
+      if (!read) continue;
+      device.near.add(report => {
+        const { method, param, ERR } = JSON.parse(report) as { method?: string; param: unknown[]; ERR: number };
+        if (method && !statusReports.has(method)) return;
+        for (const [i, fields] of read(param).entries()) {
+          const source = device.record.isHaveChild ? `${device.mac}_${i + 1}` : device.mac;
+          const log = this.#measured.get(source);
+          if (!log) this.#measured.set(source, [fields]);
+          else if (device.online && !ERR) log[thisMinute() - this.#opened] ??= fields;
+        }
+      });
+      device.report();
+    }
+  }
+
+  answer(c: Context) {
+    const refuse = (errorCode: string) => c.json({ errorCode }, 400);
+    // A blank has to come as "%20": a plus sign is one.
+    const query = new URLSearchParams(new URL(c.req.url).search.replaceAll('+', '%2B'));
+    if (!isSigned(c, query)) return refuse('WrongSignature');
+
+    const topic = topics[`${c.req.param('store')}/${query.get('topic')}`];
+    if (!topic) return refuse('UnknownTopic');
+    const search = /^\* and source: ((?:[^ :\\]|\\:)+)(?: and add:(\d+))?$/.exec(query.get('query')!);
+    const numbers = ['from', 'to', 'offset', 'line'].map(name => query.get(name)!);
+    if (!search || !numbers.every(text => /^\d+$/.test(text))) return refuse('WrongQuery');
+
+    const [from, to, offset, line] = numbers.map(Number) as [number, number, number, number];
+    const records = [...this.#records(topic, search[1]!.replaceAll('\\:', ':'), Number(search[2] ?? 0), from, to)];
+    if (query.get('reverse') === 'true') records.reverse();
+    return c.json(records.slice(offset, offset + line));
+  }
+
+  /** Oldest first. Each device, and each address on its bus, has switched at times of its own. */
+  *#records(topic: (typeof topics)[string], source: string, address: number, from: number, to: number) {
+    if (!this.devices.some(({ mac }) => mac === source.split('_')[0])) return;
+    const shift = Number.parseInt(source.slice(15), 16) + address;
+    const log = this.#measured.get(source) ?? [];
+    const measured = typeof topic === 'string' && topic in (log[0] ?? {}) ? log : [];
+    const last = Math.min(Math.floor(to / 60), thisMinute());
+    for (let minute = Math.max(Math.ceil(from / 60), this.#opened - HISTORY); minute <= last; minute++) {
+      const spells = (minute + shift) / SPELL;
+      let fields = measured[minute - this.#opened];
+      if (minute < this.#opened && measured[0]) fields = before(measured[0], spells);
+      if (minute < this.#opened && typeof topic === 'function' && Number.isInteger(spells)) fields = topic(spells);
+      if (!fields) continue;
+      // All fields are kept as texts.
+      const texts = Object.entries(fields).map(([name, value]) => [name, String(value)]);
+      yield { __time__: minute * 60, ...Object.fromEntries(texts) };
+    }
+  }
+}
+
+/** Around the first reading: up while the device worked, down while it rested. */
+const before = (first: Fields, spells: number): Fields =>
+  Object.fromEntries(
+    Object.entries(first).map(([name, value]) => [
+      name,
+      name === 'wk' ? Math.floor(spells) % 2 : Math.round(value * (10 + 0.4 * Math.cos(spells * Math.PI))) / 10,
+    ]),
+  );
+
+const form = { 'x-log-apiversion': '0.6.0', 'x-log-bodyrawsize': '0', 'x-log-signaturemethod': 'hmac-sha1' };
+const type = 'application/x-protobuf';
+
+/** The signature covers the values as they were before they were written into the address. */
+function isSigned({ req }: Context, query: URLSearchParams) {
+  const date = req.header('x-log-date') ?? '';
+  // Browsers let nobody set "Date".
+  if (new Date(date).toUTCString() !== date || (req.header('date') ?? date) !== date) return false;
+  if (Object.entries({ ...form, 'content-type': type }).some(([name, value]) => req.header(name) !== value))
+    return false;
+  const asked = ['from', 'line', 'offset', 'query', 'reverse', 'to', 'topic', 'type'].map(
+    name => `${name}=${query.get(name)}`,
+  );
+  const lines = Object.entries(form).map(pair => pair.join(':'));
+  const text = ['GET', '', type, date, ...lines, `/logstores/${req.param('store')}?${asked.join('&')}`].join('\n');
+  const signature = createHmac('sha1', logService.accessKeySecret).update(text).digest('base64');
+  return req.header('authorization') === `LOG ${logService.accessKeyId}:${signature}`;
+}

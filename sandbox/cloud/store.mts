@@ -1,0 +1,122 @@
+/** What the cloud remembers: accounts, their categories, and which account holds which device. */
+import type { DeviceRecord } from '../../src/devices/record.ts';
+import type { VirtualDevice } from '../types.mts';
+
+export interface Account {
+  id: string;
+  /** Dial code, "-", and the mobile number or e-mail address. */
+  phone: string;
+  password: string;
+  /** The visitor looks around and changes nothing. */
+  visitor?: boolean;
+  /** A cancelled account keeps its number or address occupied. */
+  cancelled?: boolean;
+  /** A sub-account has a name, and manages those categories of its parent that it was granted. */
+  parent?: Account;
+  userName?: string;
+  granted: Set<Category>;
+  /** The user's WeChat ids: one given by the app, one by the maker's service account. */
+  wxOpenId: string | null;
+  gzhOpenId: string | null;
+}
+
+export interface Category {
+  id: string;
+  name: string;
+  owner: Account;
+  sort: number;
+}
+
+/** One account's hold on one device. */
+export interface Binding {
+  id: string;
+  device: VirtualDevice;
+  category: Category;
+  nickName: string;
+  channels?: DeviceRecord[];
+  /** The owner's binding, when the device is only shared with this account. */
+  from?: Binding;
+}
+
+/** A timer, delay or loop, as far as a device's counts show it. */
+export interface TimerRecord {
+  businessId: string;
+  userDeviceBusinessId: string;
+  /** "0" once, "1" weekly, "2" delay, "3" loop. */
+  type: string;
+  /** "0" on, "1" off. */
+  state: string;
+  fenLu: string;
+  [more: string]: unknown;
+}
+
+/** The category that collects what others share; it shows itself only while it holds a device. */
+export const RECEIVED = '接收到的分享设备';
+
+export class Store {
+  accounts: Account[] = [];
+  categories: Category[] = [];
+  bindings: Binding[] = [];
+  timers: TimerRecord[] = [];
+  readonly tokens = new Map<string, Account>();
+  /** The last verification code sent to each number or address. */
+  readonly codes = new Map<string, string>();
+  #ids = 0;
+
+  id(kind: string) {
+    return `${kind}-${++this.#ids}`;
+  }
+
+  addAccount(phone: string, password: string, more?: Pick<Account, 'visitor' | 'parent' | 'userName'>) {
+    const id = this.id('user');
+    const account: Account = { id, phone, password, granted: new Set(), wxOpenId: null, gzhOpenId: null, ...more };
+    this.accounts.push(account);
+    return account;
+  }
+
+  account(phone: string) {
+    return this.accounts.find(a => a.phone === phone && !a.cancelled);
+  }
+
+  /** Ends an account with all that it holds; a sub-account leaves no trace. */
+  cancel(account: Account) {
+    for (const child of this.accounts.filter(a => a.parent === account)) this.cancel(child);
+    account.cancelled = true;
+    if (account.parent) this.accounts = this.accounts.filter(a => a !== account);
+    for (const [token, owner] of this.tokens) if (owner === account) this.tokens.delete(token);
+    for (const binding of this.bindings) if (binding.category.owner === account) this.release(binding);
+    this.categories = this.categories.filter(c => c.owner !== account);
+  }
+
+  addCategory(owner: Account, name: string) {
+    const id = this.id('category');
+    const category = { id, name, owner, sort: this.#ids };
+    this.categories.push(category);
+    return category;
+  }
+
+  /** The owner's category of that name, made when missing. */
+  category(owner: Account, name: string) {
+    return this.categories.find(c => c.owner === owner && c.name === name) ?? this.addCategory(owner, name);
+  }
+
+  categoriesOf(account: Account) {
+    const all = this.categories.filter(c => (account.parent ? account.granted.has(c) : c.owner === account));
+    return all
+      .filter(c => c.name !== RECEIVED || this.bindings.some(b => b.category === c))
+      .toSorted((a, b) => a.sort - b.sort);
+  }
+
+  bind(device: VirtualDevice, category: Category, from?: Binding) {
+    const id = this.id('device');
+    const channels = device.record.childDevices?.map((c, i) => ({ ...c, businessId: `${id}-${i + 1}` }));
+    const binding = { id, device, category, nickName: device.record.nickName, channels, from };
+    this.bindings.push(binding);
+    return binding;
+  }
+
+  /** Ends a hold on a device, and with an owner's hold all that was shared from it. */
+  release(binding: Binding) {
+    this.bindings = this.bindings.filter(b => b !== binding && b.from !== binding);
+  }
+}

@@ -1,0 +1,300 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { settings } from '../../src/shell/settings.ts';
+import { seedDevices } from './seeds.mts';
+import type { VirtualDevice } from '../types.mts';
+
+interface Said {
+  topic: string;
+  text: string;
+  retain?: boolean;
+  at: number;
+}
+type Report = Record<string, never> & { param: unknown[] };
+
+let said: Said[];
+let devices: VirtualDevice[];
+
+const open = (load = 0) => {
+  said = [];
+  devices = seedDevices(
+    {
+      publish: (topic, text, retain) => said.push({ topic, text, retain, at: Date.now() }),
+      after(ms, act) {
+        const timer = setTimeout(act, ms);
+        return () => clearTimeout(timer);
+      },
+      every(ms, act) {
+        const timer = setInterval(act, ms);
+        return () => clearInterval(timer);
+      },
+    },
+    load,
+  );
+  said = [];
+};
+const find = (name: string) => devices.find(d => d.record.nickName === name)!;
+/** What the device reported on a topic, without its address. */
+const reports = ({ mac }: VirtualDevice, word: string) =>
+  said
+    .filter(({ topic }) => topic === (word.startsWith('/') ? mac + word : word + mac))
+    .map(({ text }) => {
+      const { MAC, ...report } = JSON.parse(text) as Report & { MAC: string };
+      expect(MAC).toBe(mac);
+      return report as Report;
+    });
+/** Lets the device hear a text on the topic of that word, and waits for its answer. */
+const tell = (device: VirtualDevice, word: string, text: string) => {
+  device.hear(word + device.mac, text.replaceAll('<mac>', device.mac));
+  vi.advanceTimersByTime(200);
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  open();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('every class and product that the app knows has a device', () => {
+  const records = devices.map(({ record }) => record);
+  const missing = Object.entries(settings.products)
+    .filter(([, id]) => !records.some(r => r.productClassifyBusinessId === id || r.productBusinessId === id))
+    .map(([name]) => name);
+  expect(missing).toEqual([]);
+  expect(new Set(records.map(r => r.macAddress)).size).toBe(records.length);
+});
+
+/** What the app's device list asks of every device, whatever it is. */
+const queries = [
+  ['findisonline', '{}'],
+  ['findnowstatus', '{method: "getStatus", mac: "<mac>", commandContent: "","time":1}'],
+  ['ServerProducerToClient', '{"method":"find"}'],
+  ['APPWT', '{"method":"find","time":1}'],
+  ['PowerRefresh', '{"method":"refresh", "MAC":"<mac>", "time":1}'],
+] as const;
+
+/** Who, where it reports, and a value there. */
+const answers = [
+  ['Living room lamp', 'returnnowstatus', 'switch', 'open'],
+  ['Dust extractor', 'ClientProducerToServer', 'param.0', 1],
+  ['Study PC', 'ClientProducerToServer', 'param.0', 0],
+  ['客厅地暖', 'PROWT', 'param.1', 'A'],
+  ['Garage frost guard', 'PROWT', 'ERR', 5],
+  ['番茄棚', 'PROWT', 'param.15', 2],
+  ['Orchid room', 'PROWT', 'param.0', 2],
+  ['Propagator', 'PROWT', 'param.1', 1],
+  ['备用加热器', 'PROWT', 'param.2', 0],
+  ['鲜切花冷库', 'PROWT', 'param.1', 2],
+  ['育苗棚三路控制器', 'PROWT', 'param.1.8', 2],
+  ['浴室温湿度', '/returnnowstatus', 'params.unit', 'C'],
+  ['钢琴房', 'PROWT', 'param.1', 'C'],
+  ['Bench supply', 'PROWT', 'param.16', 1],
+  ['60V 老化电源', 'PROWT', 'param.34', 1],
+  ['Rack supply 3', 'PROWT', 'param.39', 3],
+  ['电镀电源', 'PowerRead', 'param.15', 1],
+  ['Mains meter', 'PROWT', 'param.8', 1],
+  ['Signal generator', 'PROWT', 'param.1', 1],
+  ['单路信号源', 'PROWT', 'param.1', 0],
+  ['Band saw', 'PROWT', 'param.4', 0],
+  ["Grandma's heating pad", 'PROWT', 'param.20', 3],
+] as const;
+
+test.each(answers)('%s answers the list on "%s" only', (name, word, path, value) => {
+  const device = find(name);
+  for (const [ask, query] of queries) tell(device, ask, query);
+  expect(reports(device, 'returnisonline')).toEqual([{ isOnLine: true, version: expect.stringMatching(/^V1/) }]);
+  expect(reports(device, word)[0]).toHaveProperty(path, value);
+  const others = said.filter(({ topic }) => !topic.includes('returnisonline') && !topic.includes(word));
+  expect(others).toEqual([]);
+});
+
+/** A command, and what the next report holds because of it. */
+const orders = [
+  [
+    'Living room lamp',
+    'ServerProducerToClient',
+    '{"method":"operate","MAC":"<mac>","switch":"close"}',
+    'switch',
+    'close',
+  ],
+  ['Dust extractor', 'ServerProducerToClient', '{"method":"led",param: 1, "time":"1.5"}', 'param.7', 1],
+  ['Study PC', 'ServerProducerToClient', '{"method":"wself","time":1.5,"param":["1","45"]}', 'param.5', 45],
+  ['客厅地暖', 'APPWT', '{"method":"oprate","param":"M","time":1}', 'param.1', 'M'],
+  ['Garage frost guard', 'APPWT', '{"method":"stemp","param":"7.5","time":1}', 'param.6', 7.5],
+  ['番茄棚', 'APPWT', '{"method":"relay","param":"close","time":1}', 'param.0', 0],
+  ['Orchid room', 'APPWT', '{"method":"led","param":1,"time":1}', 'param.21', 1],
+  ['Propagator', 'APPWT', '{"method":"relay","param":1,"time":1}', 'param.0', 1],
+  ['备用加热器', 'APPWT', '{"method":"e_stop","param":1,"time":1}', 'param.2', 1],
+  ['鲜切花冷库', 'APPWT', '{"method":"cy_modify","param":[12,30],"time":1}', 'param.22', 30],
+  ['育苗棚三路控制器', 'APPWT', '{"method":"relay","param":[1,0],"time":1}', 'param.1.2', 0],
+  ['钢琴房', 'APPWT', '{"method":"shumi","param":[60.5,50],"time":1}', 'param.10', 605],
+  ['Bench supply', 'APPWT', '{"method":"ONOFF","param":0,"add":null,"time":1}', 'param.0', 0],
+  ['60V 老化电源', 'APPWT', '{"method":"DEVICE","param":1,"add":null,"time":1}', 'param.34', 0],
+  ['Rack supply 3', 'APPWT', '{"method":"V-SET","param":900,"add":3,"time":1}', 'param.12', 900],
+  ['电镀电源', 'PowerWrite', '{method: "ONOFF", param: 1, "time":1}', 'param.15', 0],
+  ['Mains meter', 'APPWT', '{"method":"relay","param":"close","time":1}', 'param.8', 0],
+  ['Signal generator', 'APPWT', '{"method":"CH2-FREQ","param":[2,125], "time":1}', 'param.14', 125],
+  ['单路信号源', 'APPWT', '{"method":"ONOFF","param":1, "time":1}', 'param.1', 1],
+  ['Band saw', 'APPWT', '{"method":"pwm_sw","param":open,"time":1}', 'param.4', 1],
+  ["Grandma's heating pad", 'APPWT', '{"method":"t_off","param":2,"time":1}', 'param.8', 2],
+  ['Kitchen clock', 'TimeSet', '{"method":"A-BL","param":[1,7,0,8,22,0,1],"time":1}', 'A-BL.1', 7],
+  ['床头天气钟', 'APPWT', '{"method":"city","param":["上海","Shanghai"],"time":1}', 'param.5', 'Shanghai'],
+] as const;
+
+test.each(orders)('%s obeys on %s to %s', (name, word, text, path, value) => {
+  tell(find(name), word, text);
+  expect(said).toHaveLength(1);
+  expect(JSON.parse(said[0]!.text)).toHaveProperty(path, value);
+});
+
+test('a device answers after 50 to 200 ms, takes commands in order, starts afresh, and ignores what it cannot read', () => {
+  const lamp = find('Living room lamp');
+  const words = Array.from({ length: 20 }, (_, i) => (i % 2 ? 'close' : 'open'));
+  for (const word of words) lamp.hear(`ServerProducerToClient${lamp.mac}`, `{"method":"operate","switch":"${word}"}`);
+  vi.advanceTimersByTime(49);
+  expect(said).toEqual([]);
+  vi.advanceTimersByTime(151);
+  expect(reports(lamp, 'returnnowstatus').map(r => r['switch'])).toEqual(words);
+
+  open();
+  tell(find('Living room lamp'), 'findnowstatus', '{}');
+  expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
+
+  said = [];
+  for (const text of ['', '{', '[1]', '{"method":}', '{"method":"constructor"}', '{"method":"operate"} x', 'null'])
+    tell(find('Living room lamp'), 'ServerProducerToClient', text);
+  tell(find('Rack supply 3'), 'APPWT', '{"method":"ONOFF","param":0,"add":4,"time":1}');
+  expect(said).toEqual([]);
+});
+
+test('an inching relay opens again, and a PC takes its time to start and to stop', () => {
+  const lamp = find('卧室调光灯');
+  tell(lamp, 'setselflock', '{"method":"update","MAC":"<mac>","param":["1","125"]}');
+  expect(reports(lamp, 'returnselflock')).toEqual([{ param: [1, 125] }]);
+  tell(lamp, 'ServerProducerToClient', '{"method":"operate","MAC":"<mac>","switch":"open"}');
+  vi.advanceTimersByTime(124_000);
+  expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
+  vi.advanceTimersByTime(1000);
+  expect(reports(lamp, 'returnnowstatus').at(-1)).toEqual({ switch: 'close' });
+
+  const stick = find('Study PC');
+  for (const method of ['poweron', 'softoff', 'forceoff', 'poweron', 'restart']) {
+    tell(stick, 'ServerProducerToClient', `{"method":"${method}","param":""}`);
+    vi.advanceTimersByTime(3000);
+  }
+  expect(reports(stick, 'ClientProducerToServer').map(r => r.param[0])).toEqual([2, 1, 3, 0, 0, 2, 1, 5, 1]);
+});
+
+test('a thermostat drives its reading, and says so every few seconds', () => {
+  const heater = find('Guest room heater');
+  const readings = (relay: string) => {
+    tell(heater, 'APPWT', `{"method":"relay","param":"${relay}","time":1}`);
+    said = [];
+    vi.advanceTimersByTime(60_000);
+    return reports(heater, 'PROWT').map(r => Number(r.param[3]));
+  };
+  const [warmer, colder] = [readings('open'), readings('close')];
+  expect(warmer).toEqual(warmer.toSorted((a, b) => a - b));
+  expect(colder).toEqual(colder.toSorted((a, b) => b - a));
+  expect(warmer.at(-1)! - warmer[0]!).toBeGreaterThan(1);
+  expect(warmer.length).toBeLessThanOrEqual(20);
+});
+
+test('a device that leaves the broker is silent there, and reports when it is back', () => {
+  const lamp = find('Living room lamp');
+  lamp.online = false;
+  tell(lamp, 'findnowstatus', '{}');
+  expect(said).toMatchObject([{ topic: `returnisonline${lamp.mac}`, retain: true }]);
+  expect(reports(lamp, 'returnisonline')).toMatchObject([{ isOnLine: false }]);
+  lamp.online = true;
+  vi.advanceTimersByTime(200);
+  expect(reports(lamp, 'returnisonline').at(-1)).toMatchObject({ isOnLine: true });
+  expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
+});
+
+/** The command that upgrades a device's chip to version 1.2.0. */
+const chipUpgrade = (model: number) =>
+  `{"method":"download","MAC":"<mac>","codeurl":"${settings.backEnd}/firmware/KP-${model}.bin","param":[${model},120]}`;
+const moduleUpgrade = (method: string, { record }: VirtualDevice) =>
+  `{"method":"${method}","MAC":"<mac>","codeurl":"${record.guJianDownLoadUrl}"}`;
+const stages = (device: VirtualDevice) => [...new Set(reports(device, 'ClientProducerToServer').map(r => r['code']))];
+
+test('upgrades take their time and end in the new version', () => {
+  const lamp = find('Living room lamp');
+  tell(lamp, 'ServerProducerToClient', moduleUpgrade('update', lamp));
+  vi.advanceTimersByTime(6500);
+  expect(reports(lamp, 'ClientProducerToServer')[4]).toEqual({ method: 'update', code: 2, percent: 4, err: 0 });
+  expect(stages(lamp)).toEqual([2, 3]);
+  expect(reports(lamp, 'returnupdate')).toEqual([{ update: 2 }]);
+  expect(lamp.online).toBe(false);
+  vi.advanceTimersByTime(3000);
+  expect(reports(lamp, 'returnisonline').at(-1)).toEqual({ isOnLine: true, version: lamp.record.guJianBanBen });
+
+  const extractor = find('Dust extractor');
+  tell(extractor, 'ServerProducerToClient', moduleUpgrade('upload', extractor));
+  vi.advanceTimersByTime(6500);
+  expect(reports(extractor, 'ClientProducerToServer')).toEqual([
+    { method: 'upload', param: 2 },
+    { param: [1, 2, 1, 0, 5, 0, 0, 0] },
+  ]);
+
+  for (const [name, model, place, word, codes] of [
+    ['Bench supply', 12010, 33, 'PROWT', [0, 1, 2, 3, 4, 5, 10]],
+    ['Battery charger', 12010, 33, 'PowerRead', [1, 2, 3, 4, 5, 6, 7]],
+    ['Garage frost guard', 1101, 21, 'PROWT', [1, 2, 3, 4, 5, 6, 7]],
+  ] as const) {
+    const device = find(name);
+    tell(device, 'ServerProducerToClient', chipUpgrade(model));
+    vi.advanceTimersByTime(10_000);
+    expect(stages(device)).toEqual(codes);
+    expect(reports(device, word).at(-1)!.param[place]).toBe(120);
+  }
+});
+
+test('an upgrade fails once where it is told to, fails for a wrong address, and can fall silent', () => {
+  const supply = find('Bench supply');
+  const last = () => reports(supply, 'ClientProducerToServer').at(-1);
+  const upgrade = (text: string) => {
+    said = [];
+    tell(supply, 'ServerProducerToClient', text);
+    vi.advanceTimersByTime(12_000);
+  };
+  supply.fail = { stage: 4, err: 9 };
+  upgrade(chipUpgrade(12010));
+  expect(last()).toMatchObject({ method: 'iap', code: 4, err: 9 });
+  supply.fail = { stage: 2, err: 5 };
+  upgrade(moduleUpgrade('update', supply));
+  expect(last()).toMatchObject({ method: 'update', code: 2, err: 5 });
+  expect(reports(supply, 'returnupdate')).toEqual([{ update: 5 }]);
+  upgrade('{"method":"update","MAC":"<mac>","codeurl":"undefined"}');
+  expect(reports(supply, 'ClientProducerToServer')).toEqual([{ method: 'update', code: 4, percent: 0, err: 0 }]);
+  expect(supply.online).toBe(true);
+
+  supply.silent = true;
+  upgrade(chipUpgrade(12010));
+  expect(reports(supply, 'ClientProducerToServer')).toEqual([]);
+  supply.silent = false;
+  upgrade(chipUpgrade(12010));
+  expect(last()).toMatchObject({ code: 10, err: 0 });
+});
+
+test('the relays for load report once a second each, evenly', () => {
+  open(500);
+  const [first, second] = devices.filter(d => d.category === 'Load') as [VirtualDevice, VirtualDevice];
+  second.online = false;
+  said = [];
+  const started = Date.now();
+  vi.advanceTimersByTime(10_000);
+  const switches = said.filter(({ topic }) => topic.startsWith('returnnowstatus'));
+  expect(switches.length).toBe(4990);
+  const quarters = [0, 1, 2, 3].map(
+    q => switches.filter(({ at }) => Math.floor(((at - started) % 1000) / 250) === q).length,
+  );
+  expect(Math.max(...quarters) - Math.min(...quarters)).toBeLessThan(200);
+  expect(reports(first, 'returnnowstatus').map(r => r['switch'])).toEqual(
+    Array.from({ length: 10 }, (_, i) => (i % 2 ? 'close' : 'open')),
+  );
+});

@@ -1,0 +1,159 @@
+/** The modules on the desk: who they are, where the main account keeps them, and how each starts. */
+import { settings, type ProductSetting } from '../../src/shell/settings.ts';
+import { climateArray, climateRecord } from './climate.mts';
+import { coldStore, controller, multiChannel } from './controllers.mts';
+import { Device, type Family } from './device.mts';
+import { motor, pwmGenerator } from './generators.mts';
+import { heatingPad, timeClock, weatherClock } from './household.mts';
+import { offlineController, pcStick, relay, restless } from './relays.mts';
+import { acMeter, classicSupply, powerSupply } from './supplies.mts';
+import { heatCoolThermostat, thermostat } from './thermostats.mts';
+import { RECEIVED } from '../cloud/store.mts';
+import type { SeedDevices, VirtualDevice } from '../types.mts';
+
+/** What the back end sells: the role in plain words, the route of its screen, its class and its product. */
+const products = {
+  relay: ['relay', 'SheBeiCaoZuo', 'relaySwitchClassId'],
+  pwmRelay: ['relay with PWM', 'SheBeiCaoZuo', 'relaySwitchClassId', 'pwmRelayProductId'],
+  offlineController: ['offline controller', 'SheBeiCaoZuoLiXianKongZhiQi', 'relaySwitchClassId'],
+  pwmController: ['PWM controller', 'SheBeiCaoZuoLiXianKongZhiQi', 'relaySwitchClassId', 'pwmRelayProductId'],
+  pcStick: ['PC power-on stick', 'SheBeiCaoZuoKaiJiBangScreen', 'relaySwitchClassId', 'powerPictureProductId'],
+  motor: ['motor controller', 'SheBeiCaoZuoDianji', 'motorControllerClassId'],
+  climate: ['climate controller', 'SheBeiCaoZuoWenShiDu01', 'thSensorClassId'],
+  pianoClimate: ['piano climate controller', 'SheBeiCaoZuoWenShiDu02', 'thSensorClassId', 'sensorArrayProductId'],
+  thermostat: ['thermostat', 'SheBeiCaoZuoWenDu02Screen', 'thermostatClassId'],
+  modeThermostat: ['mode thermostat', 'SheBeiCaoZuoWenDu02Screen', 'thermostatClassId', 'thermostatModeProductId'],
+  heatCool: ['heat and cool thermostat', 'SheBeiCaoZuoWenDu03Screen', 'thermostatClassId', 'thermostatAutoProductId'],
+  level: ['level controller', 'SheBeiCaoZuoYeWeiDingZhiScreen', 'thermostatClassId', 'humidityProductId'],
+  busThermostat: ['thermostat, second generation', 'SheBeiCaoZuoWenDu01Screen', 'thermostatV2ClassId'],
+  controller: ['smart thermostat', 'SheBeiCaoZuoWenDuZDLK8Screen', 'thermostatV2ClassId', 'thermostatPoffProductId'],
+  controllerB: ['smart thermostat, further class', 'SheBeiCaoZuoWenDuZDLK8Screen', 'thermostatV2bClassId'],
+  coldStore: ['cold store', 'SheBeiCaoZuoIndexLengKuScreen', 'thermostatV2ClassId', 'thermostatPlainProductId'],
+  multiChannel: ['multi-channel controller', 'SheBeiCaoZuoIndexDuoLuScreen', 'multiChannelClassId'],
+  classicSupply: ['power supply', 'SheBeiCaoZuoIndexDianYuanScreen', 'powerSupplyClassId'],
+  supply: ['power supply, second generation', 'SheBeiCaoZuoIndexDianYuan02Screen', 'powerSupplyClassId'],
+  acMeter: ['AC power meter', 'SheBeiCaoZuoIndexJiaoLiuDianYuanScreen', 'acPowerMeterClassId'],
+  timeClock: ['time clock', 'SheBeiCaoZuoShouShiScreen', 'timeClockClassId'],
+  pwm: ['PWM generator, two channels', 'SheBeiCaoZuoIndexIndexShuangLuPWMDScreen', 'pwmGeneratorClassId'],
+  pwmSingle: ['PWM generator, one channel', 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen', 'pwmGeneratorBClassId'],
+  weatherClock: ['weather clock', 'SheBeiCaoZuoIndexWeatherScreen', 'weatherClockClassId'],
+  heatingPad: ['heating pad', 'SheBeiCaoZuoIndexDianReTanScreen', 'heatingPadClassId'],
+} satisfies Record<string, [role: string, route: string, kind: ProductSetting, product?: ProductSetting]>;
+
+interface More {
+  online?: false;
+  /** Firmware of the module, where it is not the usual one. */
+  version?: string;
+  deviceAddress?: number;
+  /** Names of the channels. */
+  channels?: string[];
+}
+
+const NEWEST = 'V1.3.5';
+
+/** The number is the end of the MAC: 0x0e is A4:C1:38:00:00:0E. Those from 0xf000 on are in the phone's Bluetooth range. */
+type Seed = [number: number, nickName: string, product: keyof typeof products, family: Family, more?: More];
+const desk: Record<string, Seed[]> = {
+  Home: [
+    [0x01, 'Living room lamp', 'relay', relay({ on: true })],
+    [0x02, '卧室调光灯', 'pwmRelay', relay({ pwm: true })],
+    [0x03, 'Hallway light', 'relay', relay(), { online: false }],
+    [0x04, 'Study PC', 'pcStick', pcStick()],
+    [0x05, '客厅地暖', 'modeThermostat', thermostat()],
+    [
+      0x06,
+      'Guest room heater',
+      'modeThermostat',
+      thermostat({ state: { 1: 'M', 3: 66.2, 4: 'F', 6: 72, 11: 140, 13: 36 } }),
+    ],
+    [0x07, 'Garage frost guard', 'busThermostat', thermostat({ bus: true, err: 5, state: { 3: 6.8, 6: 5 } })],
+    [0x08, '浴室温湿度', 'climate', climateRecord()],
+    [0x09, '钢琴房', 'pianoClimate', climateArray()],
+    [0x0a, "Grandma's heating pad", 'heatingPad', heatingPad({ fault: 3 })],
+    [0x0b, 'Kitchen clock', 'timeClock', timeClock(), { version: NEWEST }],
+    [0x0c, '床头天气钟', 'weatherClock', weatherClock()],
+  ],
+  Workshop: [
+    [0x0d, '空压机', 'relay', relay({ retained: true })],
+    [0x0e, 'Dust extractor', 'offlineController', offlineController({ on: true }), { version: NEWEST }],
+    [0x0f, '工作台灯带', 'pwmController', offlineController({ pwm: true })],
+    [0x10, 'Band saw', 'motor', motor()],
+    [0xf13f, 'Bench supply', 'supply', powerSupply()],
+    [0xf242, '60V 老化电源', 'supply', powerSupply({ state: { 12: 4800, 13: 500, 32: 24577, 34: 1 } })],
+    [0x13, 'Rack supply 3', 'supply', powerSupply({ address: 3, state: { 12: 500 } }), { deviceAddress: 3 }],
+    [0x14, '电镀电源', 'classicSupply', classicSupply({ state: { 15: 1, 16: 0 } })],
+    [0x15, 'Battery charger', 'classicSupply', classicSupply({ err: 5 })],
+    [0x16, 'Mains meter', 'acMeter', acMeter()],
+    [0x17, 'Signal generator', 'pwm', pwmGenerator('dual')],
+    [0x18, '单路信号源', 'pwmSingle', pwmGenerator('single')],
+    [0x19, 'Paint booth heater', 'thermostat', thermostat(), { online: false, version: 'V1.0.7' }],
+  ],
+  Greenhouse: [
+    [
+      0x1a,
+      '育苗棚三路控制器',
+      'multiChannel',
+      multiChannel({ 6: 22, 7: 25 }, { 0: 1, 1: 1, 3: 31.5, 11: 1, 12: 30 }, { 3: 58.4, 4: '%', 6: 60, 7: 70 }),
+      { channels: ['Seed bed', '顶棚', 'Mist'] },
+    ],
+    [0x1b, 'Orchid room', 'heatCool', heatCoolThermostat({ state: { 3: 24.8, 6: 22 } })],
+    [0x1c, '番茄棚', 'thermostat', thermostat({ state: { 0: 1, 1: 'M', 3: 36.6, 6: 28, 10: 1, 11: 35 } })],
+    [0x1d, 'Propagator', 'controller', controller({ state: { 1: 1 } })],
+    [0x1e, '备用加热器', 'controller', controller({ state: { 2: 0 } })],
+    [0x1f, 'Cactus house', 'controllerB', controller({ state: { 3: 17.2, 6: 18 } })],
+    [0x20, 'Rain tank', 'level', thermostat({ state: { 3: 64, 4: '%', 6: 80, 7: 5, 11: 95, 13: 10 } })],
+    [0x21, '鲜切花冷库', 'coldStore', coldStore()],
+    [0x22, 'Roof vent', 'motor', motor(), { online: false }],
+    [0x23, 'Pump supply', 'classicSupply', classicSupply({ err: 5, state: { 12: 2400 } })],
+  ],
+  [RECEIVED]: [
+    [0x24, 'Summer house pump', 'relay', relay()],
+    [0x25, '妈妈的电热毯', 'heatingPad', heatingPad()],
+  ],
+};
+
+/** The same numbers at every start, so that what happened can be made to happen again. */
+function dice(seed: number) {
+  return () => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return seed / 2_147_483_647;
+  };
+}
+
+export const seedDevices: SeedDevices = (world, load) => {
+  const random = dice(1);
+  const made: VirtualDevice[] = [];
+
+  const make = (category: string, [number, nickName, name, family, more = {}]: Seed) => {
+    const [role, controllerURL, kind, product] = products[name] as [string, string, ProductSetting, ProductSetting?];
+    const digits = number.toString(16).toUpperCase().padStart(6, '0');
+    const macAddress = `A4:C1:38:${digits.match(/../g)!.join(':')}`;
+    const ids = {
+      productClassifyBusinessId: settings.products[kind],
+      productBusinessId: settings.products[product!] ?? `9a0d0c70-0000-4000-9000-${settings.products[kind].slice(-12)}`,
+    };
+    const channels = more.channels?.map((channel, i) => ({
+      ...ids,
+      businessId: '',
+      macAddress: `${macAddress}_${i + 1}`,
+      nickName: channel,
+      controllerURL: 'SheBeiCaoZuoWenDuZDLK8Screen',
+    }));
+    const record = {
+      ...ids,
+      macAddress,
+      nickName,
+      controllerURL,
+      guJianBanBen: NEWEST,
+      guJianDownLoadUrl: `${settings.backEnd}/firmware/module-${NEWEST}.bin`,
+      ...(more.deviceAddress && { deviceAddress: more.deviceAddress }),
+      ...(channels && { isHaveChild: 1, childDevices: channels }),
+    };
+    made.push(new Device(world, random, { role, category, record }, family, more));
+  };
+
+  for (const [category, seeds] of Object.entries(desk)) for (const seed of seeds) make(category, seed);
+  const family = restless(load, world);
+  for (let i = 1; i <= load; i++) make('Load', [0x100000 + i, `Relay ${i}`, 'relay', family]);
+  return made;
+};

@@ -1,0 +1,183 @@
+/** The phone that a browser does not have: radios, permissions, other apps and ads, played for every tab that asks. */
+import { setTimeout as wait } from 'node:timers/promises';
+
+import type { WebSocket } from 'ws';
+
+import type { PermissionAnswer, PermissionName } from '../../src/platform/phoneWire.ts';
+import { playBluetooth, type Radio } from './bluetooth.mts';
+import { playLan, type LanDevice } from './lan.mts';
+import { inRange } from './surroundings.mts';
+import type { Answers, Surface, Tell } from './types.mts';
+
+interface PhoneState {
+  /** The Wi-Fi network that the phone is on; null: none, and no local network either. */
+  ssid: string | null;
+  band: '2.4' | '5';
+  /** What the user answers when the app asks. */
+  permissions: Record<PermissionName, PermissionAnswer>;
+  /**
+   * Names of the Bluetooth modules in range. Every device of the account has one: "velmorax-" and the last byte of its
+   * address, in lower case.
+   */
+  scan: string[];
+  /** True while another app is in front. */
+  background: boolean;
+  bluetooth: Radio;
+  /** The devices on the local network; there is none until some are put here. */
+  lan: { address: string; devices: LanDevice[] };
+  /** Schemes of links that the phone can open. */
+  links: string[];
+  /**
+   * What the user's consent yields as `code`. `registering` and `authorising` hold the words with which WeChat fails
+   * there; "" fails without a word, null does not fail.
+   */
+  wechat: { installed: boolean; code: string; registering: string | null; authorising: string | null };
+  /** Whether the ad network's module is there. */
+  ads: boolean;
+}
+
+type Part<T> = T extends unknown[] ? T : T extends object ? Partial<T> : T;
+
+/** What `POST /sandbox/phone` takes: all that is to change. Lists are replaced whole. */
+export type PhoneControl = { [K in keyof PhoneState]?: Part<PhoneState[K]> } & {
+  /** Cuts the Bluetooth link to the module of this name; true: every link. */
+  drop?: string | true;
+};
+
+const switchedOn = (): PhoneState => ({
+  ssid: 'Home',
+  band: '2.4',
+  permissions: {
+    bluetooth: 'granted',
+    location: 'granted',
+    camera: 'granted',
+    photos: 'granted',
+    nearbyWifi: 'granted',
+  },
+  scan: inRange,
+  background: false,
+  bluetooth: { state: 'PoweredOn', connect: 'works', recv: 1 },
+  lan: { address: '10.0.0.7', devices: [] },
+  links: ['http', 'https', 'tel', 'mailto', 'app-settings', 'weixin'],
+  wechat: { installed: true, code: 'sandbox-code', registering: null, authorising: null },
+  ads: false,
+});
+
+const fail = (words: string | null) => {
+  if (words !== null) throw new Error(words);
+};
+
+export function playPhone(desk: Surface) {
+  const state = switchedOn();
+  const bluetooth = playBluetooth(desk, state);
+  const lan = playLan(desk, state);
+  const tabs = new Map<WebSocket, Tell>();
+  const tellAll: Tell = (event, data) => tabs.forEach(tell => tell(event, data));
+
+  const go = (background: boolean) => {
+    if (state.background !== background) tellAll('app.state', background ? 'background' : 'active');
+    state.background = background;
+  };
+  let home: string | null | undefined;
+
+  const wifi: Answers<'wifi'> = {
+    'wifi.current': () => ({ ssid: state.ssid, band: state.ssid === null ? null : state.band }),
+    'wifi.join': async ({ ssid }) => {
+      await wait(300);
+      home ??= state.ssid;
+      state.ssid = ssid;
+      return null;
+    },
+    'wifi.leave': () => {
+      if (home !== undefined) state.ssid = home;
+      home = undefined;
+      return null;
+    },
+  };
+  const permissions: Answers<'permission'> = {
+    'permission.ask': ({ names }) => names.map(name => state.permissions[name]),
+  };
+  const links: Answers<'link'> = {
+    'link.open': ({ url }) => {
+      if (!state.links.includes(url.split(':')[0]!.toLowerCase()))
+        throw new Error(`Nothing on this phone opens ${url}`);
+      desk.log({ kind: 'link', url });
+      return null;
+    },
+  };
+  const wechat: Answers<'wechat'> = {
+    'wechat.register': () => {
+      fail(state.wechat.registering);
+      return null;
+    },
+    'wechat.isInstalled': () => state.wechat.installed,
+    'wechat.authorise': async () => {
+      go(true);
+      await wait(600);
+      go(false);
+      fail(state.wechat.authorising);
+      return state.wechat.code;
+    },
+  };
+  /** Tells of an ad when it has been on the screen for so long. */
+  const show = async (ms: number, event: string) => {
+    if (!state.ads) throw new Error('The ad module is missing');
+    await wait(300);
+    setTimeout(() => tellAll('ads.event', { name: event, data: null }), ms).unref();
+    return true;
+  };
+  const ads: Answers<'ads'> = {
+    'ads.isAvailable': () => state.ads,
+    'ads.init': () => state.ads,
+    'ads.splash': () => show(2000, 'onSplashDismiss'),
+    'ads.reward': () => show(3000, 'onRewardVerify'),
+  };
+
+  return {
+    attach(socket: WebSocket) {
+      const send = (message: object) => socket.send(JSON.stringify(message));
+      const tell: Tell = (event, data) => send({ event, data });
+      const [radio, net] = [bluetooth.open(tell), lan.open(tell)];
+      const answers = { ...radio.answers, ...net.answers, ...wifi, ...permissions, ...links, ...wechat, ...ads };
+      tabs.set(socket, tell);
+
+      const answer = async (text: string) => {
+        const { id, call, args } = JSON.parse(text) as { id: number; call: string; args: never };
+        try {
+          if (!Object.hasOwn(answers, call)) throw new Error(`The phone does not know "${call}"`);
+          send({ id, result: await answers[call as keyof typeof answers](args) });
+        } catch (error) {
+          send({ id, error: (error as Error).message });
+        }
+      };
+      socket.on('message', data => void answer((data as Buffer).toString()).catch(console.error));
+      socket.on('close', () => {
+        tabs.delete(socket);
+        radio.close();
+        net.close();
+      });
+    },
+
+    control(patch: object) {
+      const { drop, background, ...rest } = patch as PhoneControl;
+      for (const [name, value] of Object.entries(rest)) {
+        if (!Object.hasOwn(state, name)) throw new Error(`The phone has no "${name}"`);
+        const old = state[name as keyof PhoneState];
+        const parts = value instanceof Object && !Array.isArray(value) && !Array.isArray(old);
+        Object.assign(state, { [name]: parts ? { ...(old as object), ...value } : value });
+      }
+      if (rest.lan) lan.place();
+      if (rest.bluetooth?.state) {
+        tellAll('ble.state', rest.bluetooth.state);
+        if (rest.bluetooth.state !== 'PoweredOn') bluetooth.lose(true, 'Bluetooth was switched off');
+      }
+      if (drop) bluetooth.lose(drop, 'The link was lost');
+      if (background !== undefined) go(background);
+    },
+
+    /** The tabs are cut off; they find another phone when they ask again. */
+    stop() {
+      for (const socket of tabs.keys()) socket.terminate();
+    },
+  };
+}

@@ -1,0 +1,198 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { WebSocket, WebSocketServer } from 'ws';
+
+import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneWire.ts';
+import { settings } from '../../src/shell/settings.ts';
+import { seedDevices } from '../devices/seeds.mts';
+import { playPhone, type PhoneControl } from './phone.mts';
+import type { VirtualDevice } from '../types.mts';
+
+const PORT = 18250;
+const uuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
+const base64 = (text: string, form: BufferEncoding = 'utf8') => Buffer.from(text, form).toString('base64');
+const text = (value: string) => Buffer.from(value, 'base64').toString();
+
+let log: object[];
+let published: Record<string, unknown>;
+let devices: VirtualDevice[];
+let phone: ReturnType<typeof playPhone>;
+let server: WebSocketServer;
+let app: Awaited<ReturnType<typeof openTab>>;
+const control = (patch: PhoneControl) => phone.control(patch);
+
+/** A tab that asks as the app does. */
+async function openTab() {
+  const socket = new WebSocket(`ws://127.0.0.1:${PORT}`);
+  const answers = new Map<number, { done(result: never): void; fail(error: Error): void }>();
+  const told: [string, unknown][] = [];
+  const waiting = new Set<() => void>();
+  socket.on('message', data => {
+    const { id, result, error, event, data: about } = JSON.parse((data as Buffer).toString());
+    if (event) {
+      told.push([event, about]);
+      waiting.forEach(look => look());
+    } else if (error === undefined) answers.get(id)!.done(result as never);
+    else answers.get(id)!.fail(new Error(error));
+  });
+  await new Promise(open => socket.once('open', open));
+  let count = 0;
+  return {
+    close: () => socket.close(),
+    ask: <C extends keyof PhoneCalls>(call: C, args: PhoneCalls[C][0]) =>
+      new Promise<PhoneCalls[C][1]>((done, fail) => {
+        answers.set(++count, { done, fail });
+        socket.send(JSON.stringify({ id: count, call, args }));
+      }),
+    /** The first event of this name that suits and was not taken yet. */
+    next: <E extends keyof PhoneEvents>(name: E, suits: (data: PhoneEvents[E]) => boolean = () => true) =>
+      new Promise<PhoneEvents[E]>(done => {
+        const look = () => {
+          const at = told.findIndex(([event, data]) => event === name && suits(data as PhoneEvents[E]));
+          if (at < 0) return;
+          waiting.delete(look);
+          done(told.splice(at, 1)[0]![1] as PhoneEvents[E]);
+        };
+        waiting.add(look);
+        look();
+      }),
+  };
+}
+
+beforeEach(async () => {
+  log = [];
+  published = {};
+  const timer = (started: NodeJS.Timeout) => () => clearTimeout(started.unref());
+  devices = seedDevices(
+    {
+      publish: (topic, message) => (published[topic] = JSON.parse(message)),
+      after: (ms, act) => timer(setTimeout(act, ms)),
+      every: (ms, act) => timer(setInterval(act, ms)),
+    },
+    0,
+  );
+  phone = playPhone({ log: entry => log.push(entry), devices });
+  server = new WebSocketServer({ port: PORT, host: '127.0.0.1' });
+  server.on('connection', socket => phone.attach(socket));
+  app = await openTab();
+});
+afterEach(async () => {
+  phone.stop();
+  await new Promise(done => server.close(done));
+});
+
+/** Finds a module by its name and opens its service, as every screen does. */
+async function link(name: string, service: string, notifies: string) {
+  await app.ask('ble.scan', {});
+  const { id } = await app.next('ble.seen', module => module.name === name);
+  await app.ask('ble.stopScan', {});
+  await app.ask('ble.connect', { id, mtu: 512 });
+  await app.ask('ble.discover', { id });
+  const at = { id, service: uuid(service) };
+  await app.ask('ble.notify', { ...at, characteristic: uuid(notifies), on: true });
+  return at;
+}
+
+test('a power supply is found, obeys also without the broker, and gets lost', async () => {
+  const device = devices.find(({ mac }) => mac.endsWith(':3F'))!;
+  device.online = false;
+  const supply = { ...(await link('velmorax-3f', 'a8f0', 'a8f3')), characteristic: uuid('a8f1') };
+  const off = '{"method":"ONOFF","param":0,"add":null,"time":2}';
+  await app.ask('ble.write', { ...supply, value: base64(off), response: true });
+  const report = JSON.parse(text((await app.next('ble.value')).value));
+  expect(report).toMatchObject({ method: 'pw_return', MAC: device.mac, ERR: 0 });
+  expect([report.param[0], report.param[16]]).toEqual([0, 0]);
+  const hex = Buffer.from(off).toString('hex');
+  expect(log.at(-1)).toEqual({ kind: 'bluetooth', device: 'velmorax-3f', op: 'write', characteristic: 'a8f1', hex });
+  expect(published[`PROWT${device.mac}`]).toBeUndefined();
+
+  control({ drop: 'velmorax-3f' });
+  expect(await app.next('ble.disconnected')).toEqual({ id: supply.id, error: 'The link was lost' });
+  await expect(app.ask('ble.write', { ...supply, value: '', response: true })).rejects.toThrow('not connected');
+});
+
+test.each([1, 0] as const)('a new module tells its product and answers a Wi-Fi network with %i', async recv => {
+  control({ bluetooth: { recv } });
+  const module = { ...(await link('velmorax-5c', 'a7f0', 'a7f3')), characteristic: uuid('a7f1'), response: true };
+  const say = async (message: string) => {
+    await app.ask('ble.write', { ...module, value: base64(message) });
+    return JSON.parse(text((await app.next('ble.value')).value));
+  };
+  const product = await say('{"method":"prdt","type":"get","time":1}');
+  expect(product).toEqual({ method: 'prdt', MAC: expect.stringMatching(/:5C$/), model: [expect.any(String)] });
+  expect(await say('{"method":"wificfg","param":{"ssid":"x"},"time":1}')).toEqual({ method: 'wificfg', recv });
+});
+
+test('speakers take frames and JSON', async () => {
+  const frames = { ...(await link('Velmorax-App-08', 'ae00', 'ae04')), characteristic: uuid('ae10'), response: true };
+  await app.ask('ble.write', { ...frames, value: base64('7e051e00a1', 'hex') });
+  // "V121", with its sum behind.
+  expect(await app.next('ble.value')).toMatchObject({ value: base64('7e091e56313231018f', 'hex') });
+
+  const json = { ...(await link('Velmorax-App-26', 'a7f0', 'a7f3')), characteristic: uuid('a7f1'), response: true };
+  await app.ask('ble.write', { ...json, value: base64('{"method":"setVolume","id":1,"param":{"value":7}}') });
+  expect(JSON.parse(text((await app.next('ble.value')).value)).param).toEqual({ volume: 7 });
+});
+
+test('connecting that hangs ends with its time-out or when it is called off', async () => {
+  control({ bluetooth: { connect: 'hangs' } });
+  await app.ask('ble.scan', {});
+  const { id } = await app.next('ble.seen');
+  await expect(app.ask('ble.connect', { id, timeout: 50 })).rejects.toThrow('timed out');
+  const hanging = app.ask('ble.connect', { id });
+  await Promise.all([expect(hanging).rejects.toThrow('called off'), app.ask('ble.disconnect', { id })]);
+});
+
+test('a radio that is off, or not permitted, cuts links and finds nothing', async () => {
+  const { id } = await link('velmorax-42', 'a8f0', 'a8f3');
+  control({ bluetooth: { state: 'PoweredOff' } });
+  expect(await app.next('ble.state')).toBe('PoweredOff');
+  expect((await app.next('ble.disconnected')).id).toBe(id);
+  await expect(app.ask('ble.scan', {})).rejects.toThrow('PoweredOff');
+  control({ bluetooth: { state: 'PoweredOn' }, permissions: { bluetooth: 'never_ask_again' } });
+  await expect(app.ask('ble.scan', {})).rejects.toThrow('not permitted');
+  expect(await app.ask('permission.ask', { names: ['location', 'bluetooth'] })).toEqual(['granted', 'never_ask_again']);
+});
+
+test('a device on the local network tells its place and answers who calls it there', async () => {
+  const [thermostat, supply] = ['客厅地暖', 'Bench supply'].map(name => devices.find(d => d.record.nickName === name)!);
+  const place = { mac: thermostat!.mac, ip: '10:0:0:50', port: 5000 };
+  control({
+    lan: { devices: [place, { mac: supply!.mac, ip: '10.0.0.51', port: 5000, from: '10.0.0.99', text: '?' }] },
+  });
+  thermostat!.hear(`findport${place.mac}`, `{method:"find",mac:"${place.mac}",commandContent:""}`);
+  await expect.poll(() => published[`returnport${place.mac}`]).toMatchObject({ IP: '10:0:0:50', PORT: 5000 });
+
+  const other = await openTab();
+  await other.ask('lan.open', { port: 50001 });
+  await expect(app.ask('lan.open', { port: 50001 })).rejects.toThrow('in use');
+  const { socket } = await app.ask('lan.open', { port: 50002 });
+  const call = { socket, port: 5000, value: base64(settings.udpHandshake, 'hex') };
+  await app.ask('lan.send', { ...call, host: '10.0.0.50' });
+  expect(log).toEqual([{ kind: 'datagram', to: '10.0.0.50:5000', hex: settings.udpHandshake }]);
+  const datagram = await app.next('lan.datagram');
+  expect(datagram).toMatchObject({ socket, host: '10.0.0.50', port: 5000 });
+  expect(JSON.parse(text(datagram.value))).toMatchObject({ MAC: place.mac, param: expect.any(Array) });
+
+  await app.ask('lan.send', { ...call, host: '10.0.0.51', value: base64('{"method":"AutoRsp","param":1}') });
+  expect(await app.next('lan.datagram', ({ host }) => host === '10.0.0.99')).toMatchObject({ value: base64('?') });
+});
+
+test('ads, WeChat, links and the background', async () => {
+  await expect(app.ask('ads.reward', { codeId: '1', userId: '', extra: '' })).rejects.toThrow('missing');
+  control({ ads: true });
+  expect(await app.ask('ads.reward', { codeId: '1', userId: '', extra: '' })).toBe(true);
+
+  // The user is in WeChat meanwhile.
+  const consent = { scope: 'snsapi_userinfo', state: 'test' };
+  expect(await app.ask('wechat.authorise', consent)).toBe('sandbox-code');
+  expect([await app.next('app.state'), await app.next('app.state')]).toEqual(['background', 'active']);
+  control({ wechat: { authorising: '' } });
+  await expect(app.ask('wechat.authorise', consent)).rejects.toThrow(/^$/);
+
+  await app.ask('link.open', { url: 'weixin://' });
+  expect(log.at(-1)).toEqual({ kind: 'link', url: 'weixin://' });
+  await expect(app.ask('link.open', { url: 'market://details?id=x' })).rejects.toThrow('market://details');
+  expect(() => phone.control({ sssid: null })).toThrow('sssid');
+  expect(await app.next('ads.event')).toMatchObject({ name: 'onRewardVerify' });
+});

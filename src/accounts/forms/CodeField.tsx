@@ -1,0 +1,50 @@
+/** The row of a card in which a verification code is typed, with the button that has one sent. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet } from 'react-native';
+
+import { t } from '../../shell/i18n';
+import { Field, type FieldProps } from '../../widgets/Field';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import type { VerificationCode } from './VerificationCode';
+
+interface CodeFieldProps extends Omit<FieldProps, 'label'> {
+  code: VerificationCode;
+  onSend: () => void;
+}
+
+export const CodeField = ({ code, onSend, ...rest }: CodeFieldProps) => (
+  <Field
+    inCard
+    last
+    label={t('S0000017')}
+    keyboardType="number-pad"
+    autoComplete="one-time-code"
+    maxLength={6}
+    behind={<CodeButton code={code} onPress={onSend} />}
+    // Its hint is longer than a code.
+    style={rest.value ? null : styles.hint}
+    {...rest}
+  />
+);
+
+/** Counts the seconds until it may be used again. */
+const CodeButton = observer(({ code, onPress }: { code: VerificationCode; onPress: () => void }) => {
+  const { sendMsg, time } = code.state;
+  return (
+    <Touch onPress={() => sendMsg || onPress()} style={styles.button} testID="code-button">
+      <Text numberOfLines={2} style={[styles.text, sendMsg && styles.counting]}>
+        {sendMsg ? `${time}s${t('ZHUCE重新发送')}` : t('S0000032').trim()}
+      </Text>
+    </Touch>
+  );
+});
+
+const styles = StyleSheet.create({
+  hint: { fontSize: 13 },
+  // As wide as its longest text, so that nothing moves while it counts.
+  button: { width: 104, minHeight: 44, justifyContent: 'center', alignItems: 'flex-end' },
+  text: { color: colors.accent, fontSize: 13, lineHeight: 17, fontWeight: '600', textAlign: 'right' },
+  counting: { color: colors.quiet, fontWeight: '400' },
+});

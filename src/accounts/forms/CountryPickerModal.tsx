@@ -1,0 +1,102 @@
+/** The full-screen list of countries and regions, from which a form takes its dial code. */
+import { memo, startTransition, useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { t } from '../../shell/i18n';
+import { Field } from '../../widgets/Field';
+import { Overlay } from '../../widgets/overlay/Overlay';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, space } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { type Country, nameOf, searchCountries } from './countries';
+
+export interface CountryPickerProps {
+  modalShow: boolean;
+  /** Gets "+86" and the name in the current language. */
+  onSelect: (dialCode: string, name: string) => void;
+  /** Whenever the picker closes, after a choice too. The owner then clears its flag. */
+  onClose: () => void;
+}
+
+export const CountryPickerModal = ({ modalShow, onSelect, onClose }: CountryPickerProps) => (
+  <Overlay visible={modalShow} onBack={onClose}>
+    <CountryList
+      onClose={onClose}
+      onChoice={country => {
+        onSelect(`+${country.code}`, nameOf(country));
+        onClose();
+      }}
+    />
+  </Overlay>
+);
+
+/** As many as any phone shows at once; the others follow when the list stands. */
+const firstRows = 24;
+
+/** Made anew at each opening, so that it always begins with all countries. */
+function CountryList({ onClose, onChoice }: { onClose: () => void; onChoice: (country: Country) => void }) {
+  const { top, bottom } = useSafeAreaInsets();
+  const [search, setSearch] = useState('');
+  const [limit, setLimit] = useState(firstRows);
+  useEffect(() => startTransition(() => setLimit(Infinity)), []);
+  return (
+    <View role="dialog" aria-label={t('ZHUCE选择国家或地区')} style={[styles.page, { paddingTop: top }]}>
+      <View style={styles.header}>
+        <Touch label={t('返回')} onPress={onClose} style={styles.back}>
+          <Picture name="back" size={32} />
+        </Touch>
+        <Text role="heading" style={styles.title}>
+          {t('ZHUCE选择国家或地区')}
+        </Text>
+      </View>
+      <View style={styles.search}>
+        <Field
+          bare
+          label={t('ZHUCE搜索国家或地区')}
+          placeholder={t('ZHUCE搜索国家或地区')}
+          value={search}
+          onChangeText={setSearch}
+          picture="search"
+          // The search minds capitals, and every name begins with one.
+          autoCapitalize="words"
+          returnKeyType="search"
+        />
+      </View>
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={{ paddingBottom: bottom + space }}>
+        {searchCountries(search)
+          .slice(0, limit)
+          .map(country => (
+            <CountryLine key={country.en} country={country} onPress={onChoice} />
+          ))}
+      </ScrollView>
+    </View>
+  );
+}
+
+const CountryLine = memo(({ country, onPress }: { country: Country; onPress: (country: Country) => void }) => (
+  <Touch onPress={() => onPress(country)} style={styles.line}>
+    <Text style={styles.name}>{nameOf(country)}</Text>
+    <Text style={styles.code}>+{country.code}</Text>
+  </Touch>
+));
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.card },
+  header: { height: 56, flexDirection: 'row', alignItems: 'center' },
+  back: { width: 52, height: 56, alignItems: 'center', justifyContent: 'center' },
+  title: { flex: 1, fontSize: 18, fontWeight: '600' },
+  search: { paddingHorizontal: space, paddingBottom: 8 },
+  line: {
+    minHeight: 52,
+    marginHorizontal: space,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.line,
+  },
+  name: { flex: 1, fontSize: 16 },
+  code: { fontSize: 15, color: colors.quiet },
+});

@@ -1,0 +1,41 @@
+/** The row of a form that shows its country and dial code, with the picker that changes them. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet } from 'react-native';
+
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { CountryPickerModal } from './CountryPickerModal';
+
+/** What the owner's state holds for it. */
+export interface ChosenCountry {
+  /** The dial code with its plus sign. */
+  textQuHaoInputValue: string;
+  textQuHaoInputName: string;
+  /** The picker is open. */
+  modalShow: boolean;
+}
+
+export const CountryRow = observer(({ state, last }: { state: ChosenCountry; last?: boolean }) => (
+  <>
+    <Touch onPress={() => (state.modalShow = true)} style={[styles.row, !last && styles.line]} testID="country">
+      <Picture name="globe" size={20} color={colors.quiet} />
+      <Text style={styles.name}>{`${state.textQuHaoInputName}（${state.textQuHaoInputValue}）`}</Text>
+      <Picture name="down" size={20} color={colors.faint} />
+    </Touch>
+    <CountryPickerModal
+      modalShow={state.modalShow}
+      onSelect={(textQuHaoInputValue, textQuHaoInputName) =>
+        Object.assign(state, { textQuHaoInputValue, textQuHaoInputName })
+      }
+      onClose={() => (state.modalShow = false)}
+    />
+  </>
+));
+
+const styles = StyleSheet.create({
+  row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 10 },
+  line: { borderBottomWidth: 1, borderBottomColor: colors.line },
+  name: { flex: 1, fontSize: 16 },
+});

@@ -1,0 +1,47 @@
+/** One verification code: the request that has it sent, and the time until it may be asked for again. */
+import { type Screen, watched } from '../../navigation/Screen';
+import { globals } from '../../shell/globals';
+import type { Endpoint } from '../../shell/rest';
+import { endpoints } from '../endpoints';
+
+/** The user is told that a code was sent this long after the answer. */
+export const codeDelay = 3000;
+
+export class VerificationCode {
+  readonly state = watched({
+    /** A countdown runs, or a request that will start one: the button does nothing. */
+    sendMsg: false,
+    /** Seconds left. */
+    time: 60,
+  });
+  private stop: (() => void) | undefined;
+
+  /** The screen has a waiting dialog. */
+  constructor(private readonly screen: Screen & { state: { waitModalShow: boolean } }) {}
+
+  /** Locks the button at once; the seconds begin to count after the delay. */
+  startCountdown(delay = 0) {
+    this.stop?.();
+    Object.assign(this.state, { sendMsg: true, time: 60 });
+    const tick = () => {
+      if (this.state.time < 1) this.state.sendMsg = false;
+      else {
+        this.state.time--;
+        this.stop = this.screen.later(1000, tick);
+      }
+    };
+    this.stop = this.screen.later(delay + 1000, tick);
+  }
+
+  /** Has a code sent. True once the user has been told of it; a refusal is shown, and a missing answer is not. */
+  async send(dialCode: string, phone: string, endpoint: Endpoint = endpoints.sendMsgCode): Promise<boolean> {
+    this.screen.state.waitModalShow = true;
+    const answer = await this.screen.ask(endpoint, { lang: globals.curHouDuanYuYan, dianHuaQuHao: dialCode, phone });
+    const sent = answer?.success === true;
+    if (sent) await new Promise<void>(resolve => this.screen.later(codeDelay, resolve));
+    this.screen.state.waitModalShow = false;
+    if (sent) this.screen.toast(answer.successMsg?.[0]);
+    else if (answer) this.screen.refused(endpoint, answer);
+    return sent;
+  }
+}

@@ -1,0 +1,77 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { alerts, answerAlert } from '../../shell/alerts';
+import { testBackEnd, testPlace, testSecrets } from '../../testing/desk';
+import { CancelAccount } from './CancelAccount';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  testSecrets();
+});
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+async function open(answers = {}) {
+  const backEnd = testBackEnd({ '/api/user/getCurUserInfo': { result: { phone: '+1-a-b@c.d' } }, ...answers });
+  const place = testPlace<Record<string, unknown>>();
+  const screen = new CancelAccount(place);
+  screen.begin();
+  await settle();
+  backEnd.asked.length = 0;
+  return { screen, place, ...backEnd };
+}
+/** Answers the alert that is up with the button at a place, and gives what it said. */
+async function answer(place: number) {
+  const { message, buttons } = alerts[0]!;
+  answerAlert(buttons[place]!);
+  await settle();
+  return message;
+}
+
+test('an account ends only when it was typed, agreed to and confirmed twice', async () => {
+  const { screen, place, asked } = await open({ '/api/user/cancelUser': {}, '/api/user/logout': { success: false } });
+  screen.state.agree = true;
+  screen.state.zhanghao = 'a-b@c.d ';
+  screen.zhuxiao();
+  expect(await answer(0)).toBe('账号输入错误');
+  screen.state.agree = false;
+  screen.state.zhanghao = 'a-b@c.d';
+  screen.zhuxiao();
+  expect(await answer(0)).toBe('请阅读并同意以上内容');
+  screen.state.agree = true;
+  for (const no of [0, 1]) {
+    screen.zhuxiao();
+    if (no) await answer(0);
+    await answer(1);
+    expect([asked.length, alerts.length]).toEqual([0, 0]);
+  }
+  screen.zhuxiao();
+  await answer(0);
+  await answer(0);
+  expect(asked.map(({ path, field, text }) => [path, field, text])).toEqual([
+    ['/api/user/cancelUser', 'param', '{}'],
+    ['/api/user/logout', 'param', '{}'],
+  ]);
+  expect(place.opened).toEqual([['SignedOut', undefined]]);
+});
+
+test('a refused end is told, one without an answer is not, and nobody is signed out', async () => {
+  const { screen, place, answers } = await open({ '/api/user/cancelUser': { success: false } });
+  await screen.reqShanChu();
+  expect(await answer(0)).toBe('操作失败');
+  delete answers['/api/user/cancelUser'];
+  await screen.reqShanChu();
+  expect([alerts.length, place.opened]).toEqual([0, []]);
+});
+
+test('the code button is locked for 64 seconds, also when the wrong account keeps the code back', async () => {
+  const { screen, asked } = await open({ '/api/code/sendMsgCode': {} });
+  screen.getSmsCode();
+  expect([await answer(0), asked.length]).toEqual(['账号输入错误', 0]);
+  await vi.advanceTimersByTimeAsync(63_999);
+  expect(screen.code.state).toEqual({ sendMsg: true, time: 0 });
+  await vi.advanceTimersByTimeAsync(1);
+  expect(screen.code.state.sendMsg).toBe(false);
+  screen.state.zhanghao = 'a-b@c.d';
+  screen.getSmsCode();
+  expect(asked[0]?.text).toBe('{dianHuaQuHao:"+1",phone:"a-b@c.d"}');
+});

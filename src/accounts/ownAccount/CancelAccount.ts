@@ -1,0 +1,63 @@
+/** The end of an account: the user types it, agrees and confirms twice. */
+import { Screen, watched } from '../../navigation/Screen';
+import { alert } from '../../shell/alerts';
+import { t, type TextKey } from '../../shell/i18n';
+import { cutAccount, type CurUserInfo, numberCode } from '../account';
+import { endpoints } from '../endpoints';
+import { shortLogout } from '../session';
+import { codeDelay, VerificationCode } from '../forms/VerificationCode';
+
+export class CancelAccount extends Screen {
+  readonly state = watched({
+    /** The account as the user types it, to be compared with the signed-in one. */
+    zhanghao: '',
+    phone: '',
+    /** Dial code of the signed-in account. */
+    textQuHaoInputValue: numberCode,
+    /** Goes nowhere: the back end takes a cancellation without it. */
+    msgCode: '',
+    agree: false,
+    waitModalShow: false,
+  });
+  readonly code = new VerificationCode(this);
+
+  protected override open() {
+    void this.dangQianYongHuXinXi();
+  }
+
+  async dangQianYongHuXinXi() {
+    const user = (await this.call<CurUserInfo>(endpoints.getCurUserInfo))?.result;
+    if (!user) return;
+    const { dialCode, account } = cutAccount(user.phone);
+    this.state.textQuHaoInputValue = dialCode;
+    this.state.phone = account;
+  }
+
+  /** Locks its button also when the account is wrong. */
+  getSmsCode() {
+    const { zhanghao, phone, textQuHaoInputValue } = this.state;
+    this.code.startCountdown(codeDelay);
+    // The same words in both languages.
+    if (zhanghao !== phone) alert('', '账号输入错误');
+    else void this.code.send(textQuHaoInputValue, zhanghao.trim());
+  }
+
+  zhuxiao() {
+    const { zhanghao, phone, agree } = this.state;
+    if (zhanghao !== phone) alert('', t('ZHUXIAO账号输入错误'));
+    else if (!agree) alert('', t('ZHUXIAO请阅读'));
+    else confirm('WODE确定要完全删除账号', () => confirm('ZHUXIAO确认删除', () => void this.reqShanChu()));
+  }
+
+  async reqShanChu() {
+    const answer = await this.ask(endpoints.cancelUser);
+    if (answer?.success) await shortLogout(this);
+    else if (answer) alert('', t('SC1000351'));
+  }
+}
+
+const confirm = (question: TextKey, onPress: () => void) =>
+  alert(t('DIANYUAN提示'), t(question), [
+    { text: t('DIANYUAN确定'), onPress, tone: 'danger' },
+    { text: t('DIANYUAN取消'), tone: 'quiet' },
+  ]);

@@ -1,0 +1,66 @@
+/** Draws the page for the end of an account. */
+import { StyleSheet } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Button } from '../../widgets/Button';
+import { WaitModal } from '../../widgets/overlay/dialogs';
+import { Card, Page } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { numberCode } from '../account';
+import { AccountField } from '../forms/AccountField';
+import { CancelAccount } from './CancelAccount';
+import { CodeField } from '../forms/CodeField';
+import { useFieldOrder } from '../forms/fieldOrder';
+import { PageHead } from '../PageHead';
+
+const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
+  const { state } = screen;
+  const order = useFieldOrder(1, () => screen.zhuxiao());
+  return (
+    <Page fixed={<Button tone="danger" text={t('SC1000114')} onPress={() => screen.zhuxiao()} testID="confirm" />}>
+      <PageHead danger picture="accountRemove" title={t('ZHUXIAO标题')} />
+      <Card style={styles.warning}>
+        <Text style={styles.content}>{t('ZHUXIAO内容')}</Text>
+        <Text style={styles.note}>{t('ZHUXIAO注')}</Text>
+      </Card>
+      <Touch role="checkbox" on={state.agree} onPress={() => (state.agree = !state.agree)} style={styles.agree}>
+        <Picture name={state.agree ? 'checked' : 'unchecked'} color={state.agree ? colors.accent : colors.faint} />
+        <Text style={styles.agreeText}>{t('ZHUXIAO已阅读')}</Text>
+      </Touch>
+      <Card>
+        <AccountField
+          isNumber={state.textQuHaoInputValue === numberCode}
+          label={t('ZHUXIAO注销账号')}
+          // The hint is longer than an account.
+          style={state.zhanghao ? null : styles.hint}
+          value={state.zhanghao}
+          onChangeText={typed => (state.zhanghao = typed)}
+          {...order(0)}
+        />
+        <CodeField
+          code={screen.code}
+          onSend={() => screen.getSmsCode()}
+          value={state.msgCode}
+          onChangeText={typed => (state.msgCode = typed)}
+          {...order(1)}
+        />
+      </Card>
+      <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
+    </Page>
+  );
+};
+
+export default asScreen(CancelAccount, CancelAccountView);
+
+const styles = StyleSheet.create({
+  hint: { fontSize: 13 },
+  warning: { paddingVertical: 16, gap: 12 },
+  content: { lineHeight: 23 },
+  note: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  agree: { minHeight: 44, marginVertical: -8, flexDirection: 'row', alignItems: 'center', gap: 10 },
+  agreeText: { flex: 1 },
+});

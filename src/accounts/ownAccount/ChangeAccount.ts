@@ -1,0 +1,135 @@
+/** The move of an account to another number or address: each side proves itself with a code. */
+import { Screen, watched } from '../../navigation/Screen';
+import type { LoginRecord } from '../../shell/AppStart';
+import { globals } from '../../shell/globals';
+import { t } from '../../shell/i18n';
+import { forGood, storage } from '../../shell/storage';
+import { cutAccount, type CurUserInfo, isAccountValid, joinAccount, numberCode } from '../account';
+import { endpoints } from '../endpoints';
+import { VerificationCode } from '../forms/VerificationCode';
+
+export type Side = 'old' | 'new';
+
+/** What differs between the two kinds of account. */
+export const kinds = {
+  phone: {
+    heading: 'WODE更换手机号',
+    newTitle: 'WODE新手机号',
+    enterNew: 'WODE请输入新手机号',
+    malformed: 'WODE手机号格式不正确',
+    endpoint: endpoints.changePhone,
+  },
+  mailbox: {
+    heading: 'WODE更换邮箱',
+    newTitle: 'WODE新邮箱',
+    enterNew: 'WODE请输入新邮箱',
+    malformed: 'WODE邮箱格式不正确',
+    endpoint: endpoints.changeMailbox,
+  },
+} as const;
+
+const sent = (typed: string) => typed.trim().replaceAll('"', '');
+
+export class ChangeAccount extends Screen {
+  readonly state = watched({
+    /** The current account's dial code, which the new one keeps. */
+    curQuHao: numberCode,
+    curAccount: '',
+    oldMsgCode: '',
+    newAccount: '',
+    newMsgCode: '',
+    /** A request is under way. */
+    waitModalShow: false,
+  });
+  readonly codes: Record<Side, VerificationCode> = { old: new VerificationCode(this), new: new VerificationCode(this) };
+
+  get type(): keyof typeof kinds {
+    return this.state.curQuHao === numberCode ? 'phone' : 'mailbox';
+  }
+
+  protected override open() {
+    if (globals.curUserPhone) this.setCurAccount(globals.curUserPhone);
+    else void this.getCurUserInfo();
+  }
+
+  setCurAccount(stored: string) {
+    const { dialCode, account } = cutAccount(stored);
+    this.state.curQuHao = dialCode;
+    this.state.curAccount = account;
+  }
+
+  async getCurUserInfo() {
+    const endpoint = endpoints.getCurUserInfoForChange;
+    const answer = await this.ask<CurUserInfo>(endpoint, { lang: globals.curHouDuanYuYan });
+    if (answer?.success && answer.result?.phone) this.setCurAccount(answer.result.phone);
+    else if (answer) this.refused(endpoint, answer);
+  }
+
+  /** The current account is taken as it is; a new one must look like an account. */
+  async sendMsgCode(side: Side) {
+    const code = this.codes[side];
+    const { curQuHao, curAccount, newAccount } = this.state;
+    if (code.state.sendMsg) return;
+    const fault = side === 'old' ? this.currentFault() : this.newFault();
+    if (fault) return this.toast(t(fault));
+    code.state.sendMsg = true;
+    const account = sent(side === 'old' ? curAccount : newAccount);
+    if (await code.send(curQuHao, account, endpoints.sendMsgCodeForChange)) code.startCountdown();
+    else code.state.sendMsg = false;
+  }
+
+  private currentFault() {
+    return this.state.curAccount ? undefined : 'WODE账号信息获取失败';
+  }
+
+  private newFault() {
+    const { curQuHao, newAccount } = this.state;
+    if (!newAccount) return kinds[this.type].enterNew;
+    return isAccountValid(curQuHao, newAccount) ? undefined : kinds[this.type].malformed;
+  }
+
+  private fault() {
+    const { curAccount, oldMsgCode, newAccount, newMsgCode } = this.state;
+    return (
+      this.currentFault() ??
+      (oldMsgCode ? undefined : 'S0000017') ??
+      this.newFault() ??
+      (newMsgCode ? undefined : 'S0000017') ??
+      (newAccount.trim() === curAccount ? 'WODE新账号不能与当前账号相同' : undefined)
+    );
+  }
+
+  async submit() {
+    const { state, type } = this;
+    if (state.waitModalShow) return;
+    const fault = this.fault();
+    if (fault) return this.toast(t(fault));
+    const { endpoint } = kinds[type];
+    const account = state.newAccount.trim();
+    state.waitModalShow = true;
+    const answer = await this.ask(endpoint, {
+      lang: globals.curHouDuanYuYan,
+      type,
+      oldDianHuaQuHao: state.curQuHao,
+      oldPhone: sent(state.curAccount),
+      oldMsgCode: state.oldMsgCode.trim(),
+      newDianHuaQuHao: state.curQuHao,
+      newMsgCode: state.newMsgCode.trim(),
+      [type === 'phone' ? 'newPhone' : 'mailbox']: sent(account),
+    });
+    state.waitModalShow = false;
+    if (!answer) return;
+    if (!answer.success) return this.refused(endpoint, answer);
+    this.toast(answer.successMsg?.[0]);
+    if (type === 'phone') void this.saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
+    this.later(1200, () => this.place.close());
+  }
+
+  /** Only a number is kept: with a new address the app goes on under the old one until the next sign-in. */
+  async saveNewPhone(phone: string) {
+    globals.curUserPhone = phone;
+    const record = await storage.load<LoginRecord>({ key: 'submitLogin' }).catch(() => undefined);
+    if (record)
+      await storage.save({ key: 'submitLogin', data: { ...record, phone }, expires: forGood }).catch(() => undefined);
+  }
+}

@@ -1,0 +1,80 @@
+/** Draws the page for a new number or address: two sides, each with its code. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { StyleSheet } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Button } from '../../widgets/Button';
+import { WaitModal } from '../../widgets/overlay/dialogs';
+import type { FieldProps } from '../../widgets/Field';
+import { Card, Page } from '../../widgets/Page';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { AccountField } from '../forms/AccountField';
+import { ChangeAccount, kinds, type Side } from './ChangeAccount';
+import { CodeField } from '../forms/CodeField';
+import { useFieldOrder } from '../forms/fieldOrder';
+import { PageHead } from '../PageHead';
+
+const ChangeAccountView = ({ screen }: { screen: ChangeAccount }) => {
+  const { state, type } = screen;
+  const { heading, newTitle, enterNew } = kinds[type];
+  const order = useFieldOrder(2, () => void screen.submit());
+  const isNumber = type === 'phone';
+  return (
+    <Page fixed={<Button text={t('WODE提交')} onPress={() => void screen.submit()} testID="submit" />}>
+      <PageHead picture={isNumber ? 'phone' : 'email'} title={t(heading)} />
+      <AccountSide screen={screen} side="old" title={t('WODE当前绑定账号')} order={order(0)}>
+        <AccountField
+          isNumber={isNumber}
+          editable={false}
+          label={t('WODE当前绑定账号')}
+          value={state.curAccount || '--'}
+        />
+      </AccountSide>
+      <AccountSide screen={screen} side="new" title={t(newTitle)} order={order(2)}>
+        <AccountField
+          isNumber={isNumber}
+          label={t(enterNew)}
+          value={state.newAccount}
+          onChangeText={typed => (state.newAccount = typed)}
+          {...order(1)}
+        />
+      </AccountSide>
+      <Text style={styles.note}>{t('WODE更换账号说明')}</Text>
+      <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
+    </Page>
+  );
+};
+
+interface AccountSideProps {
+  screen: ChangeAccount;
+  side: Side;
+  title: string;
+  order: Partial<FieldProps>;
+  children: ReactNode;
+}
+
+/** An account, and the code that was sent to it. */
+const AccountSide = observer(({ screen, side, title, order, children }: AccountSideProps) => {
+  const field = `${side}MsgCode` as const;
+  return (
+    <Card title={title}>
+      {children}
+      <CodeField
+        code={screen.codes[side]}
+        onSend={() => void screen.sendMsgCode(side)}
+        value={screen.state[field]}
+        onChangeText={typed => (screen.state[field] = typed)}
+        {...order}
+      />
+    </Card>
+  );
+});
+
+export default asScreen(ChangeAccount, ChangeAccountView);
+
+const styles = StyleSheet.create({
+  note: { fontSize: 13, lineHeight: 20, color: colors.quiet, marginHorizontal: 4 },
+});

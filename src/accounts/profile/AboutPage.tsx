@@ -1,0 +1,74 @@
+/** Who the maker is, with the ways to the legal documents. */
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import type { RouteProps } from '../../navigation/screenOf';
+import { t, type TextKey } from '../../shell/i18n';
+import { settings } from '../../shell/settings';
+import { Card } from '../../widgets/Page';
+import { Text } from '../../widgets/Text';
+import { colors, space } from '../../widgets/theme';
+import { TextLink } from '../forms/TextLink';
+
+/** The same in both languages. */
+const ownership = '© Velmorax 维墨电子 版权所有';
+
+export default function AboutPage({ navigation }: RouteProps) {
+  const { bottom } = useSafeAreaInsets();
+  const link = (text: TextKey, page: 'WoDeYongHuXieYiScreen' | 'WoDeYinSiZhengCeScreen') => (
+    <TextLink text={`《${t(text)}》`} onPress={() => navigation.navigate(page)} style={styles.accent} />
+  );
+  return (
+    <ScrollView style={styles.page} contentContainerStyle={[styles.content, { paddingBottom: bottom }]}>
+      <View style={styles.band}>
+        <View style={styles.brand}>
+          <Text role="heading" style={styles.word}>
+            {t('SW10001')}
+          </Text>
+          <View style={styles.tagline}>
+            <Text style={styles.italic}>{t('SW10002')}</Text>
+            <Text style={styles.italic}>{settings.makerSite}</Text>
+          </View>
+        </View>
+      </View>
+      <Card style={styles.profile}>
+        <Paragraph indent="SW10003" text="SW10004" />
+        <Paragraph indent="SW10005" text="SW10006" />
+      </Card>
+      <View style={styles.band}>
+        <Text style={styles.owner}>{ownership}</Text>
+        <Text style={styles.owner}>{t('SW10007')}</Text>
+        <View style={styles.links}>
+          {link('LOGIN用户协议', 'WoDeYongHuXieYiScreen')}
+          {link('LOGIN隐私政策', 'WoDeYinSiZhengCeScreen')}
+        </View>
+      </View>
+    </ScrollView>
+  );
+}
+
+/** An invisible word of two characters indents the first line. */
+const Paragraph = ({ indent, text }: { indent: TextKey; text: TextKey }) => (
+  <Text style={styles.paragraph}>
+    <Text aria-hidden style={styles.invisible}>
+      {t(indent)}
+    </Text>
+    {t(text)}
+  </Text>
+);
+
+const styles = StyleSheet.create({
+  page: { backgroundColor: colors.page },
+  content: { flexGrow: 1 },
+  band: { flexGrow: 1, flexBasis: 0, minHeight: 150, alignItems: 'center', justifyContent: 'center' },
+  brand: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 10 },
+  word: { paddingRight: 5, color: colors.accent, fontSize: 26 },
+  tagline: { flexShrink: 1, paddingLeft: 5, borderLeftWidth: 2, borderLeftColor: colors.accent },
+  italic: { color: colors.accent, fontSize: 14, lineHeight: 21, fontStyle: 'italic' },
+  profile: { marginHorizontal: space, paddingVertical: space, gap: 10 },
+  paragraph: { lineHeight: 23 },
+  invisible: { color: colors.card },
+  owner: { color: colors.quiet, fontSize: 13, lineHeight: 20 },
+  links: { marginTop: 16, flexDirection: 'row', gap: 6 },
+  accent: { color: colors.accent },
+});

@@ -1,0 +1,54 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { testBackEnd, testPlace } from '../../testing/desk';
+import { toasts } from '../../widgets/overlay/overlays';
+import { AdSdkBridge } from '../../shell/ads';
+import { Feedback } from './Feedback';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(AdSdkBridge, 'isAvailable').mockResolvedValue(true);
+  vi.spyOn(AdSdkBridge, 'init').mockRejectedValue(new Error('no ads today'));
+  vi.spyOn(console, 'log').mockReturnValue();
+});
+
+test.each([
+  ['taken', { successMsg: ['thanks'] }, 'thanks', true, 1, []],
+  ['refused', { success: false, errorMsg: ['no'] }, 'no', false, 1, []],
+  [
+    'refused for an expired sign-in',
+    { success: false, msg: '请重新登录' },
+    undefined,
+    false,
+    1,
+    [['SignedOut', undefined]],
+  ],
+  ['not answered', undefined, undefined, false, 0, []],
+])('a message that is %s', async (_, answer, said, waits, closed, opened) => {
+  const { asked } = testBackEnd(answer && { '/api/user/createLiuYan': answer });
+  const place = testPlace<Record<string, unknown>>();
+  const screen = new Feedback(place);
+  screen.begin();
+  screen.state.yiJian = 'a&b=c 好';
+  await screen.commit();
+  expect([toasts.middle?.text, asked.length]).toEqual(['联系方式必须填写', 0]);
+  Object.assign(toasts, { middle: undefined });
+  screen.state.lianXiFangShi = ' ';
+  await screen.commit();
+  expect(asked[0]).toMatchObject({ query: { lianXiFangShi: ' ', yiJian: 'a&b=c 好' }, field: 'params', text: '' });
+  expect([(toasts.middle ?? toasts.top)?.text, screen.state.waitModalShow]).toEqual([said, waits]);
+  await vi.advanceTimersByTimeAsync(1999);
+  expect(place.closed).toBe(0);
+  await vi.advanceTimersByTimeAsync(1);
+  expect([place.closed, place.opened, screen.state.waitModalShow]).toEqual([closed, opened, false]);
+});
+
+test('the ad is tried whatever its start says, and goes for good when it fails', async () => {
+  testBackEnd();
+  const screen = new Feedback(testPlace<Record<string, unknown>>());
+  expect(screen.hasAd).toBe(false);
+  await screen.ensureSdk();
+  expect(screen.hasAd).toBe(true);
+  screen.onFeedError({});
+  expect(screen.hasAd).toBe(false);
+});

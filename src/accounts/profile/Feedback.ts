@@ -1,0 +1,58 @@
+/** A message to the maker, and the ad below it. */
+import { Screen, watched } from '../../navigation/Screen';
+import { AdPlacementConfig, AdSdkBridge } from '../../shell/ads';
+import { t } from '../../shell/i18n';
+import { endpoints } from '../endpoints';
+
+export class Feedback extends Screen {
+  readonly state = watched({
+    lianXiFangShi: '',
+    yiJian: '',
+    waitModalShow: false,
+    /** The ad network's module has started, or has failed to. */
+    sdkReady: false,
+    adFailed: false,
+  });
+
+  protected override open() {
+    void this.ensureSdk();
+  }
+
+  async ensureSdk() {
+    try {
+      // Without the module there is nothing to show: an empty card would only look broken.
+      if (!(await AdSdkBridge.isAvailable())) return;
+      await AdSdkBridge.init(AdPlacementConfig.APP_ID);
+    } catch (error) {
+      console.log('[ZaiXianLiuYan]', error);
+    }
+    this.state.sdkReady = true;
+  }
+
+  get hasAd(): boolean {
+    return this.state.sdkReady && AdPlacementConfig.FEED_ID !== '' && !this.state.adFailed;
+  }
+
+  onFeedError = (error: unknown) => {
+    console.log('[ZaiXianLiuYan]', AdPlacementConfig.FEED_ID, error);
+    this.state.adFailed = true;
+  };
+
+  async commit() {
+    const { lianXiFangShi, yiJian } = this.state;
+    if (!lianXiFangShi) return this.toast(t('SC1000211'));
+    if (!yiJian) return this.toast(t('SC1000212'));
+    this.state.waitModalShow = true;
+    const answer = await this.ask(endpoints.createLiuYan, { lianXiFangShi, yiJian });
+    if (!answer?.success) this.state.waitModalShow = false;
+    if (!answer) return;
+    // The waiting dialog keeps the middle until the page closes.
+    if (answer.success) this.toast(answer.successMsg?.[0], 1000, 'top');
+    else this.refused(endpoints.createLiuYan, answer);
+    // A refused message closes the page too.
+    this.later(2000, () => {
+      this.state.waitModalShow = false;
+      this.place.close();
+    });
+  }
+}

@@ -1,0 +1,64 @@
+/** Draws the page for a message to the maker. */
+import { Dimensions, StyleSheet } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { AdPlacementConfig } from '../../shell/ads';
+import { t } from '../../shell/i18n';
+import { OrvikFeed } from '../../widgets/ads';
+import { Button } from '../../widgets/Button';
+import { WaitModal } from '../../widgets/overlay/dialogs';
+import { Field } from '../../widgets/Field';
+import { Card, Page } from '../../widgets/Page';
+import { TextInput } from '../../widgets/Text';
+import { colors, radius, space } from '../../widgets/theme';
+import { Feedback } from './Feedback';
+import { useFieldOrder } from '../forms/fieldOrder';
+
+const ad = { width: Dimensions.get('window').width - 2 * space, height: 280 };
+
+const FeedbackView = ({ screen }: { screen: Feedback }) => {
+  const { state } = screen;
+  const order = useFieldOrder(1, () => void screen.commit());
+  return (
+    <Page>
+      <Card>
+        <Field
+          inCard
+          label={t('SC1000213')}
+          value={state.lianXiFangShi}
+          onChangeText={typed => (state.lianXiFangShi = typed)}
+          {...order(0)}
+        />
+        <TextInput
+          ref={order(1).ref}
+          aria-label={t('SC1000214')}
+          placeholder={t('SC1000214')}
+          multiline
+          numberOfLines={10}
+          value={state.yiJian}
+          onChangeText={typed => (state.yiJian = typed)}
+          style={styles.message}
+        />
+      </Card>
+      <Button text={t('ZAIXIANLIUYAN提交')} onPress={() => void screen.commit()} testID="submit" />
+      {screen.hasAd ? (
+        <OrvikFeed
+          codeId={AdPlacementConfig.FEED_ID}
+          adWidth={ad.width}
+          adHeight={ad.height}
+          adNum={1}
+          onFeedError={screen.onFeedError}
+          style={styles.ad}
+        />
+      ) : null}
+      <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
+    </Page>
+  );
+};
+
+export default asScreen(Feedback, FeedbackView);
+
+const styles = StyleSheet.create({
+  message: { height: 230, paddingVertical: 14, fontSize: 16, lineHeight: 22, textAlignVertical: 'top' },
+  ad: { ...ad, marginTop: 22 - space, overflow: 'hidden', borderRadius: radius.card, backgroundColor: colors.card },
+});

@@ -1,0 +1,53 @@
+/** The profile tab: the account, its password, and the way out. */
+import { Screen, watched } from '../../navigation/Screen';
+import { globals } from '../../shell/globals';
+import type { CurUserInfo } from '../account';
+import { endpoints } from '../endpoints';
+import { isVisitor, logout } from '../session';
+
+export class Profile extends Screen {
+  readonly state = watched({
+    /** The account as the back end names it. */
+    phone: '',
+    wxOpenId: '' as CurUserInfo['wxOpenId'],
+    /** A main account manages sub-accounts. */
+    isShowZiZhangHao: false,
+    /** The dialog for a new password is open, with its three fields. */
+    isShowXiuGaiMiMa: false,
+    oldpassword: '',
+    newpassword: '',
+    qrnewpassword: '',
+    /** The sign-out dialog is open. */
+    logOutVisable: false,
+  });
+
+  protected override open() {
+    void this.dangQianYongHuXinXi();
+  }
+
+  /** Known before the back end has answered, so that a visitor never sees rows that then go. */
+  get isVisitor(): boolean {
+    return isVisitor(this.state.phone || globals.curUserPhone);
+  }
+
+  async dangQianYongHuXinXi() {
+    const user = (await this.call<CurUserInfo>(endpoints.getCurUserInfo))?.result;
+    if (!user) return;
+    this.state.phone = user.phone;
+    this.state.wxOpenId = user.wxOpenId;
+    this.state.isShowZiZhangHao = !user.parentBusinessId;
+  }
+
+  /** The back end judges the three fields. */
+  async xiugaimima() {
+    const { oldpassword, newpassword, qrnewpassword } = this.state;
+    this.state.isShowXiuGaiMiMa = false;
+    const answer = await this.call(endpoints.updatePassword, { oldpassword, newpassword, qrnewpassword });
+    if (answer) this.toast(answer.successMsg?.[0]);
+  }
+
+  async logout() {
+    this.state.logOutVisable = false;
+    await logout(this);
+  }
+}

@@ -1,0 +1,197 @@
+/** Draws the profile tab. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { phone } from '../../platform/phone';
+import { globals } from '../../shell/globals';
+import { t } from '../../shell/i18n';
+import { settings } from '../../shell/settings';
+import { CustomModal } from '../../widgets/overlay/dialogs';
+import { Field } from '../../widgets/Field';
+import { Card, Page } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { cutAccount } from '../account';
+import { useFieldOrder } from '../forms/fieldOrder';
+import { MenuCard } from './MenuCard';
+import { Profile } from './Profile';
+
+const openLink = (url: string) => () => void phone.open(url).catch(() => console.log('the phone opens no link'));
+
+const ProfileView = ({ screen }: { screen: Profile }) => {
+  const { state, place, isVisitor } = screen;
+  const hidden = Number(globals.isIosOnline) !== 1;
+  return (
+    <Page testID="profile">
+      <Card style={styles.head}>
+        <View style={styles.avatar}>
+          <Picture name="profile" size={32} color={colors.accent} />
+        </View>
+        <View style={styles.who}>
+          <Text numberOfLines={1} style={styles.name} testID="account">
+            {isVisitor ? t('LOGIN维墨拉克') : cutAccount(state.phone).account}
+          </Text>
+          <View style={styles.status}>
+            <View style={styles.dot} />
+            <Text style={styles.signedIn}>{t('WODE已登录')}</Text>
+          </View>
+        </View>
+        {isVisitor ? null : (
+          <Touch
+            label={t('WODE设置')}
+            onPress={() => place.navigate('ZhangHaoSheZhiScreen')}
+            style={styles.gear}
+            testID="account-settings"
+          >
+            <Picture name="settings" color={colors.quiet} />
+          </Touch>
+        )}
+      </Card>
+
+      {isVisitor ? null : (
+        <MenuCard
+          title={t('WODE账号与安全')}
+          rows={[
+            {
+              key: 'password',
+              picture: 'lock',
+              label: t('SW10009'),
+              onPress: () => (state.isShowXiuGaiMiMa = true),
+            },
+            {
+              key: 'wechat',
+              picture: 'wechat',
+              label: t('WODE绑定微信'),
+              hidden,
+              chip: state.wxOpenId ? { text: t('WODE已绑定'), good: true } : { text: t('WODE未绑定'), good: false },
+              onPress: () => place.navigate('IndexBangDingWeiXinScreen'),
+            },
+            {
+              key: 'subAccount',
+              picture: 'users',
+              label: t('WODE子账号管理'),
+              hidden: !state.isShowZiZhangHao,
+              onPress: () => place.navigate('ZiZhangHaoIndexScreen'),
+            },
+          ]}
+        />
+      )}
+      <MenuCard
+        title={t('WODE帮助与支持')}
+        rows={[
+          {
+            key: 'feedback',
+            picture: 'message',
+            label: t('SC1000210'),
+            onPress: () => place.navigate('LuYanIndexScreen'),
+          },
+          {
+            key: 'about',
+            picture: 'info',
+            label: t('SW100010'),
+            hidden,
+            onPress: () => place.navigate('GuanYuWoMenScreen'),
+          },
+          {
+            key: 'website',
+            picture: 'globe',
+            label: t('SC1000261'),
+            hidden,
+            onPress: openLink(settings.makerSite),
+          },
+          {
+            key: 'douyin',
+            picture: 'shortVideo',
+            label: t('WODE抖音'),
+            onPress: openLink(settings.shortVideoLink),
+          },
+          { key: 'version', picture: 'version', label: t('SC1000207'), value: globals.dangqianVersion },
+        ]}
+      />
+      <Card>
+        <Touch onPress={() => (state.logOutVisable = true)} style={styles.signOut} testID="sign-out">
+          <Text style={styles.signOutText}>{t('SW100012')}</Text>
+        </Touch>
+      </Card>
+
+      <CustomModal
+        visible={state.isShowXiuGaiMiMa}
+        title={t('SW100013')}
+        button1={t('SC10009')}
+        button2={t('SW100017')}
+        onCancel={() => (state.isShowXiuGaiMiMa = false)}
+        onOutside={() => (state.isShowXiuGaiMiMa = false)}
+        onConfirm={() => void screen.xiugaimima()}
+      >
+        <Passwords screen={screen} />
+      </CustomModal>
+      <CustomModal
+        visible={state.logOutVisable}
+        title={t('SW100018')}
+        button1={t('SC10009')}
+        button2={t('SW100020')}
+        onCancel={() => (state.logOutVisable = false)}
+        onOutside={() => (state.logOutVisable = false)}
+        onConfirm={() => void screen.logout()}
+      >
+        {t('SW100019')}
+      </CustomModal>
+    </Page>
+  );
+};
+
+const passwords = [
+  ['oldpassword', 'SW100014', 'current-password'],
+  ['newpassword', 'SW100015', 'new-password'],
+  ['qrnewpassword', 'SW100016', 'new-password'],
+] as const;
+
+/** Draws itself: a letter typed must not wait for the page below. */
+const Passwords = observer(({ screen }: { screen: Profile }) => {
+  const order = useFieldOrder(passwords.length - 1, () => void screen.xiugaimima());
+  return (
+    <View style={styles.passwords}>
+      {passwords.map(([field, text, autoComplete], n) => (
+        <Field
+          key={field}
+          bare
+          secret
+          label={t(text)}
+          placeholder={t(text)}
+          autoComplete={autoComplete}
+          autoFocus={n === 0}
+          value={screen.state[field]}
+          onChangeText={typed => (screen.state[field] = typed)}
+          {...order(n)}
+        />
+      ))}
+    </View>
+  );
+});
+
+export default asScreen(Profile, ProfileView);
+
+const styles = StyleSheet.create({
+  head: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingVertical: 18, paddingRight: 8 },
+  avatar: {
+    width: 56,
+    height: 56,
+    borderRadius: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
+  who: { flex: 1, gap: 4 },
+  // Keeps its place while the account is on its way.
+  name: { fontSize: 19, lineHeight: 26, minHeight: 26, fontWeight: '600' },
+  status: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.good },
+  signedIn: { fontSize: 13, color: colors.quiet },
+  gear: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+  signOut: { minHeight: 54, alignItems: 'center', justifyContent: 'center' },
+  signOutText: { fontSize: 16, fontWeight: '600', color: colors.bad },
+  passwords: { gap: 12 },
+});

@@ -1,0 +1,25 @@
+/** The maker's web pages that belong to the profile: each fills the window, and only the phone's back key leaves it. */
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { settings } from '../../shell/settings';
+import { ReliableWebView } from '../../widgets/web/ReliableWebView';
+import { colors } from '../../widgets/theme';
+import { DarkStatusBar } from '../DarkStatusBar';
+
+const makerPage = (uri: string, scrollEnabled: boolean) =>
+  function MakerPage() {
+    const { top } = useSafeAreaInsets();
+    return (
+      <View style={[styles.window, { paddingTop: top }]}>
+        <DarkStatusBar />
+        <ReliableWebView uri={uri} scrollEnabled={scrollEnabled} javaScriptEnabled />
+      </View>
+    );
+  };
+
+/** This page scrolls by itself. */
+export const ProductManual = makerPage(settings.productManualPage, false);
+export const ShortVideos = makerPage(settings.shortVideoPage, true);
+
+const styles = StyleSheet.create({ window: { flex: 1, backgroundColor: colors.card } });

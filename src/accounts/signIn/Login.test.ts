@@ -1,0 +1,111 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { emit } from '../../shell/events';
+import { globals } from '../../shell/globals';
+import { I18n, speak, t } from '../../shell/i18n';
+import { userLangStorageDB, userLoginStorageDB, yinSiStorageDB } from '../../shell/storage';
+import { testBackEnd, testPlace, testSecrets } from '../../testing/desk';
+import { toasts } from '../../widgets/overlay/overlays';
+import { Login } from './Login';
+import { visitor } from '../session';
+
+const consent = { key: `agree${globals.dangqianVersion}` };
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  testSecrets();
+  globals.needUpdate = false;
+  speak('en');
+  await userLoginStorageDB.remove({ key: 'lastLoginUser' });
+  await yinSiStorageDB.remove(consent);
+});
+
+async function open(answers = {}) {
+  const backEnd = testBackEnd({ '/api/user/setLanguage': {}, ...answers });
+  const place = testPlace<Record<string, unknown>>();
+  const screen = new Login(place);
+  screen.begin();
+  await pass();
+  return { screen, state: screen.state, place, ...backEnd };
+}
+
+test('the last account is offered with its country, the visitor never', async () => {
+  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone: '+44-a-b@c.uk', loginToken: 'x' } });
+  const { state } = await open();
+  expect(state).toMatchObject({ phone: 'a-b@c.uk', password: '', textQuHaoInputValue: '+44' });
+  expect(state.textQuHaoInputName).toBe('United Kiongdom');
+  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone: `+86-${visitor.phone}`, loginToken: 'x' } });
+  expect((await open()).state).toMatchObject({ phone: '', textQuHaoInputValue: '+86', textQuHaoInputName: 'China' });
+});
+
+test('a language is taken at once, kept, and told to the back end; the country follows the answer', async () => {
+  const { screen, state, asked, answers } = await open();
+  expect([state.textInputValue, state.textQuHaoInputName]).toEqual(['English', 'China']);
+  delete answers['/api/user/setLanguage'];
+  screen.choose('zh_CN');
+  await pass();
+  expect(state).toMatchObject({ locale: 'zh_CN', textInputValue: '简体中文', textQuHaoInputName: 'China' });
+  expect([I18n.locale, globals.curHouDuanYuYan, t('S000006')]).toEqual(['zh', 'zh_CN', '登录']);
+  expect(await userLangStorageDB.load({ key: 'userLang' })).toBe('zh');
+  expect(asked.map(({ query, token }) => [query.lang, token])).toEqual([
+    ['en_US', undefined],
+    ['zh_CN', undefined],
+  ]);
+});
+
+test('nobody signs in without consent, which has five ways to come and go', async () => {
+  const { screen, state, asked, place } = await open();
+  expect([state.yinSiShow, state.versionRight, state.confirm]).toEqual([true, true, false]);
+  screen.login();
+  screen.customLogin();
+  await pass();
+  expect([toasts.middle?.text, asked.length]).toEqual([t('LOGIN请勾选页面下方的'), 1]);
+
+  screen.read('YongHuXieYi');
+  emit('tongYiYinSi', true);
+  expect([place.opened[0]?.[0], state.yinSiShow, state.confirm]).toEqual(['YongHuXieYi', false, true]);
+  screen.tick();
+  expect(state.confirm).toBe(false);
+
+  screen.saveYinSiStorage();
+  expect((await open()).state).toMatchObject({ yinSiShow: false, confirm: true });
+  screen.tick();
+  screen.tickAndForget();
+  expect(state.confirm).toBe(true);
+  expect((await open()).state).toMatchObject({ yinSiShow: true, confirm: false });
+});
+
+test('while an update is urged the consent waits, for 21 seconds at most', async () => {
+  globals.needUpdate = true;
+  const early = await open();
+  await pass(20_000);
+  expect(early.state.versionRight).toBe(false);
+  globals.needUpdate = false;
+  await pass(1000);
+  expect(early.state.versionRight).toBe(true);
+  globals.needUpdate = true;
+  const { state } = await open();
+  await pass(21_000);
+  globals.needUpdate = false;
+  await pass(5000);
+  expect(state.versionRight).toBe(false);
+});
+
+test('a sign-in sends what was typed, and shows all that a refusal says', async () => {
+  const { screen, state, asked, answers, place } = await open({
+    '/api/user/login': { success: false, errorMsg: ['one', 'two'] },
+  });
+  Object.assign(state, { confirm: true, phone: ' 1"', password: '\\', textQuHaoInputValue: '+1' });
+  screen.login();
+  await pass();
+  expect(asked.at(-1)?.text).toBe('{dianHuaQuHao:"+1",phone:" 1\\"",password:"\\\\",locale:"en_US"}');
+  expect(toasts.middle?.text).toBe('one\ntwo');
+
+  answers['/api/user/login'] = { success: false, msg: 'Please login again' };
+  screen.customLogin();
+  await pass();
+  const { phone, password } = visitor;
+  expect(asked.at(-1)?.text).toBe(`{dianHuaQuHao:"+86",phone:"${phone}",password:"${password}",locale:"en_US"}`);
+  expect(place.opened).toEqual([['SignedOut', undefined]]);
+});

@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { phone } from '../../platform/phone';
+import { speak } from '../../shell/i18n';
+import { storage } from '../../shell/storage';
+import { testBackEnd, testPlace, testSecrets } from '../../testing/desk';
+import { toasts } from '../../widgets/overlay/overlays';
+import { Recovery, Registration } from './Wizard';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  testSecrets();
+  speak('en');
+});
+afterEach(() => speak('zh'));
+
+const said = () => toasts.middle?.text;
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+function open(Class: typeof Registration | typeof Recovery, answers = {}) {
+  const backEnd = testBackEnd({ '/api/code/sendMsgCode': { successMsg: ['sent'] }, ...answers });
+  const place = testPlace<Record<string, unknown>>();
+  const screen = new Class(place);
+  screen.begin();
+  Object.assign(screen.state, { step: 2, phonePad: '13800138000' });
+  return { screen, place, ...backEnd, paths: () => backEnd.asked.map(({ path }) => path.split('/').at(-1)) };
+}
+const signedIn = { result: { phone: '+86-13800138000', appLoginToken: 'token' } };
+
+test('registration: a free account gets its code, and the new user finds the app signed in', async () => {
+  const restart = vi.spyOn(phone, 'restart').mockReturnValue();
+  const { screen, asked, paths, place } = open(Registration, {
+    '/api/user/getUserByAccount': {},
+    '/api/user/register': { successMsg: ['welcome'] },
+    '/api/user/login': signedIn,
+  });
+  void screen.sendFirstCode();
+  await pass();
+  expect([screen.state.step, screen.state.waitModalShow, screen.code.state.sendMsg]).toEqual([2, true, true]);
+  await pass(3000);
+  expect([screen.state.step, screen.state.waitModalShow, said()]).toEqual([3, false, 'sent']);
+
+  Object.assign(screen.state, { msgCode: '1', password: 'a', querenPassword: 'b' });
+  await screen.submit();
+  expect(said()).toBe('Inconsistent passwords');
+  Object.assign(screen.state, { password: '', querenPassword: '' });
+  await screen.submit();
+  expect(said()).toBe('Please input your password ');
+  Object.assign(screen.state, { password: '"', querenPassword: '"' });
+  await screen.submit();
+  expect([said(), paths()]).toEqual(['welcome', ['getUserByAccount', 'sendMsgCode', 'register']]);
+  // Whoever leaves now is signed in all the same.
+  screen.end();
+  await pass(2000);
+  expect(asked.map(({ query, text }) => [query, text])).toEqual([
+    [{ account: '+86-13800138000' }, undefined],
+    [{ lang: 'en_US' }, '{dianHuaQuHao:"+86",phone:"13800138000"}'],
+    [{ lang: 'en_US' }, '{dianHuaQuHao:"+86",phone:"13800138000",msgCode:"1",region:"1",password:"\\""}'],
+    [{ lang: 'en_US' }, '{dianHuaQuHao:"+86",phone:"13800138000",password:"\\"",locale:"en_US"}'],
+  ]);
+  expect(restart).toHaveBeenCalledTimes(1);
+  expect(await storage.load({ key: 'submitLogin' })).toEqual({ phone: '+86-13800138000', loginToken: 'token' });
+  expect(place.closed).toBe(0);
+});
+
+test('recovery: the screen closes while the sign-in with the new password goes on', async () => {
+  const restart = vi.spyOn(phone, 'restart').mockReturnValue();
+  const { screen, asked, place } = open(Recovery, { '/api/user/getBackPassword': {}, '/api/user/login': signedIn });
+  Object.assign(screen.state, { msgCode: '1', password: 'x', querenPassword: 'x' });
+  await screen.submit();
+  await pass(1000);
+  expect(place.closed).toBe(1);
+  screen.end();
+  await pass(1000);
+  expect(restart).toHaveBeenCalledTimes(1);
+  expect(asked[0]?.text).toBe('{dianHuaQuHao:"+86",phone:"13800138000",msgCode:"1",newpassword:"x",qrnewpassword:"x"}');
+});
+
+test.each([
+  ['free', { success: true }, undefined, 'Account does not exist'],
+  ['taken', { success: false }, 'Account already exists', undefined],
+  ['not told', undefined, undefined, 'Account does not exist'],
+])('an account that is %s', async (_, answer, registration, recovery) => {
+  for (const [Class, refusal] of [
+    [Registration, registration],
+    [Recovery, recovery],
+  ] as const) {
+    toasts.middle = undefined;
+    const { screen, paths } = open(Class, { '/api/user/getUserByAccount': answer });
+    void screen.sendFirstCode();
+    await pass();
+    expect([said(), screen.state.waitModalShow, paths().length]).toEqual([refusal, !refusal, refusal ? 1 : 2]);
+    screen.end();
+  }
+});
+
+test('a refused code leaves the user where they are; the next tap within the minute goes on without another', async () => {
+  const { screen, paths } = open(Registration, {
+    '/api/user/getUserByAccount': {},
+    '/api/code/sendMsgCode': { success: false, errorMsg: ['too many'] },
+  });
+  await screen.sendFirstCode();
+  expect([screen.state.step, said()]).toEqual([2, 'too many']);
+  await screen.sendFirstCode();
+  expect([screen.state.step, screen.state.waitModalShow]).toEqual([3, false]);
+  expect(paths()).toEqual(['getUserByAccount', 'sendMsgCode', 'getUserByAccount']);
+
+  screen.state.phonePad = 'nobody';
+  await screen.sendFirstCode();
+  expect([said(), paths().length]).toEqual(['Please input the correct account', 3]);
+});
+
+test('only the Chinese text asks for a new sign-in; a refused registration keeps the form', async () => {
+  const { screen, answers, place } = open(Registration);
+  Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
+  answers['/api/user/register'] = { success: false, msg: 'Please login again', errorMsg: ['wrong code'] };
+  await screen.submit();
+  expect([said(), place.opened, screen.state.password]).toEqual(['wrong code', [], 'x']);
+  answers['/api/user/register'] = { success: false, msg: '请重新登录' };
+  await screen.submit();
+  expect(place.opened).toEqual([['SignedOut', undefined]]);
+});

@@ -1,0 +1,84 @@
+/** One sub-account: made, changed, and given categories to manage. */
+import { Screen, watched } from '../../navigation/Screen';
+import { emit } from '../../shell/events';
+import { categoryCalls, isReceived, type UserDeviceClassify } from '../categories';
+import { endpoints } from '../endpoints';
+import type { ZiZhangHao } from './SubAccounts';
+
+export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
+  readonly state = watched({
+    /** The fields write into it. Until the account is made, `phone` is the bare extension that the user types. */
+    ziZhangHao: (this.params.ziZhangHao ?? {}) as Partial<ZiZhangHao>,
+    isCreate: !this.params.ziZhangHao,
+    /** The main account's categories; `isFenPei` is 1 where the sub-account manages them too. */
+    zhuZhangHaoFenZu: [] as (UserDeviceClassify & { isFenPei: 0 | 1 })[],
+  });
+  /** A name or password that was typed outlives the reload after a tick. */
+  private typed: Partial<ZiZhangHao> = {};
+
+  protected override open() {
+    void this.call(endpoints.getCurUserInfo);
+    void this.getAllUserDeviceClassify();
+  }
+
+  protected override close() {
+    emit('refzizhanghao');
+  }
+
+  type(field: 'userName' | 'phone' | 'password', text: string) {
+    if (field !== 'phone') this.typed[field] = text;
+    this.state.ziZhangHao = { ...this.state.ziZhangHao, [field]: text };
+  }
+
+  /** The back end judges the fields. */
+  async submit() {
+    const { isCreate, ziZhangHao } = this.state;
+    const answer = await this.call<{ businessId: string } | null>(
+      isCreate ? endpoints.createChildUser : endpoints.updateChildUser,
+      {
+        childName: ziZhangHao.phone ?? '',
+        childBusinessId: ziZhangHao.businessId,
+        password: ziZhangHao.password ?? '',
+        nickName: ziZhangHao.userName ?? '',
+      },
+    );
+    if (!answer) return;
+    if (isCreate) {
+      this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };
+      this.state.isCreate = false;
+    }
+    this.changed(answer.successMsg?.[0]);
+  }
+
+  /** Each tick is sent at once, and turns when the back end's lists have come again. */
+  async shouQuan(classifyBusinessId: string, isFenPei: 0 | 1) {
+    const answer = await this.call(
+      isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
+      { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
+    );
+    if (answer) this.changed(answer.successMsg?.[0]);
+  }
+
+  private changed(message?: string) {
+    void this.queryChildUserDeviceClassify();
+    this.toast(message);
+  }
+
+  async queryChildUserDeviceClassify() {
+    const answer = await this.call<ZiZhangHao[]>(endpoints.queryChildUserDeviceClassify);
+    if (!answer) return;
+    const fresh = answer.result?.find(({ businessId }) => businessId === this.state.ziZhangHao.businessId);
+    if (fresh) this.state.ziZhangHao = { ...fresh, ...this.typed };
+    await this.getAllUserDeviceClassify();
+  }
+
+  async getAllUserDeviceClassify() {
+    const answer = await this.call<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
+    if (!answer) return;
+    const granted = new Set(this.state.ziZhangHao.listDeviceClassify?.map(({ businessId }) => businessId));
+    this.state.zhuZhangHaoFenZu = (answer.result ?? [])
+      // Devices that others share can't be passed on.
+      .filter(category => !isReceived(category))
+      .map(category => ({ ...category, isFenPei: granted.has(category.businessId) ? 1 : 0 }));
+  }
+}

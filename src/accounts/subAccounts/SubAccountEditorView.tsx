@@ -1,0 +1,94 @@
+/** Draws one sub-account: its form, and below it the categories that it manages. */
+import { StyleSheet } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Button } from '../../widgets/Button';
+import { Field, type FieldProps } from '../../widgets/Field';
+import { Card, Page, Row } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { subAccountLogin } from '../account';
+import { useFieldOrder } from '../forms/fieldOrder';
+import { SubAccountEditor } from './SubAccountEditor';
+
+const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
+  const { ziZhangHao, isCreate, zhuZhangHaoFenZu } = screen.state;
+  const submit = () => void screen.submit();
+  const order = useFieldOrder(isCreate ? 2 : 1, submit);
+  return (
+    <Page>
+      <Card title={t('WODE子账号管理子账号信息')}>
+        <Line
+          label={t('WODE子账号管理名称')}
+          placeholder={t('WODE子账号管理在此输入账号名称')}
+          value={ziZhangHao.userName ?? ''}
+          onChangeText={typed => screen.type('userName', typed)}
+          {...order(0)}
+        />
+        {isCreate ? (
+          <Line
+            label={t('WODE子账号管理账号')}
+            placeholder={t('WODE子账号管理在此输入扩展名')}
+            value={ziZhangHao.phone ?? ''}
+            onChangeText={typed => screen.type('phone', typed)}
+            {...order(1)}
+          />
+        ) : (
+          <Line
+            editable={false}
+            label={t('WODE子账号管理账号')}
+            value={subAccountLogin(ziZhangHao.phone ?? '')}
+            style={styles.known}
+          />
+        )}
+        {/* No eye: nobody but its user reads this password. */}
+        <Line
+          last
+          label={t('WODE子账号管理密码')}
+          placeholder={t('WODE子账号管理在此设置密码')}
+          secureTextEntry
+          autoComplete="new-password"
+          value={ziZhangHao.password ?? ''}
+          onChangeText={typed => screen.type('password', typed)}
+          {...order(isCreate ? 2 : 1)}
+        />
+      </Card>
+      <Button text={t('WODE子账号管理提交')} onPress={submit} testID="submit" />
+      {isCreate ? null : (
+        <Card title={t('WODE子账号管理授权分组')}>
+          {zhuZhangHaoFenZu.map(({ businessId, name, isFenPei }, n) => (
+            <Touch
+              key={businessId}
+              role="checkbox"
+              on={isFenPei === 1}
+              label={name}
+              onPress={() => void screen.shouQuan(businessId, isFenPei)}
+            >
+              <Row
+                label={name}
+                value={
+                  <Picture name={isFenPei ? 'checked' : 'unchecked'} color={isFenPei ? colors.accent : colors.faint} />
+                }
+                last={n === zhuZhangHaoFenZu.length - 1}
+              />
+            </Touch>
+          ))}
+        </Card>
+      )}
+    </Page>
+  );
+};
+
+const Line = (props: FieldProps) => (
+  <Field inCard autoComplete="off" before={<Text style={styles.label}>{`${props.label}:`}</Text>} {...props} />
+);
+
+export default asScreen(SubAccountEditor, SubAccountEditorView);
+
+const styles = StyleSheet.create({
+  label: { width: 80, fontSize: 16 },
+  known: { color: colors.quiet },
+});

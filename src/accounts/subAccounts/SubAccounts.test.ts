@@ -1,0 +1,99 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { addListener } from '../../shell/events';
+import { testBackEnd, testPlace } from '../../testing/desk';
+import { toasts } from '../../widgets/overlay/overlays';
+import { SubAccountEditor } from './SubAccountEditor';
+import { SubAccounts, type ZiZhangHao } from './SubAccounts';
+
+beforeEach(() => void vi.useFakeTimers());
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+const home = { businessId: 'c1', name: 'Home' };
+const record: ZiZhangHao = {
+  businessId: 's1',
+  userName: 'Ann',
+  phone: '+86-ann',
+  password: 'p&+ =',
+  listDeviceClassify: [],
+};
+const paths = {
+  list: '/api/user/queryChildUserDeviceClassify',
+  categories: '/api/userDevice/getAllUserDeviceClassify',
+};
+
+async function edit(params: { ziZhangHao?: ZiZhangHao }, answers = {}) {
+  const backEnd = testBackEnd({
+    '/api/user/getCurUserInfo': {},
+    [paths.list]: { result: [{ ...record, listDeviceClassify: [home] }] },
+    [paths.categories]: { result: [{ businessId: 'c0', name: '接收到的分享设备' }, home] },
+    ...answers,
+  });
+  const screen = new SubAccountEditor(testPlace(params));
+  screen.begin();
+  await settle();
+  return { screen, ...backEnd };
+}
+
+test('a new sub-account is made from what was typed, then offers its categories', async () => {
+  const { screen, asked, answers } = await edit(
+    {},
+    { '/api/user/createChildUser': { success: false, errorMsg: ['no'] } },
+  );
+  await screen.submit();
+  expect([asked.at(-1)?.query, toasts.middle?.text]).toEqual([{ childName: '', password: '', nickName: '' }, 'no']);
+  answers['/api/user/createChildUser'] = { result: { businessId: 's1' } };
+  screen.type('phone', 'ann');
+  screen.type('password', 'p&+ =');
+  await screen.submit();
+  const made = asked.findLast(({ path }) => path === '/api/user/createChildUser');
+  expect(made).toMatchObject({ query: { childName: 'ann', password: 'p&+ =', nickName: '' }, field: undefined });
+  await settle();
+  expect(screen.state).toMatchObject({ isCreate: false, ziZhangHao: { businessId: 's1', phone: '+86-ann' } });
+  expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...home, isFenPei: 1 }]);
+});
+
+test('a tick turns only with the back end, and what was typed meanwhile is not lost', async () => {
+  const { screen, asked, answers } = await edit({ ziZhangHao: record });
+  expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...home, isFenPei: 0 }]);
+  screen.type('userName', 'Anna');
+  await screen.shouQuan('c1', 0);
+  await settle();
+  expect(screen.state.zhuZhangHaoFenZu[0]?.isFenPei).toBe(0);
+  answers['/api/user/createChildUserDeviceClassify'] = {};
+  await screen.shouQuan('c1', 0);
+  await settle();
+  expect(screen.state.zhuZhangHaoFenZu[0]?.isFenPei).toBe(1);
+
+  answers['/api/user/updateChildUser'] = {};
+  await screen.submit();
+  const saved = asked.findLast(({ path }) => path === '/api/user/updateChildUser');
+  expect(saved?.query).toEqual({ childName: '+86-ann', childBusinessId: 's1', password: 'p&+ =', nickName: 'Anna' });
+  expect(record.userName).toBe('Ann');
+
+  const told = vi.fn<() => void>();
+  const subscription = addListener('refzizhanghao', told);
+  screen.end();
+  subscription.remove();
+  expect(told).toHaveBeenCalledTimes(1);
+});
+
+test('the question before a deletion stays until the back end has answered', async () => {
+  const { answers, asked } = testBackEnd({ [paths.list]: { result: [record] } });
+  const screen = new SubAccounts(testPlace<Record<string, unknown>>());
+  screen.begin();
+  await settle();
+  expect(screen.state.zhangHaoLieBiao).toEqual([record]);
+  screen.askToDelete('s1');
+  await screen.deleteChildUser();
+  expect(screen.state.shanChuShow).toBe(true);
+  answers['/api/user/deleteChildUser'] = { successMsg: ['gone'] };
+  answers[paths.list] = { result: null };
+  await screen.deleteChildUser();
+  expect(asked.find(({ path }) => path === '/api/user/deleteChildUser')).toMatchObject({
+    query: { businessId: 's1' },
+    text: '{}',
+  });
+  await settle();
+  expect([screen.state.shanChuShow, screen.state.zhangHaoLieBiao, toasts.middle?.text]).toEqual([false, [], 'gone']);
+});

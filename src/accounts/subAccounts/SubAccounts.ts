@@ -1,0 +1,49 @@
+/** The sub-accounts of a main account. */
+import { Screen, watched } from '../../navigation/Screen';
+import type { UserDeviceClassify } from '../categories';
+import { endpoints } from '../endpoints';
+
+/** A sub-account as the back end lists it. */
+export interface ZiZhangHao {
+  businessId: string;
+  userName: string;
+  /** Parts divided by hyphens; the second is what it signs in with. */
+  phone: string;
+  password: string;
+  /** The categories that it manages. */
+  listDeviceClassify?: UserDeviceClassify[] | null;
+}
+
+export class SubAccounts extends Screen {
+  readonly state = watched({
+    zhangHaoLieBiao: [] as ZiZhangHao[],
+    /** Whose deletion waits for the user's word. */
+    deleteBusinessId: undefined as string | undefined,
+    shanChuShow: false,
+  });
+
+  protected override open() {
+    this.listen('refzizhanghao', () => void this.queryChildUserDeviceClassify());
+    void this.queryChildUserDeviceClassify();
+  }
+
+  async queryChildUserDeviceClassify() {
+    const answer = await this.call<ZiZhangHao[]>(endpoints.queryChildUserDeviceClassify);
+    if (answer) this.state.zhangHaoLieBiao = answer.result ?? [];
+  }
+
+  askToDelete(businessId: string) {
+    this.state.deleteBusinessId = businessId;
+    this.state.shanChuShow = true;
+  }
+
+  async deleteChildUser(businessId = this.state.deleteBusinessId) {
+    const answer = await this.ask(endpoints.deleteChildUser, { businessId });
+    // Without an answer the dialog stays, to be tried again.
+    if (!answer) return;
+    this.state.shanChuShow = false;
+    if (!answer.success) return this.refused(endpoints.deleteChildUser, answer);
+    void this.queryChildUserDeviceClassify();
+    this.toast(answer.successMsg?.[0]);
+  }
+}

@@ -1,0 +1,110 @@
+/** Draws the sub-accounts. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Button } from '../../widgets/Button';
+import { CustomModal } from '../../widgets/overlay/dialogs';
+import { Card, Page, Row } from '../../widgets/Page';
+import { Picture, type PictureName } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { subAccountLogin } from '../account';
+import { SubAccounts, type ZiZhangHao } from './SubAccounts';
+
+const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
+  const { state, place } = screen;
+  return (
+    <Page
+      fixed={
+        <Button
+          text={t('WODE子账号管理添加子账号')}
+          onPress={() => place.navigate('ShouQuanFenZuScreen')}
+          testID="add-sub-account"
+        />
+      }
+    >
+      <Card title={t('WODE子账号管理使用说明')} style={styles.notes}>
+        <Text style={styles.note}>{t('WODE子账号管理使用说明内容')}</Text>
+      </Card>
+      <View style={styles.list}>
+        <Text style={styles.title}>{t('WODE子账号管理子账号信息')}</Text>
+        {state.zhangHaoLieBiao.map(record => (
+          <SubAccountCard
+            key={record.businessId}
+            record={record}
+            onEdit={() => place.navigate('ShouQuanFenZuScreen', { ziZhangHao: record })}
+            onDelete={() => screen.askToDelete(record.businessId)}
+          />
+        ))}
+      </View>
+      <CustomModal
+        visible={state.shanChuShow}
+        title={t('SC1000136')}
+        buttonAlone={t('SC1000139')}
+        onConfirm={() => void screen.deleteChildUser()}
+        onOutside={() => (state.shanChuShow = false)}
+      >
+        {`${t('WODE子账号管理确认删除数据吗')}?`}
+      </CustomModal>
+    </Page>
+  );
+};
+
+interface SubAccountCardProps {
+  record: ZiZhangHao;
+  onEdit: () => void;
+  onDelete: () => void;
+}
+
+const SubAccountCard = ({ record, onEdit, onDelete }: SubAccountCardProps) => {
+  const categories = record.listDeviceClassify ?? [];
+  return (
+    <Card>
+      <View style={styles.head}>
+        <Text numberOfLines={1} style={styles.name}>
+          {record.userName}
+        </Text>
+        <Tool picture="edit" label={`${t('编辑')} ${record.userName}`} onPress={onEdit} />
+        <Tool picture="delete" label={`${t('删除')} ${record.userName}`} onPress={onDelete} />
+      </View>
+      <Text style={styles.line}>{`${t('WODE子账号管理登录账号')}: ${subAccountLogin(record.phone)}`}</Text>
+      <Text style={styles.line}>{`${t('WODE子账号管理密码')}: ••••••`}</Text>
+      <View style={styles.categories}>
+        {categories.length ? (
+          categories.map(({ businessId, name }, n) => (
+            <Row key={businessId} label={name} last={n === categories.length - 1} />
+          ))
+        ) : (
+          <Touch onPress={onEdit} style={styles.grant}>
+            <Text style={styles.grantText}>{t('WODE子账号管理授权分组')}</Text>
+            <Picture name="add" size={20} color={colors.accent} />
+          </Touch>
+        )}
+      </View>
+    </Card>
+  );
+};
+
+const Tool = ({ picture, label, onPress }: { picture: PictureName; label: string; onPress: () => void }) => (
+  <Touch label={label} onPress={onPress} style={styles.tool}>
+    <Picture name={picture} size={21} color={colors.quiet} />
+  </Touch>
+);
+
+export default asScreen(SubAccounts, SubAccountsView);
+
+const styles = StyleSheet.create({
+  notes: { paddingVertical: 14 },
+  note: { lineHeight: 22, color: colors.quiet },
+  list: { gap: 12 },
+  title: { color: colors.quiet, fontSize: 13, marginLeft: 4, marginBottom: -4 },
+  head: { minHeight: 54, flexDirection: 'row', alignItems: 'center', marginRight: -10 },
+  name: { flex: 1, fontSize: 17, fontWeight: '600' },
+  tool: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  line: { color: colors.quiet, lineHeight: 24 },
+  categories: { marginTop: 12, borderTopWidth: 1, borderTopColor: colors.line },
+  grant: { minHeight: 54, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  grantText: { color: colors.accent, fontSize: 16 },
+});

@@ -1,0 +1,101 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { wechat } from '../../platform/wechat';
+import { phone } from '../../platform/phone';
+import { alerts } from '../../shell/alerts';
+import { testBackEnd, testPlace } from '../../testing/desk';
+import { toasts } from '../../widgets/overlay/overlays';
+import { WechatSetup } from './WechatSetup';
+
+beforeEach(() => {
+  vi.spyOn(wechat, 'registerApp').mockResolvedValue(null);
+  vi.spyOn(wechat, 'isWXAppInstalled').mockResolvedValue(true);
+  vi.spyOn(wechat, 'authorise').mockResolvedValue('code&1');
+});
+
+const api = '/wechat-api/sns/';
+function open(answers = {}) {
+  const backEnd = testBackEnd({
+    [`${api}oauth2/access_token`]: { refresh_token: 'r', access_token: 'a' },
+    [`${api}oauth2/refresh_token`]: { access_token: 'a2', openid: 'o' },
+    [`${api}userinfo`]: { openid: 'open"id', unionid: 'u' },
+    '/api/user/updateUserOpenId': {},
+    '/api/user/getCurUserInfo': { result: { wxOpenId: 'open"id' } },
+    ...answers,
+  });
+  const place = testPlace<Record<string, unknown>>();
+  return { screen: new WechatSetup(place), place, ...backEnd };
+}
+
+test('a binding goes from consent to the account', async () => {
+  const { screen, asked } = open();
+  await screen.handleBind();
+  const appid = 'wx0000000000000000';
+  expect(asked.map(({ query, text }) => text ?? query)).toEqual([
+    { appid, secret: 'sandbox-secret', code: 'code&1', grant_type: 'authorization_code' },
+    { appid, grant_type: 'refresh_token', refresh_token: 'r' },
+    { access_token: 'a2', openid: 'o' },
+    '{wxOpenId:"open\\"id",wxUnionid:"u"}',
+    '{}',
+  ]);
+  expect(screen.getStepMeta()).toMatchObject({ step1Status: 'done', step2Status: 'active' });
+});
+
+test('without a refresh token the access token serves, and a user without a union id is bound too', async () => {
+  const { screen, asked } = open({
+    [`${api}oauth2/access_token`]: { access_token: 'a' },
+    [`${api}userinfo`]: { openid: 'o' },
+  });
+  await screen.handleBind();
+  expect(asked[1]?.query.refresh_token).toBe('a');
+  expect(asked[3]?.text).toBe('{wxOpenId:"o",wxUnionid:""}');
+});
+
+test('every failure ends the binding, each with its own words, and none with a secret in the log', async () => {
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  const said = async (answers = {}) => {
+    alerts.clear();
+    const { screen, asked } = open(answers);
+    await screen.handleBind();
+    const { title, message } = alerts[0] ?? {};
+    return [title, message, toasts.middle?.text, asked.length];
+  };
+  expect(await said({ [`${api}userinfo`]: undefined })).toEqual([undefined, undefined, undefined, 3]);
+  expect(await said({ [`${api}userinfo`]: { openid: '' } })).toEqual([undefined, undefined, '操作失败', 3]);
+  toasts.middle = undefined;
+  vi.mocked(wechat.authorise).mockRejectedValueOnce(new Error('user cancelled'));
+  expect(await said()).toEqual(['登录授权发生错误:', '错误信息：user cancelled', undefined, 0]);
+  vi.mocked(wechat.authorise).mockRejectedValueOnce(new Error(''));
+  expect(await said()).toEqual(['登录授权发生错误:', '错误信息：未知错误', undefined, 0]);
+  vi.mocked(wechat.isWXAppInstalled).mockResolvedValueOnce(false);
+  expect(await said()).toEqual(['', '请安装微信', undefined, 0]);
+  vi.mocked(wechat.isWXAppInstalled).mockRejectedValueOnce(new Error('busy'));
+  expect(await said()).toEqual([undefined, undefined, undefined, 0]);
+  vi.mocked(wechat.registerApp).mockRejectedValueOnce(new Error('bad id'));
+  expect(await said()).toEqual(['', '注册微信时发生异常:bad id', undefined, 0]);
+  expect(JSON.stringify(log.mock.calls)).not.toMatch(/sandbox-secret|code&1/);
+});
+
+test.each([
+  [{}, 'active', 'lock', '第1步'],
+  [{ wxOpenId: 'x', gzhOpenId: '' }, 'done', 'active', '第1步已完成'],
+  [{ wxOpenId: 'x', gzhOpenId: 'y' }, 'done', 'done', '全部设置完成'],
+  [{ wxOpenId: null, gzhOpenId: 'y' }, 'active', 'done', '全部设置完成'],
+])('an account with %j', async (result, step1Status, step2Status, tip) => {
+  const { screen } = open({ '/api/user/getCurUserInfo': { result } });
+  await screen.dangQianYongHuXinXi();
+  expect(screen.getStepMeta()).toMatchObject({ step1Status, step2Status });
+  expect(screen.getTipText()[1]).toBe(tip);
+});
+
+test('the account is read again when the user comes back, and a WeChat that does not open is told', async () => {
+  const { screen, asked } = open();
+  const openLink = vi.spyOn(phone, 'open').mockRejectedValue(new Error('none'));
+  await screen.handleFollow();
+  expect(openLink).not.toHaveBeenCalled();
+  for (const active of [true, false, false, true, true]) screen.handleAppStateChange(active);
+  await vi.waitFor(() => expect(screen.state.wxOpenId).toBeTruthy());
+  expect(asked.length).toBe(1);
+  await screen.handleFollow();
+  expect(toasts.middle?.text).toBe('未能自动打开,请在微信中搜索关注');
+});

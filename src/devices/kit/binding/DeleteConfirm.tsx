@@ -1,0 +1,25 @@
+/** Asks before a device leaves the account. */
+import { observer } from 'mobx-react-lite';
+
+import { t } from '../../../shell/i18n';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
+import type { DeviceBinding } from './deviceRest';
+
+export const DeleteConfirm = observer(({ binding }: { binding: DeviceBinding }) => {
+  const close = () => (binding.state.shanChuSheBeiTiShiVisible = false);
+  return (
+    <CustomModal
+      visible={binding.state.shanChuSheBeiTiShiVisible}
+      title={t('提示信息')}
+      button1={t('取消')}
+      button2={t('确认')}
+      onCancel={close}
+      onConfirm={() => {
+        close();
+        void binding.shanChuSheBei();
+      }}
+    >
+      {t('确认要删除当前设备吗')}
+    </CustomModal>
+  );
+});

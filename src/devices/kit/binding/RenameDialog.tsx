@@ -1,0 +1,31 @@
+/** Asks for a device's new name. */
+import { observer } from 'mobx-react-lite';
+
+import { t } from '../../../shell/i18n';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { Field } from '../../../widgets/Field';
+import type { DeviceBinding } from './deviceRest';
+
+/** Only the first one goes at each change: typed, none ever appears. */
+const notInNames = /[(){}']/;
+
+export const RenameDialog = observer(({ binding }: { binding: DeviceBinding }) => {
+  const { state } = binding;
+  return (
+    <CustomModal
+      visible={state.isShowUpdateName}
+      title={t('SC1000188')}
+      buttonAlone={t('SC1000139')}
+      onConfirm={() => void binding.xiuGaiNickName()}
+      onOutside={() => (state.isShowUpdateName = false)}
+    >
+      <Field
+        label={`${t('SC1000189')}:`}
+        value={state.updateNickName}
+        onChangeText={text => (state.updateNickName = text.replace(notInNames, ''))}
+        returnKeyType="done"
+        onSubmitEditing={() => void binding.xiuGaiNickName()}
+      />
+    </CustomModal>
+  );
+});

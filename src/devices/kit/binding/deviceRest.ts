@@ -1,0 +1,175 @@
+/** What the back end keeps of a device: its name, with whom it is shared, its timers, delays and loop. */
+import { type Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+import type { Endpoint, Value } from '../../../shell/rest';
+import type { DeviceRecord } from '../../record';
+import { numberOf } from '../line/wire';
+
+export const deviceCalls = {
+  getDeviceShareUsers: {
+    path: '/api/userDevice/getDeviceShareUsers',
+    params: ['businessId'],
+    signInAgain: 'never',
+  },
+  updateUserDeviceName: {
+    path: '/api/userDevice/updateUserDeviceName',
+    params: ['businessId', 'nickName'],
+    signInAgain: 'never',
+  },
+  deleteUserDevice: { path: '/api/userDevice/deleteUserDevice', params: ['businessId'] },
+} satisfies Record<string, Endpoint>;
+
+/** One timer, delay or loop. Whoever edits them knows the other fields. */
+export interface DingShiRecord {
+  businessId: string;
+  /** 0, also as a text: it is switched on. */
+  state: number | string;
+  [field: string]: unknown;
+}
+
+const lengthOf = (result: unknown): number => (Array.isArray(result) ? result.length : 0);
+
+/** The device as this account has it. */
+export class DeviceBinding {
+  readonly state;
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
+  ) {
+    this.state = watched({
+      nickName: device.nickName,
+      /** What is typed in the rename dialog. */
+      updateNickName: device.nickName,
+      isShowUpdateName: false,
+      shanChuSheBeiTiShiVisible: false,
+      /** Accounts that the device is shared with. */
+      fenXiangRenShu: 0,
+    });
+  }
+
+  /** Another account shares the device with this one, which then has no say over further shares. */
+  get isShare(): boolean {
+    return this.device.share === true;
+  }
+
+  open(): void {
+    if (this.isShare) return;
+    void this.getSheBeiFenXiangToRen();
+    this.screen.listen('refSheBeiFenXiangToRen', () => void this.getSheBeiFenXiangToRen());
+  }
+
+  async getSheBeiFenXiangToRen(): Promise<void> {
+    const { businessId } = this.device;
+    const answer = await this.screen.call(deviceCalls.getDeviceShareUsers, { businessId });
+    if (answer) this.state.fenXiangRenShu = lengthOf(answer.result);
+  }
+
+  openShares(): void {
+    const { businessId } = this.device;
+    this.screen.place.navigate('SheBeiFenXiangScreen', { businessId, nickName: this.state.nickName });
+  }
+
+  /** Any answer closes the dialog; what was typed and refused stays in it for the next time. */
+  async xiuGaiNickName(): Promise<void> {
+    const nickName = this.state.updateNickName;
+    const values = { businessId: this.device.businessId, nickName };
+    const answer = await this.screen.ask(deviceCalls.updateUserDeviceName, values);
+    this.state.isShowUpdateName = false;
+    if (!answer) return;
+    emit('refSheBeiFenLei');
+    if (answer.success) this.state.nickName = nickName;
+    this.screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
+  }
+
+  async shanChuSheBei(): Promise<void> {
+    const { businessId } = this.device;
+    const answer = await this.screen.call(deviceCalls.deleteUserDevice, { businessId });
+    if (!answer) return;
+    this.screen.toast(answer.successMsg?.[0]);
+    this.screen.end();
+    this.screen.place.popToTop();
+  }
+}
+
+/** Timers, delays and the loop of a device, or of one channel of it. */
+export class Schedules {
+  readonly state = watched({
+    dingShiQiGeShu: 0,
+    yanShiGeShu: 0,
+    /** Empty while the loop is switched off. */
+    xunHuanGeShu: 0 as number | '',
+    /** Empty until the back end has answered; "0" when there is no loop. */
+    xunHuanBusinessId: '',
+    xunHuanInfo: undefined as DingShiRecord | undefined,
+  });
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress' | 'productClassifyBusinessId'>,
+    /** Sent as it stands: some families write the channel as a number, others as a text. */
+    private readonly channel: { fenLu?: number | string } = {},
+  ) {}
+
+  open(): void {
+    void this.getAllDingShi();
+    void this.getAllYanShi();
+    void this.getAllXunHuan();
+    this.screen.listen('refDingShiGeShuList', () => void this.getAllDingShi());
+    this.screen.listen('refYanShiGeShuList', () => void this.getAllYanShi());
+    this.screen.listen('refSheBeiXunHuan', () => void this.getAllXunHuan());
+  }
+
+  private async records(kind: { type?: '2' | '3' }): Promise<DingShiRecord[] | undefined> {
+    const values: Record<string, Value> = { userDeviceBusinessId: this.device.businessId, ...kind, ...this.channel };
+    const answer = await this.screen.call<DingShiRecord[]>(
+      { path: '/api/device/getAllDingShi', params: Object.keys(values), signInAgain: 'never' },
+      values,
+    );
+    return answer && (Array.isArray(answer.result) ? answer.result : []);
+  }
+
+  async getAllDingShi(): Promise<void> {
+    const all = await this.records({});
+    if (all) this.state.dingShiQiGeShu = all.length;
+  }
+
+  async getAllYanShi(): Promise<void> {
+    const all = await this.records({ type: '2' });
+    if (all) this.state.yanShiGeShu = all.length;
+  }
+
+  async getAllXunHuan(): Promise<void> {
+    const all = await this.records({ type: '3' });
+    if (!all) return;
+    const [first] = all;
+    this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
+    this.state.xunHuanBusinessId = first?.businessId ?? '0';
+    this.state.xunHuanInfo = first;
+  }
+
+  /** The screens above know a channel by its text, and by the device's class what it can be told to do. */
+  private get channelParams() {
+    const { fenLu } = this.channel;
+    const { productClassifyBusinessId } = this.device;
+    return fenLu === undefined ? {} : { fenLu: String(fenLu), productClassifyBusinessId };
+  }
+
+  openTimers(): void {
+    const { businessId, macAddress } = this.device;
+    this.screen.place.navigate('JiDianQiDingShiScreen', { businessId, macAddress, ...this.channelParams });
+  }
+
+  openDelays(): void {
+    const { businessId, macAddress } = this.device;
+    this.screen.place.navigate('JiDianQiYanShiScreen', { businessId, macAddress, ...this.channelParams });
+  }
+
+  openLoop(): void {
+    const { xunHuanBusinessId, xunHuanInfo } = this.state;
+    if (!xunHuanBusinessId) return this.screen.toast(t('SC100087'));
+    const deviceBusinessId = this.device.businessId;
+    this.screen.place.navigate('XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId, xunHuanInfo, ...this.channelParams });
+  }
+}

@@ -1,0 +1,67 @@
+/** Edits after which time a device switches itself off again. */
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { Field, Switch } from '../../../widgets/Field';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+
+export interface InchingDialogProps {
+  visible: boolean;
+  title: string;
+  /** The limits of the time. */
+  note: string;
+  /** Nothing until the device has told its setting. */
+  on: boolean | undefined;
+  onSwitch: (on: boolean) => void;
+  timeLabel: string;
+  times: { value: string; unit: string; onChange: (text: string) => void }[];
+  onConfirm: () => void;
+  onClose: () => void;
+}
+
+export const InchingDialog = ({ on, onSwitch, note, timeLabel, times, onClose, ...modal }: InchingDialogProps) => (
+  <CustomModal {...modal} buttonAlone={t('SC1000139')} onOutside={onClose}>
+    {on === undefined ? (
+      <Text style={styles.unread}>{t('SC1000173')}</Text>
+    ) : (
+      <View style={styles.rows}>
+        {on ? <Text style={styles.note}>{note}</Text> : null}
+        <View style={styles.row}>
+          <Text style={styles.label}>{t('SC1000174')}</Text>
+          <Switch on={on} label={t('SC1000174')} onPress={() => onSwitch(!on)} />
+        </View>
+        {on ? (
+          <View style={styles.row}>
+            <Text style={styles.label}>{timeLabel}</Text>
+            {times.map(({ value, unit, onChange }) => (
+              <View key={unit} style={styles.time}>
+                <Field
+                  bare
+                  label={`${timeLabel} ${unit}`}
+                  value={value}
+                  onChangeText={onChange}
+                  keyboardType="number-pad"
+                  returnKeyType="done"
+                  style={styles.input}
+                />
+                <Text>{unit}</Text>
+              </View>
+            ))}
+          </View>
+        ) : null}
+      </View>
+    )}
+  </CustomModal>
+);
+
+const styles = StyleSheet.create({
+  unread: { fontSize: 16, textAlign: 'center', color: colors.quiet },
+  rows: { gap: 14 },
+  note: { color: colors.bad, fontSize: 13, lineHeight: 19 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 50 },
+  label: { flex: 1, fontSize: 16 },
+  time: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  input: { flexGrow: 0, flexBasis: 44, textAlign: 'center' },
+});

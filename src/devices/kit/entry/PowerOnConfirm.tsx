@@ -1,0 +1,35 @@
+/** Asks before a device is told what to do when power comes back. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { type PowerOn, powerOnStates } from './PowerOn';
+
+export const PowerOnConfirm = observer(({ powerOn }: { powerOn: PowerOn }) => {
+  const { xiuGaiShangDianVisable, shangDianUpdateStatus } = powerOn.state;
+  const chosen = powerOnStates[shangDianUpdateStatus];
+  const close = () => (powerOn.state.xiuGaiShangDianVisable = false);
+  return (
+    <CustomModal
+      visible={xiuGaiShangDianVisable}
+      title={t('SC1000165')}
+      buttonAlone={t('SC100057')}
+      onConfirm={() => powerOn.confirm()}
+      onOutside={close}
+    >
+      <Text onPress={close} style={styles.text}>
+        {t('SC1000166')}
+        <Text style={styles.chosen}>[{chosen && t(chosen)}]</Text>
+        {t('SC1000138')}
+      </Text>
+    </CustomModal>
+  );
+});
+
+const styles = StyleSheet.create({
+  text: { fontSize: 16, lineHeight: 26, textAlign: 'center' },
+  chosen: { fontSize: 20, fontWeight: '600', color: colors.good },
+});

@@ -1,0 +1,234 @@
+/** How far an upgrade has come: a ring that fills, with the stage in words, and the steps one below the other. */
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useState } from 'react';
+import { Animated, Easing, StyleSheet, View } from 'react-native';
+
+import { nativeDriver } from '../../../platform/animation';
+import { t } from '../../../shell/i18n';
+import { Card } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { failureText, type UpgradeRun } from './firmware';
+
+export interface RingProgressProps {
+  size?: number;
+  /** The filled share, 0 to 1. */
+  progress?: number;
+  thickness?: number;
+  color?: string;
+  trackColor?: string;
+  centerColor?: string;
+  children?: ReactNode;
+}
+
+const shareOf = (progress: number): number => Math.min(1, Math.max(0, progress || 0));
+
+/** Fills clockwise from the top: each half of the ring is a half disc that turns into its own window. */
+export function RingProgress({
+  size = 168,
+  progress = 0,
+  thickness = 12,
+  color = colors.accent,
+  trackColor = colors.line,
+  centerColor = colors.card,
+  children,
+}: RingProgressProps) {
+  const [shown] = useState(() => new Animated.Value(shareOf(progress)));
+  useEffect(() => {
+    const easing = Easing.out(Easing.quad);
+    Animated.timing(shown, {
+      toValue: shareOf(progress),
+      duration: 400,
+      easing,
+      useNativeDriver: nativeDriver,
+    }).start();
+  }, [progress, shown]);
+  const half = size / 2;
+  const window = (side: 'left' | 'right', from: number) => {
+    const rotate = shown.interpolate({
+      inputRange: [from, from + 0.5],
+      outputRange: ['-180deg', '0deg'],
+      extrapolate: 'clamp',
+    });
+    const round =
+      side === 'left'
+        ? { borderTopLeftRadius: half, borderBottomLeftRadius: half }
+        : { borderTopRightRadius: half, borderBottomRightRadius: half };
+    return (
+      <View style={[styles.window, { [side]: 0, width: half, height: size }]}>
+        <Animated.View style={[styles.rotor, { [side]: 0, width: size, height: size, transform: [{ rotate }] }]}>
+          <View style={[styles.rotor, { [side]: 0, width: half, height: size, backgroundColor: color }, round]} />
+        </Animated.View>
+      </View>
+    );
+  };
+  return (
+    <View
+      role="progressbar"
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={Math.round(shareOf(progress) * 100)}
+      style={{ width: size, height: size, borderRadius: half, backgroundColor: trackColor }}
+    >
+      {window('right', 0)}
+      {window('left', 0.5)}
+      <View style={[styles.center, { inset: thickness, borderRadius: half - thickness, backgroundColor: centerColor }]}>
+        {children}
+      </View>
+    </View>
+  );
+}
+
+export interface UpgradeRingProps {
+  run: UpgradeRun;
+  /** What the device is doing now, and a line of more about it. */
+  title: string;
+  line: string;
+  /** Under the number. */
+  caption?: string;
+  /** The version that the device will have. */
+  latest: string;
+}
+
+export const UpgradeRing = observer(({ run, title, line, caption, latest }: UpgradeRingProps) => {
+  const { uiState, percent, failTitle, failErr } = run.state;
+  const done = uiState === 'done';
+  const fail = uiState === 'fail';
+  const color = done ? colors.good : fail ? colors.bad : colors.accent;
+  const more = fail || line === title ? '' : line;
+  return (
+    <>
+      <Card style={styles.ring}>
+        <RingProgress
+          progress={done ? 1 : percent / 100}
+          color={color}
+          trackColor={done ? colors.goodSoft : colors.line}
+        >
+          {done ? (
+            <View style={styles.badge}>
+              <Picture name="check" size={44} color={colors.card} />
+            </View>
+          ) : (
+            <>
+              <Text style={[styles.percent, fail && { color }]} testID="percent">
+                {Math.round(percent)}
+                <Text style={[styles.sign, fail && { color }]}>%</Text>
+              </Text>
+              {caption && !fail ? <Text style={styles.quiet}>{caption}</Text> : null}
+            </>
+          )}
+        </RingProgress>
+        <View style={styles.words} aria-live="polite">
+          <Text style={[styles.title, (done || fail) && { color }]} testID="stage">
+            {done ? t('升级完成') : fail ? failTitle : title}
+          </Text>
+          <Text style={styles.quiet}>{done ? t('设备已重启新固件') + latest : more}</Text>
+        </View>
+      </Card>
+      {fail && failErr ? (
+        <View role="alert" style={styles.error}>
+          <Picture name="warning" size={22} color={colors.bad} />
+          <Text style={styles.errorText}>{failureText(failErr)}</Text>
+        </View>
+      ) : null}
+    </>
+  );
+});
+
+export interface Step {
+  title: string;
+  /** Below the title. */
+  detail?: ReactNode;
+  /** At the right, while the step is the active one. */
+  value?: string;
+}
+
+/** The steps before the active one are done; -1 says that all are, and without one none is. */
+export const StepTimeline = ({ steps, activeIdx }: { steps: Step[]; activeIdx?: number }) => (
+  <Card style={styles.steps}>
+    {steps.map(({ title, detail, value }, n) => {
+      const done = activeIdx === -1 || n < (activeIdx ?? 0);
+      const active = n === activeIdx;
+      const last = n === steps.length - 1;
+      return (
+        <View key={title} style={styles.step} aria-current={active ? 'step' : undefined}>
+          <View style={styles.rail}>
+            <View
+              style={[
+                styles.node,
+                done ? styles.nodeDone : active ? styles.nodeActive : null,
+                done && last && styles.nodeEnd,
+              ]}
+            >
+              {done ? (
+                <Picture name="check" size={14} color={colors.card} />
+              ) : (
+                <Text style={[styles.number, active && { color: colors.accent }]}>{n + 1}</Text>
+              )}
+            </View>
+            {last ? null : <View style={[styles.line, done && { backgroundColor: colors.accent }]} />}
+          </View>
+          <View style={[styles.words, styles.stepWords, last && { paddingBottom: 0 }]}>
+            <Text style={[styles.stepTitle, active ? styles.stepActive : !done && { color: colors.quiet }]}>
+              {title}
+            </Text>
+            {typeof detail === 'string' ? <Text style={styles.small}>{detail}</Text> : detail}
+          </View>
+          {active && value ? <Text style={styles.value}>{value}</Text> : null}
+        </View>
+      );
+    })}
+  </Card>
+);
+
+const styles = StyleSheet.create({
+  window: { position: 'absolute', top: 0, overflow: 'hidden' },
+  rotor: { position: 'absolute', top: 0 },
+  center: { position: 'absolute', alignItems: 'center', justifyContent: 'center' },
+  ring: { alignItems: 'center', gap: 16, paddingTop: 24, paddingBottom: 20 },
+  badge: {
+    width: 76,
+    height: 76,
+    borderRadius: 38,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.good,
+  },
+  percent: { fontSize: 42, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  sign: { fontSize: 20, fontWeight: '600' },
+  words: { alignItems: 'center', gap: 4 },
+  title: { fontSize: 18, lineHeight: 24, fontWeight: '600', textAlign: 'center' },
+  quiet: { minHeight: 18, color: colors.quiet, fontSize: 13, lineHeight: 18, textAlign: 'center' },
+  error: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    padding: 14,
+    borderRadius: 14,
+    backgroundColor: colors.badSoft,
+  },
+  errorText: { flex: 1, color: colors.bad },
+  steps: { paddingVertical: 18 },
+  step: { flexDirection: 'row', gap: 12 },
+  rail: { alignItems: 'center' },
+  node: {
+    width: 24,
+    height: 24,
+    borderRadius: 12,
+    borderWidth: 1.5,
+    borderColor: colors.line,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  nodeActive: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
+  nodeDone: { borderColor: colors.accent, backgroundColor: colors.accent },
+  nodeEnd: { borderColor: colors.good, backgroundColor: colors.good },
+  number: { fontSize: 12, color: colors.quiet },
+  line: { flex: 1, width: 2, backgroundColor: colors.line },
+  stepWords: { flex: 1, alignItems: 'stretch', paddingBottom: 14, paddingTop: 2 },
+  stepTitle: { fontSize: 15, lineHeight: 20 },
+  stepActive: { fontWeight: '600' },
+  small: { color: colors.quiet, fontSize: 13, lineHeight: 18 },
+  value: { color: colors.accent, fontWeight: '600', lineHeight: 24, fontVariant: ['tabular-nums'] },
+});

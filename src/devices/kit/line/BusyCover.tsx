@@ -1,0 +1,63 @@
+/** Covers a device's page while a command or an upgrade is under way. */
+import { observer } from 'mobx-react-lite';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Overlay } from '../../../widgets/overlay/Overlay';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors, radius } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { Appear } from '../page/Appear';
+import type { Busy } from './Busy';
+import type { UpgradeWait } from '../firmware/firmware';
+
+/** Without `onBack` nothing but its owner takes it away. */
+const Cover = ({ visible, text, onBack }: { visible: boolean; text: string; onBack?: () => void }) => (
+  <Overlay visible={visible} layer="cover" onBack={onBack}>
+    <Appear after={250} style={styles.shade}>
+      <View role="status" style={styles.box} testID="busy">
+        <ActivityIndicator size={44} color={colors.card} />
+        <Text style={styles.text}>{text}</Text>
+        {onBack ? (
+          // Not every phone has a back key.
+          <Touch label={t('取消')} onPress={onBack} style={styles.close} testID="busy-close">
+            <Picture name="close" size={18} color={colors.faint} />
+          </Touch>
+        ) : null}
+      </View>
+    </Appear>
+  </Overlay>
+);
+
+export const BusyCover = observer(({ busy }: { busy: Busy }) => (
+  <Cover visible={busy.state.kaiGuanZheZhao} text={t('SC100090')} onBack={() => busy.lower()} />
+));
+
+export const UpgradeCover = observer(({ upgrade }: { upgrade: UpgradeWait }) => (
+  <Cover visible={upgrade.state.isShengJiVisable} text={upgrade.state.shengJiTiShi} />
+));
+
+const styles = StyleSheet.create({
+  shade: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: 'rgba(0,0,0,0.25)' },
+  box: {
+    minWidth: 176,
+    maxWidth: 300,
+    alignItems: 'center',
+    gap: 16,
+    paddingHorizontal: 28,
+    paddingVertical: 30,
+    borderRadius: radius.card,
+    backgroundColor: 'rgba(29,33,41,0.92)',
+  },
+  text: { color: colors.card, textAlign: 'center', lineHeight: 21 },
+  close: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

@@ -1,0 +1,95 @@
+/** The head of a device's page: who it is, whether it is online, and its firmware. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Card } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import type { DeviceRecord } from '../../record';
+import type { DeviceBinding } from '../binding/deviceRest';
+import { isUpToDate } from '../firmware/firmware';
+
+export interface DeviceCardProps {
+  screen: {
+    /** `fname` is the category. */
+    params: { fname?: string };
+    device: Pick<DeviceRecord, 'guJianBanBen'>;
+    binding: DeviceBinding;
+    /** `guJianVersion` is the firmware of the Wi-Fi module. */
+    state: { zaiXian: boolean; guJianVersion: string };
+    guJianShengJi(): void;
+  };
+}
+
+/** A tap on the name renames the device. */
+export const DeviceCard = observer(({ screen }: DeviceCardProps) => {
+  const { fname } = screen.params;
+  const { state } = screen.binding;
+  const { zaiXian, guJianVersion } = screen.state;
+  const { guJianBanBen } = screen.device;
+  const current = isUpToDate(guJianVersion, guJianBanBen);
+  return (
+    <Card>
+      <Touch
+        label={`${state.nickName} ${t('SC1000188')}`}
+        onPress={() => (state.isShowUpdateName = true)}
+        style={styles.device}
+        testID="device-card"
+      >
+        <View style={[styles.badge, { backgroundColor: zaiXian ? colors.good : colors.offline }]}>
+          <Picture name={zaiXian ? 'wifi' : 'wifiOff'} size={26} color={colors.card} />
+        </View>
+        <View style={styles.names}>
+          {fname ? (
+            <Text numberOfLines={1} style={styles.small}>
+              {fname}
+            </Text>
+          ) : null}
+          <View style={styles.name}>
+            <Text style={styles.nickName}>{state.nickName}</Text>
+            <Picture name="edit" size={16} color={colors.faint} />
+          </View>
+          <Text style={[styles.online, { color: zaiXian ? colors.good : colors.quiet }]} testID="online">
+            {zaiXian ? t('SC100079') : t('SC100080')}
+          </Text>
+        </View>
+      </Touch>
+      <View style={styles.firmware}>
+        <Text style={styles.label}>{t('SC1000156')}</Text>
+        <Text style={styles.version} testID="firmware">
+          {current ? guJianVersion : `${t('SC1000158')}:${guJianBanBen}`}
+        </Text>
+        {current || !zaiXian ? null : (
+          <Touch onPress={() => screen.guJianShengJi()} reach={10} style={styles.upgrade} testID="upgrade">
+            <Text style={styles.upgradeText}>{t('SC1000159')}</Text>
+          </Touch>
+        )}
+      </View>
+    </Card>
+  );
+});
+
+const styles = StyleSheet.create({
+  device: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingVertical: 16 },
+  badge: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
+  names: { flex: 1, gap: 2 },
+  small: { fontSize: 12, color: colors.quiet },
+  name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  nickName: { flexShrink: 1, fontSize: 18, fontWeight: '600' },
+  online: { fontSize: 13, fontWeight: '600' },
+  firmware: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.line,
+  },
+  label: { flex: 1, color: colors.quiet },
+  version: { fontVariant: ['tabular-nums'] },
+  upgrade: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 14, paddingVertical: 6 },
+  upgradeText: { fontSize: 13, fontWeight: '600', color: colors.accentDeep },
+});

@@ -1,0 +1,24 @@
+/** Stands where a device's controls are while it is offline. */
+import { StyleSheet } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Card } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Appear } from './Appear';
+
+/** A page opens before its device has said that it is there. */
+export const OfflineView = () => (
+  <Appear after={500}>
+    <Card style={styles.card}>
+      <Picture name="wifiOff" size={96} color={colors.line} />
+      <Text style={styles.text}>{t('SC100089')}</Text>
+    </Card>
+  </Appear>
+);
+
+const styles = StyleSheet.create({
+  card: { alignItems: 'center', gap: 16, paddingVertical: 48 },
+  text: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet, maxWidth: 260 },
+});

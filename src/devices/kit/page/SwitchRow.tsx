@@ -1,0 +1,35 @@
+/** A row with a switch, for what a device can turn on and off. */
+import { StyleSheet, View } from 'react-native';
+
+import { Switch } from '../../../widgets/Field';
+import { Row } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+
+export interface SwitchRowProps {
+  label: string;
+  /** Says in a word how the switch stands. */
+  word?: string;
+  on: boolean;
+  onSwitch: (on: boolean) => void;
+  last?: boolean;
+  testID: string;
+}
+
+export const SwitchRow = ({ label, word, on, onSwitch, last, testID }: SwitchRowProps) => (
+  <Row
+    label={label}
+    last={last}
+    value={
+      <View style={styles.value}>
+        {word ? <Text style={styles.word}>{word}</Text> : null}
+        <Switch on={on} label={label} onPress={() => onSwitch(!on)} testID={testID} />
+      </View>
+    }
+  />
+);
+
+const styles = StyleSheet.create({
+  value: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  word: { color: colors.quiet },
+});

@@ -1,0 +1,114 @@
+/** The ways from a device's page to what belongs to it: a picture, a count, a name. */
+import { StyleSheet, View } from 'react-native';
+
+import type { Screen } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
+import { Card } from '../../../widgets/Page';
+import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import type { DeviceParams } from '../../record';
+import type { DeviceBinding, Schedules } from '../binding/deviceRest';
+
+export interface Tile {
+  picture: PictureName;
+  label: string;
+  /** Shown unless it is 0 or empty. */
+  badge?: number | '';
+  onPress: () => void;
+}
+
+/** A device that somebody shares with this user has no such tile. */
+export const shareTile = (binding: DeviceBinding): Tile[] =>
+  binding.isShare
+    ? []
+    : [
+        {
+          picture: 'share',
+          label: t('SC100084'),
+          badge: binding.state.fenXiangRenShu,
+          onPress: () => binding.openShares(),
+        },
+      ];
+
+export const timerTiles = (schedules: Schedules): Tile[] => [
+  {
+    picture: 'clock',
+    label: t('SC100085'),
+    badge: schedules.state.dingShiQiGeShu,
+    onPress: () => schedules.openTimers(),
+  },
+  {
+    picture: 'timer',
+    label: t('SC100086'),
+    badge: schedules.state.yanShiGeShu,
+    onPress: () => schedules.openDelays(),
+  },
+];
+
+export const loopTile = (schedules: Schedules): Tile => ({
+  picture: 'loop',
+  label: t('SC100088'),
+  badge: schedules.state.xunHuanGeShu,
+  onPress: () => schedules.openLoop(),
+});
+
+export const logTile = ({ place, params }: Screen<DeviceParams>): Tile => ({
+  picture: 'log',
+  label: t('SHEBEICAOZUO开关记录'),
+  onPress: () =>
+    place.navigate('SheBeiCaoZuoJiDianQiRiZhiScreen', {
+      macAddress: params.shebeiValue?.macAddress,
+      title: params.title,
+    }),
+});
+
+export const TileGrid = ({ tiles }: { tiles: Tile[] }) => (
+  <Card style={styles.grid}>
+    {tiles.map(({ picture, label, badge, onPress }) => (
+      <Touch key={label} label={badge ? `${label} ${badge}` : label} onPress={onPress} style={styles.tile}>
+        <View style={styles.picture}>
+          <Picture name={picture} size={26} color={colors.accent} />
+          {badge ? (
+            <View style={styles.badge}>
+              <Text style={styles.count}>{badge}</Text>
+            </View>
+          ) : null}
+        </View>
+        <Text numberOfLines={2} style={styles.label}>
+          {label}
+        </Text>
+      </Touch>
+    ))}
+  </Card>
+);
+
+const styles = StyleSheet.create({
+  grid: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 4, paddingVertical: 8 },
+  tile: { width: '25%', alignItems: 'center', gap: 6, paddingVertical: 10, paddingHorizontal: 2 },
+  picture: {
+    width: 48,
+    height: 48,
+    borderRadius: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.page,
+  },
+  badge: {
+    position: 'absolute',
+    top: -5,
+    right: -7,
+    minWidth: 20,
+    height: 20,
+    borderRadius: 10,
+    paddingHorizontal: 5,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.bad,
+    borderWidth: 2,
+    borderColor: colors.card,
+  },
+  count: { fontSize: 11, lineHeight: 14, fontWeight: '600', color: colors.card },
+  label: { fontSize: 13, textAlign: 'center', color: colors.quiet },
+});

@@ -1,0 +1,71 @@
+/** What devices report, number by number, as the texts that people read. */
+import { type TextKey, t } from '../../../shell/i18n';
+import { numberOf } from '../line/wire';
+
+/** A status is a list of values, and what is no list holds nothing: any device may say anything. */
+export const at = (status: unknown, position: number): unknown =>
+  Array.isArray(status) ? (status as unknown[])[position] : undefined;
+
+/** Devices write a code as a number or as the text that spells it. */
+export const is = (value: unknown, code: number): boolean => numberOf(value) === code;
+
+/** A device has given a code, and it is not 0. */
+export const isSet = (value: unknown): boolean => value !== undefined && value !== null && !is(value, 0);
+
+/** Longer than any reading; what is longer is none. */
+const longest = 12;
+export const textOf = (value: unknown): string | undefined =>
+  typeof value === 'number' || (typeof value === 'string' && value.length <= longest) ? String(value) : undefined;
+
+export interface Split {
+  integer: string;
+  fraction: string;
+}
+
+/** Cuts a reading at its point, to draw the whole part large. */
+export function splitNumber(value: unknown): Split {
+  const text = textOf(value);
+  if (text === undefined) return { integer: '--', fraction: '-' };
+  const [integer = '', fraction] = text.split('.');
+  return { integer, fraction: fraction || '0' };
+}
+
+/**
+ * A raw number, its point moved so many places to the left, with so many decimals. The point moves in the digits, so
+ * that no binary fraction comes between; a tie is rounded away from zero. What is no number gives nothing.
+ */
+export function scaled(value: unknown, places: number, decimals: number): string | undefined {
+  const number = numberOf(value);
+  const digits = Math.round(Number(`${Math.abs(number)}e${decimals - places}`));
+  return Number.isFinite(digits) ? ((Math.sign(number) * digits) / 10 ** decimals).toFixed(decimals) : undefined;
+}
+
+export function prependZeroIfTotalLengthIsThree(text: string): string {
+  return text.replace('.', '').length === 3 ? `0${text}` : text;
+}
+
+/** A frequency of the PWM generators, which report its range beside the number. */
+export function xianShiZhi(range: unknown, value: unknown): string {
+  const raw = textOf(value) ?? '--';
+  if (is(range, 0)) return `${raw}Hz`;
+  if (is(range, 1)) return `${scaled(value, 2, 2) ?? raw}KHz`;
+  if (is(range, 2)) return `${scaled(value, 1, 1) ?? raw}KHz`;
+  return is(range, 3) ? `${raw}KHz` : raw;
+}
+
+const faults: TextKey[] = ['正常', '传感器异常', '高温报警', '低温报警', '过于潮湿', '过于干燥'];
+
+/** What a thermostat's or a channel's fault code says; unknown codes say nothing. */
+export function getYiChangZhuangTai(code: unknown): string | undefined {
+  const key = faults[numberOf(code)];
+  return key && t(key);
+}
+
+const protections = ' OVP OCP OPP LVP OAH OHP OTP OEP OWH ICP IVP ETP BTF BCH BOV'.split(' ');
+
+/** The protection of a power supply that has tripped: empty for none, nothing for an unknown code. */
+export const getDianYuanYiChang = (code: unknown): string | undefined =>
+  code === '' ? '' : protections[numberOf(code)];
+
+/** How a power supply works at the moment. */
+export const getDianYuanGongZuoMoShi = (mode: unknown): string => ['CV', 'CC', 'CP', 'MPPT'][numberOf(mode)] ?? '';

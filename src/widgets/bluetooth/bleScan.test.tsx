@@ -1,0 +1,62 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import { speak } from '../../shell/i18n';
+import { rssiLevel } from './BleIcons';
+import { RadarScan, SignalStrength } from './bleScan';
+import { radarLayout } from './radarLayout';
+
+const spot = (id: string, rssi?: number | string) => ({ id, name: `Module ${id}`, rssi });
+
+test('the radar places devices by signal and pushes them apart', () => {
+  expect(radarLayout([spot('AB', -65)], 340)).toEqual({
+    labelWidth: 104,
+    spots: [{ left: '51.87%', top: '28.61%' }],
+  });
+  expect(radarLayout([spot('CD', -40), spot('AB', -40)], 340).spots).toEqual([
+    { left: '42.97%', top: '82.18%' },
+    { left: '55.53%', top: '17.53%' },
+  ]);
+  // A text is no signal strength here, nor is a missing value.
+  const places = ['-65', undefined, Number.NaN, -70].map(rssi => radarLayout([spot('AB', rssi)], 340).spots);
+  expect(new Set(places.map(place => JSON.stringify(place))).size).toBe(1);
+
+  const crowd = Array.from({ length: 12 }, (_, n) => spot(String(n), -60));
+  const { labelWidth, spots } = radarLayout(crowd, 340);
+  expect(labelWidth).toBe(84);
+  for (const { left, top } of spots)
+    expect(Math.hypot(Number.parseFloat(left) - 50, Number.parseFloat(top) - 50)).toBeLessThan((112 / 340) * 100 + 0.1);
+});
+
+test.each<[number | string | undefined, number, string]>([
+  [-60, 4, '-60'],
+  [-60.5, 3, '-60'],
+  [-72.5, 2, '-72'],
+  [-72.6, 2, '-73'],
+  [-84, 2, '-84'],
+  [-85, 1, '-85'],
+  [' -65 dBm', 3, '-65'],
+  ['weak', 1, '--'],
+  [undefined, 1, '--'],
+])('a signal of %s lights %i bars and reads %s', (rssi, bars, text) => {
+  expect(rssiLevel(rssi)).toBe(bars);
+  render(<SignalStrength rssi={rssi} />);
+  expect(screen.getByText(text)).toBeTruthy();
+});
+
+test('a tap hands the device over, unless one is being connected to', () => {
+  speak('en');
+  const onPressDevice = vi.fn();
+  const devices = [spot('AB', -50), spot('CD', -80)];
+  const { rerender } = render(<RadarScan devices={devices} scanning onPressDevice={onPressDevice} />);
+  expect(screen.getByText('Searching for devices...')).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: 'Module CD' }));
+  expect(onPressDevice.mock.calls).toEqual([[devices[1]]]);
+
+  rerender(<RadarScan devices={devices} connectingId="AB" emptyText="Nothing found" onPressDevice={onPressDevice} />);
+  fireEvent.click(screen.getByRole('button', { name: 'Module CD' }));
+  expect(onPressDevice).toHaveBeenCalledOnce();
+  expect(screen.queryByText('Nothing found')).toBeNull();
+  rerender(<RadarScan emptyText="Nothing found" />);
+  expect(screen.getByText('Nothing found')).toBeTruthy();
+});

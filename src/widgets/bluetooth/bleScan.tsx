@@ -1,0 +1,259 @@
+/** What a Bluetooth search shows: a radar with every found device as a spot to tap, and a signal meter for lists. */
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Animated, Dimensions, Easing, Pressable, StyleSheet, View } from 'react-native';
+import { Circle, Defs, Line, LinearGradient, Path, Stop, Svg } from 'react-native-svg';
+
+import { nativeDriver } from '../../platform/animation';
+import { t } from '../../shell/i18n';
+import { BluetoothIcon, readRssi, rssiLevel, SignalIcon } from './BleIcons';
+import { radarLayout, type ScanDevice, spotSize } from './radarLayout';
+import { Text } from '../Text';
+import { colors } from '../theme';
+
+const accent = '#FEA236';
+const deepAccent = '#E8891B';
+const side = Math.min(Dimensions.get('window').width - 32, 340);
+const centre = side / 2;
+
+export interface RadarScanProps {
+  /** In the order of discovery. */
+  devices?: readonly ScanDevice[];
+  /** The device that is being connected to; no spot can be tapped meanwhile. */
+  connectingId?: string;
+  scanning?: boolean;
+  /** What stands below the radar when a search has found nothing. */
+  emptyText?: string;
+  onPressDevice?: (device: ScanDevice) => void;
+}
+
+const none: readonly ScanDevice[] = [];
+
+export function RadarScan({
+  devices = none,
+  connectingId = '',
+  scanning = false,
+  emptyText = '',
+  onPressDevice,
+}: RadarScanProps) {
+  const { labelWidth, spots } = radarLayout(devices, side);
+  return (
+    <View style={styles.radar}>
+      <View style={[styles.disc, styles.raised]}>
+        <View style={[styles.disc, styles.clipped]}>
+          <Rings />
+          <Sweep />
+        </View>
+        {devices.map((device, n) => (
+          <DeviceSpot
+            key={device.id}
+            device={device}
+            {...spots[n]!}
+            labelWidth={labelWidth}
+            connecting={connectingId === device.id}
+            disabled={connectingId !== ''}
+            onPress={() => onPressDevice?.(device)}
+          />
+        ))}
+        <View style={styles.centre}>
+          <BluetoothIcon size={22} color={accent} />
+        </View>
+      </View>
+      {scanning || devices.length === 0 ? (
+        <View role="status" style={styles.status}>
+          {scanning ? <View style={styles.dot} /> : null}
+          <Text style={styles.statusText}>{scanning ? t('正在发现设备') : emptyText}</Text>
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const Rings = () => (
+  <Svg width={side} height={side} style={styles.layer}>
+    {[0.33, 0.66].map(part => (
+      <Circle key={part} cx={centre} cy={centre} r={part * centre} {...faint} />
+    ))}
+    <Circle cx={centre} cy={centre} r={centre - 8} {...faint} strokeDasharray="4 7" />
+    <Line x1={0.06 * centre} x2={side - 0.06 * centre} y1={centre} y2={centre} {...faint} />
+    <Line y1={0.06 * centre} y2={side - 0.06 * centre} x1={centre} x2={centre} {...faint} />
+  </Svg>
+);
+const faint = { stroke: accent, strokeOpacity: 0.28, fill: 'none' };
+
+/** A sector that ends at the sweep's edge and begins so many degrees before it. */
+function sector(degrees: number) {
+  const angle = (-degrees * Math.PI) / 180;
+  const [x, y] = [centre + centre * Math.sin(angle), centre - centre * Math.cos(angle)];
+  return `M${centre} ${centre}L${x} ${y}A${centre} ${centre} 0 0 1 ${centre} 0Z`;
+}
+
+function Sweep() {
+  const [turn] = useState(() => new Animated.Value(0));
+  useEffect(() => {
+    const turning = Animated.loop(
+      Animated.timing(turn, {
+        toValue: 1,
+        duration: 3600,
+        easing: Easing.linear,
+        useNativeDriver: nativeDriver,
+        isInteraction: false,
+      }),
+    );
+    turning.start();
+    return () => turning.stop();
+  }, [turn]);
+  const rotate = turn.interpolate({ inputRange: [0, 1], outputRange: ['0deg', '360deg'] });
+  return (
+    <Animated.View style={[styles.layer, { width: side, height: side, transform: [{ rotate }] }]}>
+      <Svg width={side} height={side}>
+        <Defs>
+          <LinearGradient id="radar-tail" x1="0" y1="1" x2="1" y2="0">
+            <Stop offset="0" stopColor={accent} stopOpacity={0} />
+            <Stop offset="1" stopColor={accent} stopOpacity={0.3} />
+          </LinearGradient>
+        </Defs>
+        <Path d={sector(54)} fill="url(#radar-tail)" />
+        <Path d={sector(30)} fill={accent} fillOpacity={0.08} />
+        <Path d={sector(14)} fill={accent} fillOpacity={0.12} />
+        <Line x1={centre} y1={centre} x2={centre} y2={8} stroke={accent} strokeOpacity={0.8} strokeWidth={2} />
+      </Svg>
+    </Animated.View>
+  );
+}
+
+interface DeviceSpotProps {
+  device: ScanDevice;
+  left: `${string}%`;
+  top: `${string}%`;
+  labelWidth: number;
+  connecting: boolean;
+  disabled: boolean;
+  onPress: () => void;
+}
+
+function DeviceSpot({ device, left, top, labelWidth, connecting, disabled, onPress }: DeviceSpotProps) {
+  const [{ scale, opacity, ping }] = useState(() => ({
+    scale: new Animated.Value(0.5),
+    opacity: new Animated.Value(0),
+    ping: new Animated.Value(0),
+  }));
+  useEffect(() => {
+    const entry = { toValue: 1, useNativeDriver: nativeDriver, isInteraction: false };
+    const entering = Animated.parallel([
+      Animated.spring(scale, { ...entry, friction: 6, tension: 90 }),
+      Animated.timing(opacity, { ...entry, duration: 220 }),
+      Animated.timing(ping, { ...entry, duration: 1500, easing: Easing.out(Easing.quad) }),
+    ]);
+    entering.start();
+    return () => entering.stop();
+  }, [scale, opacity, ping]);
+  return (
+    <Animated.View
+      style={[
+        styles.spot,
+        { left, top, width: labelWidth, marginLeft: -labelWidth / 2, opacity, transform: [{ scale }] },
+      ]}
+    >
+      <Animated.View
+        style={[
+          styles.ping,
+          {
+            opacity: ping.interpolate({ inputRange: [0, 0.12, 1], outputRange: [0, 0.5, 0] }),
+            transform: [{ scale: ping.interpolate({ inputRange: [0, 1], outputRange: [1, 2.2] }) }],
+          },
+        ]}
+      />
+      <Pressable
+        role="button"
+        aria-label={device.name ?? device.id}
+        aria-busy={connecting}
+        disabled={disabled}
+        onPress={onPress}
+        style={({ pressed }) => [styles.target, pressed && { opacity: 0.7 }]}
+      >
+        <View style={[styles.circle, connecting && { borderColor: accent }]}>
+          {connecting ? (
+            <ActivityIndicator size="small" color={deepAccent} />
+          ) : (
+            <BluetoothIcon size={20} color={deepAccent} />
+          )}
+        </View>
+        {device.name ? (
+          <Text numberOfLines={2} style={[styles.name, { maxWidth: labelWidth }]}>
+            {device.name}
+          </Text>
+        ) : null}
+      </Pressable>
+    </Animated.View>
+  );
+}
+
+export function SignalStrength({ rssi, size = 17 }: { rssi?: number | string | null; size?: number }) {
+  const dBm = readRssi(rssi);
+  return (
+    <View style={styles.meter}>
+      <SignalIcon size={size} level={rssiLevel(rssi)} />
+      <Text style={styles.dBm}>{Number.isNaN(dBm) ? '--' : String(Math.round(dBm))}</Text>
+      <Text style={styles.unit}>dBm</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  radar: { alignItems: 'center', gap: 18 },
+  disc: { width: side, height: side, borderRadius: centre, backgroundColor: colors.card },
+  raised: { boxShadow: '0 8px 28px rgba(232,137,27,0.16)' },
+  clipped: { overflow: 'hidden', borderWidth: 1, borderColor: 'rgba(254,162,54,0.3)' },
+  layer: { position: 'absolute', left: -1, top: -1, pointerEvents: 'none' },
+  centre: {
+    position: 'absolute',
+    left: centre - 22,
+    top: centre - 22,
+    width: 44,
+    height: 44,
+    borderRadius: 22,
+    borderWidth: 3,
+    borderColor: '#FFE9CF',
+    backgroundColor: colors.card,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  spot: { position: 'absolute', marginTop: -spotSize / 2, alignItems: 'center' },
+  target: { alignItems: 'center', gap: 5 },
+  circle: {
+    width: spotSize,
+    height: spotSize,
+    borderRadius: spotSize / 2,
+    borderWidth: 2,
+    borderColor: '#FFDFB8',
+    backgroundColor: colors.card,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  ping: {
+    position: 'absolute',
+    top: 0,
+    width: spotSize,
+    height: spotSize,
+    borderRadius: spotSize / 2,
+    borderWidth: 2,
+    borderColor: accent,
+    pointerEvents: 'none',
+  },
+  name: {
+    fontSize: 11,
+    lineHeight: 14,
+    textAlign: 'center',
+    paddingHorizontal: 4,
+    borderRadius: 6,
+    overflow: 'hidden',
+    backgroundColor: 'rgba(255,255,255,0.92)',
+  },
+  status: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8, minHeight: 20 },
+  dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: accent },
+  statusText: { color: colors.quiet, fontSize: 14 },
+  meter: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  dBm: { minWidth: 20, textAlign: 'right', fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  unit: { color: colors.faint, fontSize: 11 },
+});

@@ -1,0 +1,180 @@
+/** The app's own keypad for one number of a device. What was typed and not confirmed is forgotten when it closes. */
+import { use, useState } from 'react';
+import { Pressable, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+
+import { t } from '../../shell/i18n';
+import { freshEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
+import { Overlay } from '../overlay/Overlay';
+import { Text } from '../Text';
+import { colors } from '../theme';
+
+export interface WenDuKeyboardProps extends KeypadLimits {
+  visible?: boolean;
+  title?: string;
+  /** The first key replaces it. */
+  initialValue?: string | number | null;
+  /** "℃" when absent or empty. */
+  unit?: string;
+  /** Offers a choice between two units. */
+  showUnits?: boolean;
+  unitChange1?: string;
+  unitChange2?: string;
+  confirmText?: string;
+  /** The key of the value that is edited, handed back with it. */
+  field?: string;
+  /** Gets the text as it was typed: it may be empty, "-" or end with a point. The owner closes the keypad. */
+  onConfirm?: (input: string, unit: string, field: string) => void;
+  /** A tap beside the keypad. */
+  onClose?: (input: string, unit: string) => void;
+}
+
+export const WenDuKeyboard = ({ visible = false, ...rest }: WenDuKeyboardProps) => (
+  // "Back" leaves the entry, like a tap beside the keypad.
+  <Overlay visible={visible} layer="keypad" onBack={() => rest.onClose?.('', rest.unit || '℃')}>
+    <Keypad key={String(rest.initialValue)} {...rest} />
+  </Overlay>
+);
+
+const rows = [
+  ['1', '2', '3'],
+  ['4', '5', '6'],
+  ['7', '8', '9'],
+  ['-', '0', '.'],
+];
+
+function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
+  const { title = '', initialValue, showUnits, unitChange1 = '', unitChange2 = '', field = '' } = props;
+  const [entry, setEntry] = useState(() => freshEntry(initialValue));
+  const given = props.unit || '℃';
+  const [chosen, setChosen] = useState({ given, unit: given });
+  const unit = chosen.given === given ? chosen.unit : given;
+  const bottom = use(SafeAreaInsetsContext)?.bottom ?? 0;
+
+  const press = (key: string) => setEntry(now => handleKeyPress(now, key, props));
+  const handleUnitChange = (to: string) => {
+    setChosen({ given, unit: to });
+    setEntry(freshEntry());
+  };
+  const anJianYanSe = (key: string) => (key === '.' && unit === 'Hz' ? '#F3F3F3' : colors.card);
+  const unitKey = (label: string) => (
+    <Key
+      label={label}
+      color={label === unit ? orange : colors.card}
+      textStyle={[styles.unit, label === unit && { color: colors.card }]}
+      onPress={() => handleUnitChange(label)}
+    />
+  );
+
+  return (
+    <View style={styles.screen}>
+      <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={() => props.onClose?.(entry.input, unit)} />
+      <View style={[styles.panel, { paddingBottom: bottom }]}>
+        <View style={styles.display}>
+          <Text numberOfLines={2} style={[styles.title, isLong(title) && styles.longTitle]}>
+            {title}:
+          </Text>
+          <Text testID="keypad-value" style={styles.value}>
+            <Text style={[styles.value, !entry.hasEdited && entry.input !== '' && styles.replaceable]}>
+              {entry.input || '0'}
+            </Text>{' '}
+            {unit}
+          </Text>
+        </View>
+        <View style={styles.keys}>
+          <View style={styles.pad}>
+            {rows.map(row => (
+              <View key={row[0]} style={styles.row}>
+                {row.map(key => (
+                  <Key key={key} label={key} color={anJianYanSe(key)} onPress={() => press(key)} />
+                ))}
+              </View>
+            ))}
+          </View>
+          <View style={styles.side}>
+            <Key label="⌫" textStyle={{ color: colors.bad }} onPress={() => press('backspace')} />
+            {showUnits ? (
+              <View style={styles.row}>
+                {unit === '%' ? (
+                  <View style={[styles.key, styles.fixedUnit]}>
+                    <Text style={[styles.unit, { color: colors.faint }]}>%</Text>
+                  </View>
+                ) : (
+                  <>
+                    {unitKey(unitChange1)}
+                    {unitKey(unitChange2)}
+                  </>
+                )}
+              </View>
+            ) : null}
+            <Key
+              label={props.confirmText ?? t('确认')}
+              color={orange}
+              style={styles.confirm}
+              textStyle={styles.confirmText}
+              onPress={() => props.onConfirm?.(entry.input, unit, field)}
+            />
+          </View>
+        </View>
+      </View>
+    </View>
+  );
+}
+
+/** A Chinese character takes the room of two others. */
+const isLong = (title: string) => title.replace(/[^\0-ÿ]/g, '..').length > 17;
+
+interface KeyProps {
+  label: string;
+  color?: string;
+  style?: StyleProp<ViewStyle>;
+  textStyle?: StyleProp<TextStyle>;
+  onPress: () => void;
+}
+
+const Key = ({ label, color = colors.card, style, textStyle, onPress }: KeyProps) => (
+  <Pressable role="button" onPress={onPress} style={[styles.key, { backgroundColor: color }, style]}>
+    {({ pressed }) => (
+      <>
+        {pressed ? <View style={styles.pressed} /> : null}
+        <Text numberOfLines={1} style={[styles.keyText, textStyle]}>
+          {label}
+        </Text>
+      </>
+    )}
+  </Pressable>
+);
+
+const orange = '#FEA236';
+const gap = 6;
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  backdrop: { flex: 1, cursor: 'auto' },
+  panel: { backgroundColor: colors.line, boxShadow: '0 -4px 16px rgba(0,0,0,0.12)' },
+  display: {
+    height: 50,
+    paddingHorizontal: 12,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 10,
+    backgroundColor: '#E8F0FE',
+  },
+  title: { flexShrink: 1, fontSize: 24, lineHeight: 32 },
+  longTitle: { fontSize: 15, lineHeight: 19 },
+  value: { fontSize: 24, lineHeight: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  /** Looks selected, as the first key replaces it. */
+  replaceable: { backgroundColor: '#c6dafc', borderRadius: 3 },
+  keys: { height: 260, flexDirection: 'row', gap, padding: gap },
+  pad: { flex: 7, gap },
+  side: { flex: 3, gap },
+  row: { flex: 1, flexDirection: 'row', gap },
+  key: { flex: 1, borderRadius: 8, overflow: 'hidden', alignItems: 'center', justifyContent: 'center' },
+  keyText: { fontSize: 26, userSelect: 'none' },
+  pressed: { position: 'absolute', inset: 0, backgroundColor: 'rgba(31,35,41,0.16)' },
+  unit: { fontSize: 16, fontWeight: '600' },
+  fixedUnit: { backgroundColor: '#F3F3F3' },
+  confirm: { flex: 2 },
+  confirmText: { color: colors.card, fontSize: 20, fontWeight: '700' },
+});

@@ -1,0 +1,153 @@
+/** Draws all that lies above the screens, and decides what the back key reaches. */
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { Animated, type HostInstance, StyleSheet, View } from 'react-native';
+
+import { nativeDriver } from '../../platform/animation';
+import { onBackKey } from '../../platform/backKey';
+import { type AlertButton, alerts, answerAlert } from '../../shell/alerts';
+import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
+import { Text } from '../Text';
+import { colors, radius, shadeGround } from '../theme';
+import { Touch } from '../Touch';
+
+/** What is to be seen now, the topmost last. */
+const shown = (): [string, Laid][] =>
+  [...laid]
+    .filter(([, { owner }]) => !isCovered(owner))
+    .sort(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
+
+function back(): boolean {
+  // An alert asks something: the back key does not answer for the user.
+  const top = shown().at(-1)?.[1];
+  if (alerts.length && top?.layer !== 'keypad') return true;
+  top?.onBack?.();
+  return top !== undefined;
+}
+
+export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
+  const below = useRef<HostInstance>(null);
+  const all = shown();
+  const blocked = all.length > 0 || alerts.length > 0;
+  // Whoever came last is asked first: the screens below, which come and go, must not be asked before what covers them.
+  useEffect(() => (blocked ? onBackKey(back) : undefined), [blocked]);
+  useEffect(() => {
+    // In a browser the tab key must not wander below a dialog.
+    const node = below.current as unknown as { inert?: boolean } | null;
+    if (node && 'inert' in node) node.inert = blocked;
+  }, [blocked]);
+  const alert = alerts[0];
+  const keypadAt = all.findIndex(([, { layer }]) => layer === 'keypad');
+  const draw = ([key, { element, layer }]: [string, Laid]) => (
+    <Fade key={key} still={layer === 'cover'}>
+      {element}
+    </Fade>
+  );
+  return (
+    <View style={styles.fill}>
+      <View ref={below} style={styles.fill} aria-hidden={blocked || undefined}>
+        {children}
+      </View>
+      {(keypadAt < 0 ? all : all.slice(0, keypadAt)).map(draw)}
+      {alert ? (
+        <Fade key="alert">
+          <View style={shadeGround}>
+            <View role="alertdialog" aria-label={alert.title} style={styles.alert} testID="alert">
+              <View style={styles.alertText}>
+                {alert.title ? <Text style={styles.alertTitle}>{alert.title}</Text> : null}
+                {alert.message ? <Text style={styles.alertMessage}>{alert.message}</Text> : null}
+              </View>
+              <AlertButtons buttons={alert.buttons} />
+            </View>
+          </View>
+        </Fade>
+      ) : null}
+      {keypadAt < 0 ? null : all.slice(keypadAt).map(draw)}
+      <ToastBand place="top" />
+      <ToastBand place="middle" />
+    </View>
+  );
+});
+
+const AlertButtons = ({ buttons }: { buttons: AlertButton[] }) => (
+  <View style={buttons.length > 2 ? null : styles.buttonRow}>
+    {buttons.map((button, n) => (
+      <Touch
+        key={button.text}
+        onPress={() => answerAlert(button)}
+        style={[styles.alertButton, buttons.length > 2 ? styles.stacked : n > 0 && styles.beside]}
+      >
+        <Text
+          style={[
+            styles.alertButtonText,
+            (button.tone === 'quiet' || n < buttons.length - 1) && { color: colors.quiet, fontWeight: '400' },
+            button.tone === 'danger' && { color: colors.bad },
+          ]}
+        >
+          {button.text}
+        </Text>
+      </Touch>
+    ))}
+  </View>
+);
+
+/** A layer over the whole window that appears softly. */
+function Fade({ children, still }: { children: ReactNode; still?: boolean }) {
+  const [opacity] = useState(() => new Animated.Value(still ? 1 : 0));
+  useEffect(() => {
+    Animated.timing(opacity, { toValue: 1, duration: 150, useNativeDriver: nativeDriver }).start();
+  }, [opacity]);
+  return <Animated.View style={[StyleSheet.absoluteFill, { opacity }]}>{children}</Animated.View>;
+}
+
+const ToastBand = observer(({ place }: { place: ToastPlace }) => {
+  const [opacity] = useState(() => new Animated.Value(0));
+  const now = toasts[place];
+  const visible = now !== undefined && !now.leaving;
+  useEffect(() => {
+    Animated.timing(opacity, { toValue: visible ? 1 : 0, duration: fadeTime, useNativeDriver: nativeDriver }).start();
+  }, [opacity, visible]);
+  if (!now || isCovered(now.owner)) return null;
+  return (
+    <View style={[styles.toastBand, place === 'top' ? styles.top : styles.middle]}>
+      <Animated.View role="status" style={[styles.toast, { opacity }]} testID="toast">
+        <Text numberOfLines={100} style={styles.toastText}>
+          {now.text}
+        </Text>
+      </Animated.View>
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  alert: { width: '100%', maxWidth: 340, backgroundColor: colors.card, borderRadius: radius.card, overflow: 'hidden' },
+  alertText: { padding: 22, gap: 10 },
+  alertTitle: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
+  alertMessage: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet },
+  buttonRow: { flexDirection: 'row' },
+  alertButton: {
+    flexGrow: 1,
+    flexBasis: 0,
+    minHeight: 50,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 8,
+    borderTopWidth: 1,
+    borderColor: colors.line,
+  },
+  stacked: { flexBasis: 'auto' },
+  beside: { borderLeftWidth: 1 },
+  alertButtonText: { fontSize: 16, fontWeight: '600', color: colors.accent, textAlign: 'center' },
+  toastBand: { position: 'absolute', left: 20, right: 20, alignItems: 'center', zIndex: 99999, pointerEvents: 'none' },
+  top: { top: 80 },
+  middle: { top: 0, bottom: 0, justifyContent: 'center' },
+  toast: {
+    maxWidth: '90%',
+    backgroundColor: 'rgba(29,33,41,0.9)',
+    borderRadius: 20,
+    paddingHorizontal: 18,
+    paddingVertical: 10,
+  },
+  toastText: { color: colors.card, fontSize: 13, fontWeight: '500', lineHeight: 19, textAlign: 'center' },
+});

@@ -1,0 +1,144 @@
+/** The dialogs that many screens share. They show while a flag of their owner is true; only `WaitModal` hides itself. */
+import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
+
+import { t } from '../../shell/i18n';
+import { Overlay } from './Overlay';
+import { Text } from '../Text';
+import { colors } from '../theme';
+import { Touch } from '../Touch';
+
+export interface CustomModalProps {
+  visible?: boolean;
+  title?: string;
+  children?: ReactNode;
+  button1?: string;
+  button2?: string;
+  /** A text here leaves one button, which confirms. */
+  buttonAlone?: string | null;
+  onCancel?: () => void;
+  onConfirm?: () => void;
+  /** A tap beside the box. */
+  onOutside?: () => void;
+}
+
+/** A title, a body, one or two buttons. It never closes itself, also not on the back key. */
+export const CustomModal = ({
+  visible = false,
+  title = 'title',
+  children,
+  button1 = 'cancel',
+  button2 = 'confirm',
+  buttonAlone,
+  onCancel,
+  onConfirm,
+  onOutside,
+}: CustomModalProps) => (
+  <Overlay visible={visible}>
+    <View style={styles.shade}>
+      <Pressable
+        {...(buttonAlone && onOutside ? onlyWayOut() : { 'aria-hidden': true, tabIndex: -1 })}
+        onPress={onOutside}
+        style={StyleSheet.absoluteFill}
+        testID="outside"
+      />
+      <View role="dialog" aria-label={title} style={styles.box}>
+        <Text style={styles.title}>{title}</Text>
+        <View style={styles.body}>
+          {typeof children === 'string' ? <Text style={styles.bodyText}>{children}</Text> : children}
+        </View>
+        <View style={styles.buttons}>
+          {buttonAlone ? null : (
+            <Touch onPress={onCancel} style={[styles.button, styles.divider]}>
+              <Text style={styles.quiet}>{button1}</Text>
+            </Touch>
+          )}
+          <Touch onPress={onConfirm} style={styles.button}>
+            <Text style={styles.main}>{buttonAlone || button2}</Text>
+          </Touch>
+        </View>
+      </View>
+    </View>
+  </Overlay>
+);
+
+/** Beside a dialog that has no button for "no": screen readers and the tab key must find it too. */
+const onlyWayOut = () => ({ role: 'button', 'aria-label': t('取消') }) as const;
+
+export interface WaitModalHandle {
+  showModalWithCountdown(seconds: number): void;
+  startCountdown(): void;
+  hideModal(): void;
+}
+
+/**
+ * "waiting..." over everything while an answer is under way. Hidden when it is created, it follows its owner's flag from
+ * the owner's next update on.
+ */
+export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref?: Ref<WaitModalHandle> }) {
+  const [shown, setShown] = useState(false);
+  const [countdown, setCountdown] = useState(0);
+  const timer = useRef<ReturnType<typeof setInterval>>(undefined);
+  const created = useRef(false);
+  const owner = useRef(props);
+  useEffect(() => {
+    owner.current = props;
+    if (created.current) setShown(props.modalShow === true);
+    created.current = true;
+  }, [props]);
+  useEffect(() => () => clearInterval(timer.current), []);
+
+  const hideModal = useCallback(() => {
+    clearInterval(timer.current);
+    setShown(false);
+    setCountdown(0);
+    owner.current.onClose();
+  }, []);
+  const start = useCallback(
+    (seconds: number) => {
+      clearInterval(timer.current);
+      let left = seconds;
+      timer.current = setInterval(() => {
+        if (left > 1) setCountdown(--left);
+        else hideModal();
+      }, 1000);
+    },
+    [hideModal],
+  );
+  useImperativeHandle(props.ref, () => ({
+    hideModal,
+    startCountdown: () => start(countdown),
+    showModalWithCountdown(seconds) {
+      setShown(true);
+      setCountdown(seconds);
+      start(seconds);
+    },
+  }));
+
+  return (
+    <Overlay visible={shown} layer="cover" onBack={hideModal}>
+      <View style={styles.shade}>
+        <View role="status" style={styles.wait} testID="waiting">
+          <ActivityIndicator size={48} color={colors.accent} />
+          <Text>waiting...</Text>
+          {countdown > 0 ? <Text style={styles.seconds}>{countdown}s</Text> : null}
+        </View>
+      </View>
+    </Overlay>
+  );
+}
+
+const styles = StyleSheet.create({
+  shade: { flex: 1, backgroundColor: colors.shade, alignItems: 'center', justifyContent: 'center' },
+  box: { width: '92%', maxWidth: 440, backgroundColor: colors.card, borderRadius: 12 },
+  title: { color: '#ff982b', fontSize: 22, textAlign: 'center', marginVertical: 14 },
+  body: { minHeight: 100, borderTopWidth: 1, borderColor: '#eee', padding: 16, justifyContent: 'center' },
+  bodyText: { fontSize: 16, textAlign: 'center', lineHeight: 24 },
+  buttons: { flexDirection: 'row', borderTopWidth: 1, borderColor: '#eee' },
+  button: { flex: 1, minHeight: 52, alignItems: 'center', justifyContent: 'center' },
+  divider: { borderRightWidth: 1, borderColor: '#eee' },
+  quiet: { color: '#333', fontSize: 18 },
+  main: { color: '#ff982b', fontSize: 18 },
+  wait: { minWidth: 160, padding: 24, gap: 12, alignItems: 'center', backgroundColor: colors.card, borderRadius: 12 },
+  seconds: { color: colors.quiet },
+});
