@@ -174,6 +174,7 @@ export async function openDesk({
     device: (mac: string, patch: object) => control('POST', `device/${mac}`, patch),
     answer: (order: object) => control('POST', 'answer', order),
     breakBroker: (seconds: number) => control('POST', 'broker', { down: seconds }),
+    moveClock: (by: { minutes?: number; seconds?: number }) => control('POST', 'clock', by),
     phone: (patch: object) => control('POST', 'phone', patch),
     /** A picture to look at, in e2e/pictures. */
     picture: (name: string) => page.screenshot({ path: `${root}e2e/pictures/${name}.png` }),

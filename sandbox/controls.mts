@@ -34,10 +34,11 @@ export function controls(sandbox: Sandbox) {
   app.post('/device/:mac', async c => {
     const device = sandbox.desk.devices.find(d => d.mac === c.req.param('mac'));
     if (!device) return c.json({ error: 'no such device' }, 404);
-    const { publish, online, silent, fail } = await c.req.json<DeviceOrder>();
+    const { publish, online, silent, fail, ...own } = await c.req.json<DeviceOrder>();
     if (silent !== undefined) device.silent = silent;
     if (online !== undefined) device.online = online;
     if (fail) device.fail = fail;
+    for (const [name, value] of Object.entries(own)) device.control(name, value);
     if (publish) {
       const { topic, text, retain } = publish;
       if (!/^[^+#]+$/.test(topic ?? '') || typeof text !== 'string')
@@ -54,6 +55,13 @@ export function controls(sandbox: Sandbox) {
   app.post('/broker', async c => {
     sandbox.cutBroker((await c.req.json<{ down: number }>()).down);
     return done(c);
+  });
+  app.post('/clock', async c => {
+    const { minutes = 0, seconds = 0 } = await c.req.json<{ minutes?: number; seconds?: number }>();
+    const ms = minutes * 60_000 + seconds * 1000;
+    if (!(ms >= 0 && ms <= 31 * 864e5)) throw new Error('the clock moves ahead only, by a month at most');
+    sandbox.desk.clock.moveAhead(ms);
+    return c.json({ now: sandbox.desk.clock.now() });
   });
   app.post('/phone', async c => {
     sandbox.desk.phone.control(await c.req.json());

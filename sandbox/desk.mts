@@ -1,4 +1,5 @@
 /** One freshly seeded desk: broker, back end, virtual devices, phone. A reset puts it away and opens another. */
+import { startClock } from './clock.mts';
 import { openBroker } from './cloud/broker.mts';
 import { Cloud } from './cloud/cloud.mts';
 import { seedDevices } from './devices/seeds.mts';
@@ -6,7 +7,7 @@ import type { Log } from './log.mts';
 import { LogService } from './cloud/logService.mts';
 import { playPhone } from './phone/phone.mts';
 import { seedStore } from './cloud/seed.mts';
-import type { DeviceWorld, VirtualDevice } from './types.mts';
+import type { VirtualDevice } from './types.mts';
 
 export type Desk = Awaited<ReturnType<typeof openDesk>>;
 
@@ -29,6 +30,7 @@ export async function openDesk(log: Log, load: number, tell: (line: string) => v
 
   return {
     broker,
+    clock,
     devices,
     store,
     phone,
@@ -40,30 +42,4 @@ export async function openDesk(log: Log, load: number, tell: (line: string) => v
       await broker.close();
     },
   };
-}
-
-/** Timers that all end with the desk. */
-function startClock() {
-  const running = new Set<() => void>();
-  const started = (timer: NodeJS.Timeout) => {
-    const stop = () => {
-      clearTimeout(timer);
-      running.delete(stop);
-    };
-    running.add(stop);
-    return stop;
-  };
-  return {
-    after(ms, act) {
-      const stop = started(
-        setTimeout(() => {
-          stop();
-          act();
-        }, ms),
-      );
-      return stop;
-    },
-    every: (ms, act) => started(setInterval(act, ms)),
-    stop: () => running.forEach(stop => stop()),
-  } satisfies Omit<DeviceWorld, 'publish'> & { stop(): void };
 }

@@ -1,13 +1,11 @@
 /** What the pieces of the sandbox know of each other. */
 import type { DeviceRecord } from '../src/devices/record.ts';
+import type { Clock } from './clock.mts';
 
 /** What the cloud lends to a virtual device. */
-export interface DeviceWorld {
+export interface DeviceWorld extends Clock {
   /** The device says a text on the broker; quality of service 1. */
   publish(topic: string, text: string, retain?: boolean): void;
-  /** Later, in this desk's time; dies with the desk. Gives a function that calls it off. */
-  after(ms: number, act: () => void): () => void;
-  every(ms: number, act: () => void): () => void;
 }
 
 /** One module on the desk. Its family decides what it hears and says. */
@@ -36,6 +34,8 @@ export interface VirtualDevice {
   hear(topic: string, text: string, directly?: boolean): void;
   /** Lets it report its whole state. */
   report(): void;
+  /** Something happens at the device itself. Throws when its family knows no such thing. */
+  control(name: string, value: unknown): void;
 }
 
 /** Everything that the seeded desk holds; called at each reset. `load` relays fill one more category. */

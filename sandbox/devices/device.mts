@@ -20,6 +20,8 @@ export interface Behaviour {
   chip?: { state: unknown[]; model: number; numbering: 'current' | 'older' };
   /** Tells how an upgrade of the module went (0: well), where the family has a way of its own for it. */
   upgraded?: (err: number) => void;
+  /** What can happen at the device itself (a key is pressed, a sensor lost): further fields of `POST /sandbox/device/<mac>`. */
+  controls?: Record<string, (value: never) => void>;
 }
 
 export type Family = (device: Device) => Behaviour;
@@ -86,32 +88,48 @@ export class Device implements VirtualDevice {
     this.world.after(this.#delay(), () => this.#waiting.shift()!());
   }
 
-  /** Lets the module live: now and then it acts, and reports when that changed its state. */
-  live(state: unknown, act: () => void) {
-    this.world.every(3500 + this.random() * 1000, () => {
+  /** Lets the module live: about once in `ms` it acts, and reports when that changed its state. */
+  live(state: unknown, act: () => void, ms = 4000) {
+    this.world.every(ms - 500 + this.random() * 1000, () => {
       const before = JSON.stringify(state);
       act();
       if (JSON.stringify(state) !== before) this.behaviour.status();
     });
   }
 
-  /** Reports on the topic made of the word and the address. */
+  /** Reports on the topic made of the word and the address, and names itself in the report. */
   say(word: string, fields: object, retain = false) {
+    this.sayBare(word, { MAC: this.#addressOf(word), ...fields }, retain);
+  }
+
+  /** The same without its name: a record or a list as it is given, or a text byte for byte. */
+  sayBare(word: string, report: object | string, retain = false) {
     if (this.silent) return;
+    const text = typeof report === 'string' ? report : JSON.stringify(report);
     // Its own reports, not what it tells the broker about itself.
-    if (word === 'PROWT' || word === 'PowerRead')
-      for (const tell of this.near) tell(JSON.stringify({ MAC: this.mac, ...fields }));
-    if (this.#online) this.#publish(word, fields, retain);
+    if (word === 'PROWT' || word === 'PowerRead') for (const tell of this.near) tell(text);
+    if (this.#online) this.#publish(word, text, retain);
   }
 
   report() {
     this.behaviour.status();
   }
 
-  #publish(word: string, fields: object, retain: boolean) {
-    const [verb, channel] = word.split('_') as [string, string?];
-    const mac = channel ? `${this.mac}_${channel}` : this.mac;
-    this.world.publish(word.startsWith('/') ? mac + verb : verb + mac, JSON.stringify({ MAC: mac, ...fields }), retain);
+  control(name: string, value: unknown) {
+    const { controls = {} } = this.behaviour;
+    if (!Object.hasOwn(controls, name)) throw new Error(`a ${this.role} has no control "${name}"`);
+    controls[name]!(value as never);
+  }
+
+  #addressOf(word: string) {
+    const [, channel] = word.split('_');
+    return channel ? `${this.mac}_${channel}` : this.mac;
+  }
+
+  #publish(word: string, text: string, retain: boolean) {
+    const verb = word.split('_')[0]!;
+    const mac = this.#addressOf(word);
+    this.world.publish(word.startsWith('/') ? mac + verb : verb + mac, text, retain);
   }
 
   /** Answers whether it is there. */
@@ -121,7 +139,8 @@ export class Device implements VirtualDevice {
 
   /** The broker knows who is connected, so this goes out whatever the module itself does. */
   #announce() {
-    this.#publish('returnisonline', { isOnLine: this.#online, version: this.version }, true);
+    const presence = { MAC: this.mac, isOnLine: this.#online, version: this.version };
+    this.#publish('returnisonline', JSON.stringify(presence), true);
   }
 
   #delay() {

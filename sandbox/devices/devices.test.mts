@@ -1,65 +1,15 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { settings } from '../../src/shell/settings.ts';
-import { seedDevices } from './seeds.mts';
 import type { VirtualDevice } from '../types.mts';
+import { testDevices } from './testDevices.mts';
 
-interface Said {
-  topic: string;
-  text: string;
-  retain?: boolean;
-  at: number;
-}
-type Report = Record<string, never> & { param: unknown[] };
-
-let said: Said[];
-let devices: VirtualDevice[];
-
-const open = (load = 0) => {
-  said = [];
-  devices = seedDevices(
-    {
-      publish: (topic, text, retain) => said.push({ topic, text, retain, at: Date.now() }),
-      after(ms, act) {
-        const timer = setTimeout(act, ms);
-        return () => clearTimeout(timer);
-      },
-      every(ms, act) {
-        const timer = setInterval(act, ms);
-        return () => clearInterval(timer);
-      },
-    },
-    load,
-  );
-  said = [];
-};
-const find = (name: string) => devices.find(d => d.record.nickName === name)!;
-/** What the device reported on a topic, without its address. */
-const reports = ({ mac }: VirtualDevice, word: string) =>
-  said
-    .filter(({ topic }) => topic === (word.startsWith('/') ? mac + word : word + mac))
-    .map(({ text }) => {
-      const { MAC, ...report } = JSON.parse(text) as Report & { MAC: string };
-      expect(MAC).toBe(mac);
-      return report as Report;
-    });
-/** Lets the device hear a text on the topic of that word, and waits for its answer. */
-const tell = (device: VirtualDevice, word: string, text: string) => {
-  device.hear(word + device.mac, text.replaceAll('<mac>', device.mac));
-  vi.advanceTimersByTime(200);
-};
-
-beforeEach(() => {
-  vi.useFakeTimers();
-  open();
-});
-afterEach(() => {
-  vi.useRealTimers();
-});
+const desk = testDevices();
+const { find, reports, tell } = desk;
 
 test('every class and product that the app knows has a device', () => {
-  const records = devices.map(({ record }) => record);
+  const records = desk.devices.map(({ record }) => record);
   const missing = Object.entries(settings.products)
     .filter(([, id]) => !records.some(r => r.productClassifyBusinessId === id || r.productBusinessId === id))
     .map(([name]) => name);
@@ -107,7 +57,7 @@ test.each(answers)('%s answers the list on "%s" only', (name, word, path, value)
   for (const [ask, query] of queries) tell(device, ask, query);
   expect(reports(device, 'returnisonline')).toEqual([{ isOnLine: true, version: expect.stringMatching(/^V1/) }]);
   expect(reports(device, word)[0]).toHaveProperty(path, value);
-  const others = said.filter(({ topic }) => !topic.includes('returnisonline') && !topic.includes(word));
+  const others = desk.said.filter(({ topic }) => !topic.includes('returnisonline') && !topic.includes(word));
   expect(others).toEqual([]);
 });
 
@@ -146,8 +96,8 @@ const orders = [
 
 test.each(orders)('%s obeys on %s to %s', (name, word, text, path, value) => {
   tell(find(name), word, text);
-  expect(said).toHaveLength(1);
-  expect(JSON.parse(said[0]!.text)).toHaveProperty(path, value);
+  expect(desk.said).toHaveLength(1);
+  expect(JSON.parse(desk.said[0]!.text)).toHaveProperty(path, value);
 });
 
 test('a device answers after 50 to 200 ms, takes commands in order, starts afresh, and ignores what it cannot read', () => {
@@ -155,19 +105,19 @@ test('a device answers after 50 to 200 ms, takes commands in order, starts afres
   const words = Array.from({ length: 20 }, (_, i) => (i % 2 ? 'close' : 'open'));
   for (const word of words) lamp.hear(`ServerProducerToClient${lamp.mac}`, `{"method":"operate","switch":"${word}"}`);
   vi.advanceTimersByTime(49);
-  expect(said).toEqual([]);
+  expect(desk.said).toEqual([]);
   vi.advanceTimersByTime(151);
   expect(reports(lamp, 'returnnowstatus').map(r => r['switch'])).toEqual(words);
 
-  open();
+  desk.open();
   tell(find('Living room lamp'), 'findnowstatus', '{}');
   expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
 
-  said = [];
+  desk.said = [];
   for (const text of ['', '{', '[1]', '{"method":}', '{"method":"constructor"}', '{"method":"operate"} x', 'null'])
     tell(find('Living room lamp'), 'ServerProducerToClient', text);
   tell(find('Rack supply 3'), 'APPWT', '{"method":"ONOFF","param":0,"add":4,"time":1}');
-  expect(said).toEqual([]);
+  expect(desk.said).toEqual([]);
 });
 
 test('an inching relay opens again, and a PC takes its time to start and to stop', () => {
@@ -192,7 +142,7 @@ test('a thermostat drives its reading, and says so every few seconds', () => {
   const heater = find('Guest room heater');
   const readings = (relay: string) => {
     tell(heater, 'APPWT', `{"method":"relay","param":"${relay}","time":1}`);
-    said = [];
+    desk.said = [];
     vi.advanceTimersByTime(60_000);
     return reports(heater, 'PROWT').map(r => Number(r.param[3]));
   };
@@ -207,7 +157,7 @@ test('a device that leaves the broker is silent there, and reports when it is ba
   const lamp = find('Living room lamp');
   lamp.online = false;
   tell(lamp, 'findnowstatus', '{}');
-  expect(said).toMatchObject([{ topic: `returnisonline${lamp.mac}`, retain: true }]);
+  expect(desk.said).toMatchObject([{ topic: `returnisonline${lamp.mac}`, retain: true }]);
   expect(reports(lamp, 'returnisonline')).toMatchObject([{ isOnLine: false }]);
   lamp.online = true;
   vi.advanceTimersByTime(200);
@@ -258,7 +208,7 @@ test('an upgrade fails once where it is told to, fails for a wrong address, and 
   const supply = find('Bench supply');
   const last = () => reports(supply, 'ClientProducerToServer').at(-1);
   const upgrade = (text: string) => {
-    said = [];
+    desk.said = [];
     tell(supply, 'ServerProducerToClient', text);
     vi.advanceTimersByTime(12_000);
   };
@@ -282,13 +232,13 @@ test('an upgrade fails once where it is told to, fails for a wrong address, and 
 });
 
 test('the relays for load report once a second each, evenly', () => {
-  open(500);
-  const [first, second] = devices.filter(d => d.category === 'Load') as [VirtualDevice, VirtualDevice];
+  desk.open(500);
+  const [first, second] = desk.devices.filter(d => d.category === 'Load') as [VirtualDevice, VirtualDevice];
   second.online = false;
-  said = [];
+  desk.said = [];
   const started = Date.now();
   vi.advanceTimersByTime(10_000);
-  const switches = said.filter(({ topic }) => topic.startsWith('returnnowstatus'));
+  const switches = desk.said.filter(({ topic }) => topic.startsWith('returnnowstatus'));
   expect(switches.length).toBe(4990);
   const quarters = [0, 1, 2, 3].map(
     q => switches.filter(({ at }) => Math.floor(((at - started) % 1000) / 250) === q).length,

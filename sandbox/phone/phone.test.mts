@@ -1,9 +1,10 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { WebSocket, WebSocketServer } from 'ws';
 
 import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneWire.ts';
 import { settings } from '../../src/shell/settings.ts';
+import { startClock } from '../clock.mts';
 import { seedDevices } from '../devices/seeds.mts';
 import { playPhone, type PhoneControl } from './phone.mts';
 import type { VirtualDevice } from '../types.mts';
@@ -62,15 +63,9 @@ async function openTab() {
 beforeEach(async () => {
   log = [];
   published = {};
-  const timer = (started: NodeJS.Timeout) => () => clearTimeout(started.unref());
-  devices = seedDevices(
-    {
-      publish: (topic, message) => (published[topic] = JSON.parse(message)),
-      after: (ms, act) => timer(setTimeout(act, ms)),
-      every: (ms, act) => timer(setInterval(act, ms)),
-    },
-    0,
-  );
+  const clock = startClock();
+  onTestFinished(clock.stop);
+  devices = seedDevices({ publish: (topic, message) => (published[topic] = JSON.parse(message)), ...clock }, 0);
   phone = playPhone({ log: entry => log.push(entry), devices });
   server = new WebSocketServer({ port: PORT, host: '127.0.0.1' });
   server.on('connection', socket => phone.attach(socket));

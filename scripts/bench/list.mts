@@ -1,8 +1,8 @@
 /** Measures the device list in a browser while a category of many devices talks, all of them every second. */
 import { connectAsync } from 'mqtt';
 
-import { closeDesks, openDesk, soon } from '../e2e/desk.mts';
-import { type Measure, median } from './measure.mts';
+import { closeDesks, openDesk, soon } from '../../e2e/desk.mts';
+import { type Measure, median } from '../measure.mts';
 
 const devices = 500;
 const seconds = 20;

@@ -5,11 +5,11 @@ import { fileURLToPath } from 'node:url';
 
 import { type Browser, chromium } from 'playwright-core';
 
-import { findChromium } from '../e2e/chromium.mjs';
-import { startSandbox } from '../sandbox/server.mts';
-import { type Measure, median } from './measure.mts';
+import { findChromium } from '../../e2e/chromium.mjs';
+import { startSandbox } from '../../sandbox/server.mts';
+import { type Measure, median } from '../measure.mts';
 
-const root = fileURLToPath(new URL('..', import.meta.url));
+const root = fileURLToPath(new URL('../..', import.meta.url));
 const rounds = 9;
 
 /** Builds the empty app once; it changes with the toolkit only. */

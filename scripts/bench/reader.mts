@@ -1,8 +1,8 @@
 /** Measures the tolerant reader on what devices send. */
 import json5 from 'json5';
 
-import { parseRelaxedJson } from '../src/shell/relaxedJson.ts';
-import { compare, type Measure } from './measure.mts';
+import { parseRelaxedJson } from '../../src/shell/relaxedJson.ts';
+import { compare, type Measure } from '../measure.mts';
 
 const reports = Array.from({ length: 500 }, (_, n) => ({
   MAC: `A4:C1:38:00:00:${n % 99}`,

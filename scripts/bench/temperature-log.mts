@@ -5,9 +5,9 @@ import { join } from 'node:path';
 
 import sqlite, { type Database } from 'node-sqlite3-wasm';
 
-import type { SqlValue } from '../src/platform/sql.ts';
-import { type Sample, temperatureLog } from '../src/shell/temperatureLog.ts';
-import { type Measure, median } from './measure.mts';
+import type { SqlValue } from '../../src/platform/sql.ts';
+import { type Sample, temperatureLog } from '../../src/shell/temperatureLog.ts';
+import { type Measure, median } from '../measure.mts';
 
 const minutes = 72 * 60;
 const devices = Array.from({ length: 10 }, (_, n) => `device ${n}`);
