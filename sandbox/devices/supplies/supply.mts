@@ -1,6 +1,6 @@
-/** Power supplies of both generations, and the meter for alternating current. */
-import type { Device, Family, Reaction } from './device.mts';
-import { writes } from './state.mts';
+/** The supply behind a module, whichever generation that is. */
+import type { Device, Reaction } from '../device.mts';
+import { writes } from '../state.mts';
 
 /** Registers that a command sets. */
 const registers = {
@@ -31,7 +31,7 @@ const registers = {
 const BIG = 24577;
 
 /** The supply behind the module: its registers, and a load of a few ohms that draws what it is given. */
-function supply(device: Device, start: Record<number, number> = {}) {
+export function supply(device: Device, start: Record<number, number> = {}) {
   const state = Array.from({ length: 41 }, () => 0);
   // Fed with 24 V, no probe, set to 12 V and 2 A, output and buzzer on.
   Object.assign(state, { 3: 2400, 10: 8888, 12: 1200, 13: 2000, 16: 1, 18: 1, 19: 3, 20: 4 });
@@ -102,58 +102,6 @@ function supply(device: Device, start: Record<number, number> = {}) {
   return { state, commands };
 }
 
-interface Start {
+export interface Start {
   state?: Record<number, number>;
 }
-
-/** First generation. `err` not 0: the module cannot read the supply. */
-export const classicSupply =
-  ({ state: start, err = 0 }: Start & { err?: number } = {}): Family =>
-  device => {
-    const { state, commands } = supply(device, start);
-    const status = () => device.say('PowerRead', { param: state.slice(0, 35), ERR: err });
-    return {
-      status,
-      chip: { state, model: 32, numbering: 'older' },
-      hears: { PowerRefresh: status, PowerWrite: commands(status) },
-    };
-  };
-
-/** Second generation. `address`: it stands behind a master unit, and only hears what is meant for its place there. */
-export const powerSupply =
-  ({ state: start, address = null }: Start & { address?: number | null } = {}): Family =>
-  device => {
-    const { state, commands } = supply(device, address ? { ...start, 39: address } : start);
-    const status = () => device.say('PROWT', { method: 'pw_return', param: state, ERR: 0 });
-    const meant = Object.entries<Reaction>({ ...commands(status), find: status, AutoRsp: status }).map(
-      ([method, react]): [string, Reaction] => [
-        method,
-        heard => (heard['add'] === undefined || heard['add'] === address) && react(heard),
-      ],
-    );
-    return {
-      status,
-      chip: { state, model: 32, numbering: 'current' },
-      hears: { PowerRefresh: status, APPWT: Object.fromEntries(meant) },
-    };
-  };
-
-/** Volts, amperes, watts, power factor, hertz, energy, cost, time of use, relay, alarm, buzzer, charging, lock. */
-export const acMeter = (): Family => device => {
-  const state = [23012, 4150, 90400, 95, 5000, 128450, 77070, 1420500, 1, 0, 1, 0, 0];
-  const status = () => device.say('PROWT', { param: state, ERR: 0 });
-  device.live(state, () => {
-    const amperes = state[8] ? 4 + device.random() / 2 : 0;
-    state[0] = 22950 + Math.round(device.random() * 150);
-    state[1] = Math.round(amperes * 1000);
-    state[2] = Math.round((state[0] * amperes * state[3]!) / 100);
-    state[5]! += state[8] ? 1 : 0;
-  });
-  return {
-    status,
-    hears: {
-      PowerRefresh: status,
-      APPWT: { find: status, ...writes(state, { relay: 8, alarm: 9, beep: 10, charge: 11, lock: 12 }, status) },
-    },
-  };
-};
