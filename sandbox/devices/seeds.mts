@@ -4,12 +4,14 @@ import { climateArray, climateRecord } from './climate.mts';
 import { coldStore, controller, multiChannel } from './controllers.mts';
 import { Device, type Family } from './device.mts';
 import { motor, pwmGenerator } from './generators.mts';
-import { heatingPad, timeClock, weatherClock } from './household.mts';
+import { heatingPad } from './heatingPad.mts';
 import { offlineController, pcStick, relay, restless } from './relays.mts';
 import { acMeter } from './supplies/acMeter.mts';
 import { classicSupply } from './supplies/classicSupply.mts';
 import { powerSupply } from './supplies/powerSupply.mts';
 import { heatCoolThermostat, thermostat } from './thermostats.mts';
+import { timeClock } from './timeClock.mts';
+import { weatherClock } from './weatherClock.mts';
 import { RECEIVED } from '../cloud/store.mts';
 import type { SeedDevices, VirtualDevice } from '../types.mts';
 
