@@ -1,11 +1,14 @@
 /** The modules on the desk: who they are, where the main account keeps them, and how each starts. */
 import { settings, type ProductSetting } from '../../src/shell/settings.ts';
-import { climateArray, climateRecord } from './climate.mts';
-import { coldStore, controller, multiChannel } from './controllers.mts';
+import { coldStore } from './climate/coldStore.mts';
+import { pianoClimate } from './climate/piano.mts';
+import { twoRelayClimate } from './climate/twoRelay.mts';
 import { Device, type Family } from './device.mts';
 import { heatingPad } from './heatingPad.mts';
 import { motor } from './motor.mts';
 import { pwmGenerator } from './pwm/generator.mts';
+import { multiChannel } from './regulators/multiChannel.mts';
+import { controller } from './regulators/regulator.mts';
 import { offlineController, pcStick, relay, restless } from './relays.mts';
 import { acMeter } from './supplies/acMeter.mts';
 import { classicSupply } from './supplies/classicSupply.mts';
@@ -72,8 +75,8 @@ const desk: Record<string, Seed[]> = {
       thermostat({ state: { 1: 'M', 3: 66.2, 4: 'F', 6: 72, 11: 140, 13: 36 } }),
     ],
     [0x07, 'Garage frost guard', 'busThermostat', thermostat({ bus: true, err: 5, state: { 3: 6.8, 6: 5 } })],
-    [0x08, '浴室温湿度', 'climate', climateRecord()],
-    [0x09, '钢琴房', 'pianoClimate', climateArray()],
+    [0x08, '浴室温湿度', 'climate', twoRelayClimate()],
+    [0x09, '钢琴房', 'pianoClimate', pianoClimate()],
     [0x0a, "Grandma's heating pad", 'heatingPad', heatingPad({ fault: 3 })],
     [0x0b, 'Kitchen clock', 'timeClock', timeClock(), { version: NEWEST }],
     [0x0c, '床头天气钟', 'weatherClock', weatherClock()],

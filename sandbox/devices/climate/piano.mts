@@ -1,32 +1,12 @@
-/** Controllers of a room's temperature and humidity: one reports a record, the other an array. */
-import type { Family, Reaction } from './device.mts';
-import { drift, writes } from './state.mts';
-
-export const climateRecord = (): Family => device => {
-  const params = { temp: 23.4, rh: 51.2, unit: 'C' };
-  const status = () => device.say('/returnnowstatus', { type: 'wenshidu', params });
-  device.live(params, () => {
-    params.temp = drift(device, params.temp, 22 + 3 * device.random());
-    params.rh = drift(device, params.rh, 48 + 8 * device.random());
-  });
-  return {
-    status,
-    hears: {
-      findnowstatus: status,
-      // Its own screen asks without the "/" and listens only with it.
-      findisonline() {
-        device.presence('returnisonline');
-        device.presence('/returnisonline');
-      },
-    },
-  };
-};
+/** The heater and dehumidifier for a piano. */
+import type { Family, Reaction } from '../device.mts';
+import { drift, writes } from '../state.mts';
 
 /**
  * Heater (places 2 to 7) and dehumidifier (8 to 14). Readings, limits and offsets are in tenths, though commands bring
  * them whole.
  */
-export const climateArray = (): Family => device => {
+export const pianoClimate = (): Family => device => {
   const state: unknown[] = ['A', 'C', 0, 218, 240, 0, 0, 2, 0, 562, 600, 500, 0, 0, 2, 0, 0];
   const at = (place: number) => Number(state[place]);
   const regulate = () => {
