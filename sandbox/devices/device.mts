@@ -2,6 +2,7 @@
 import type { DeviceWorld, VirtualDevice } from '../types.mts';
 import { firmware } from './firmware.mts';
 import { read, type Heard } from './reader.mts';
+import { wifiModule } from './wifiModule.mts';
 
 export type Reaction = (heard: Heard) => void;
 
@@ -37,6 +38,7 @@ export class Device implements VirtualDevice {
   readonly near: VirtualDevice['near'] = new Set();
   /** Firmware of the module itself. */
   version: string;
+  readonly wifi = wifiModule(this);
   readonly behaviour: Behaviour;
   readonly #own: Hears;
   readonly #waiting: (() => void)[] = [];
@@ -61,6 +63,7 @@ export class Device implements VirtualDevice {
       '/findisonline': () => this.presence('/returnisonline'),
       findport: () => this.lan && this.say('returnport', this.lan),
       ServerProducerToClient: firmware(this),
+      wifimodulewrite: this.wifi.hears,
     };
     this.#announce();
   }

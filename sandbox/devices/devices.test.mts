@@ -165,6 +165,18 @@ test('a device that leaves the broker is silent there, and reports when it is ba
   expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
 });
 
+test('a module keeps settings of its own, and tells them all after each text', () => {
+  const heater = find('客厅地暖');
+  for (const text of ['"rd"', '"wechat","param":1', '"UTC","param":5.5', '"UTC","param":undefined'])
+    tell(heater, 'wifimodulewrite', `{"method":${text}}`);
+  expect(reports(heater, 'wifimodulereturn')).toEqual([
+    { UTC: 8, wechat: 0 },
+    { UTC: 8, wechat: 1 },
+    { UTC: 5.5, wechat: 1 },
+    { UTC: 5.5, wechat: 1 },
+  ]);
+});
+
 /** The command that upgrades a device's chip to version 1.2.0. */
 const chipUpgrade = (model: number) =>
   `{"method":"download","MAC":"<mac>","codeurl":"${settings.backEnd}/firmware/KP-${model}.bin","param":[${model},120]}`;
