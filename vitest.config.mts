@@ -62,7 +62,7 @@ export default defineConfig({
     pool: 'threads',
     silent: 'passed-only',
     setupFiles: ['./vitest.setup.ts'],
-    include: ['src/**/*.test.ts?(x)', 'sandbox/**/*.test.mts'],
+    include: ['src/**/*.test.ts?(x)', '{sandbox,lint,scripts}/**/*.test.mts'],
     deps: {
       optimizer: {
         client: {

@@ -15,6 +15,7 @@ let lastId = 0;
 
 async function open(): Promise<WebSocket> {
   try {
+    // oxlint-disable-next-line house/hermes -- only the browser's forms come here
     const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/phone`);
     await new Promise((resolve, reject) => {
       socket.addEventListener('open', resolve, { once: true });

@@ -30,5 +30,5 @@ export const TextInput = ({ style, ref, ...rest }: TextInputProps & { ref?: Ref<
 const styles = StyleSheet.create({
   text: { color: colors.text, fontSize: 15 },
   // The browser's own focus ring would lie around the bare field; the field's frame shows the focus.
-  input: { outlineStyle: 'none', padding: 0 } as object,
+  input: { outlineStyle: 'solid', outlineWidth: 0, padding: 0 },
 });
