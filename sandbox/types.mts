@@ -8,6 +8,9 @@ export interface DeviceWorld extends Clock {
   publish(topic: string, text: string, retain?: boolean): void;
 }
 
+/** How a text reaches a device. */
+export type Way = 'broker' | 'bluetooth' | 'lan';
+
 /** One module on the desk. Its family decides what it hears and says. */
 export interface VirtualDevice {
   readonly mac: string;
@@ -27,11 +30,17 @@ export interface VirtualDevice {
   lan?: { IP: string; PORT: number };
   /** Those who get its reports also while it is offline: linked to it over Bluetooth or the local network, or logging. */
   readonly near: Set<(report: string) => void>;
+  /** Where that goes which it says over Bluetooth alone, or over the local network alone. */
+  readonly direct: Partial<Record<Way, (text: string) => void>>;
   /**
    * Every text that a client publishes, with the topic as sent; the device picks its own and ignores the rest. It
-   * hears what is said `directly` also while it is offline.
+   * hears what comes by another way than the broker also while it is offline. False: the text means nothing to it.
    */
-  hear(topic: string, text: string, directly?: boolean): void;
+  hear(topic: string, text: string, way?: Way): boolean;
+  /** A phone on the local network calls for its reports. */
+  greet(): void;
+  /** The link over this way is a new one: what was asked for over the last one is forgotten. */
+  forget(way: Way): void;
   /** Lets it report its whole state. */
   report(): void;
   /** Something happens at the device itself. Throws when its family knows no such thing. */

@@ -1,5 +1,5 @@
 /** One living module: it hears what is meant for it, answers late and in order, and tells whether it is there. */
-import type { DeviceWorld, VirtualDevice } from '../types.mts';
+import type { DeviceWorld, VirtualDevice, Way } from '../types.mts';
 import { firmware } from './firmware.mts';
 import { read, type Heard } from './reader.mts';
 import { wifiModule } from './wifiModule.mts';
@@ -17,6 +17,8 @@ export interface Behaviour {
   hears: Hears;
   /** Says the whole state. The module also does so when it comes back to the broker. */
   status: () => void;
+  /** What it does when a phone on the local network calls, where that is not one `status`. */
+  greeted?: () => void;
   /** A controller behind the module: the array that holds its model code and, one place on, its firmware. */
   chip?: { state: unknown[]; model: number; numbering: 'current' | 'older' };
   /** Tells how an upgrade of the module went (0: well), where the family has a way of its own for it. */
@@ -27,6 +29,9 @@ export interface Behaviour {
 
 export type Family = (device: Device) => Behaviour;
 
+/** A device goes on reporting to a phone that has been silent for so long. */
+export const PATIENCE = 15_000;
+
 export class Device implements VirtualDevice {
   readonly mac: string;
   readonly role: string;
@@ -36,12 +41,17 @@ export class Device implements VirtualDevice {
   fail: VirtualDevice['fail'];
   lan: VirtualDevice['lan'];
   readonly near: VirtualDevice['near'] = new Set();
+  readonly direct: VirtualDevice['direct'] = {};
   /** Firmware of the module itself. */
   version: string;
   readonly wifi = wifiModule(this);
   readonly behaviour: Behaviour;
   readonly #own: Hears;
   readonly #waiting: (() => void)[] = [];
+  /** Ends what it keeps telling over a way. */
+  readonly #telling = new Map<Way, () => void>();
+  /** By which the text came that it is acting on. */
+  #way: Way = 'broker';
   #online: boolean;
 
   constructor(
@@ -79,16 +89,56 @@ export class Device implements VirtualDevice {
     if (back) this.world.after(this.#delay(), this.behaviour.status);
   }
 
-  hear(topic: string, text: string, directly = false) {
+  hear(topic: string, text: string, way: Way = 'broker') {
+    const directly = way !== 'broker';
     const at = topic.indexOf(this.mac);
-    if (at < 0 || !(this.#online || directly)) return;
+    if (at < 0 || !(this.#online || directly)) return false;
     const word = topic.slice(0, at) + topic.slice(at + this.mac.length);
     const heard = read(text || '{}');
     const react = heard && (find(this.behaviour.hears, word, heard) ?? find(this.#own, word, heard));
-    if (!react) return;
+    if (!react) return false;
     // Whichever delay ends first serves the text that came first: commands are never taken in the wrong order.
-    this.#waiting.push(() => (this.#online || directly) && react(heard));
+    this.#waiting.push(() => (this.#online || directly) && this.#over(way, () => react(heard)));
     this.world.after(this.#delay(), () => this.#waiting.shift()!());
+    return true;
+  }
+
+  greet() {
+    this.#over('lan', this.behaviour.greeted ?? this.behaviour.status);
+  }
+
+  forget(way: Way) {
+    this.#telling.get(way)?.();
+  }
+
+  #over(way: Way, act: () => void) {
+    this.#way = way;
+    try {
+      act();
+    } finally {
+      this.#way = 'broker';
+    }
+  }
+
+  /** In a reaction: replies, without its name, only by the way that the question came. */
+  answer(report: object | string, word = 'PROWT') {
+    if (this.silent) return;
+    const text = typeof report === 'string' ? report : JSON.stringify(report);
+    if (this.#way !== 'broker') this.direct[this.#way]?.(text);
+    else if (this.#online) this.#publish(word, text, false);
+  }
+
+  /**
+   * In a reaction: answers with this report now and then every second, in place of the one that this way asked for
+   * before. Only Bluetooth knows whether somebody still listens; over the other ways it has to be asked for anew.
+   */
+  keepTelling(report: () => object) {
+    const way = this.#way;
+    const until = way === 'bluetooth' ? Infinity : Date.now() + PATIENCE;
+    const tell = () => (Date.now() < until ? this.#over(way, () => this.answer(report())) : this.forget(way));
+    this.forget(way);
+    this.#telling.set(way, this.world.every(1000, tell));
+    this.answer(report());
   }
 
   /** Lets the module live: about once in `ms` it acts, and reports when that changed its state. */

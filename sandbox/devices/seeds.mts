@@ -53,6 +53,8 @@ interface More {
   /** Firmware of the module, where it is not the usual one. */
   version?: string;
   deviceAddress?: number;
+  /** Its address on the phone's local network, as it tells it. */
+  lan?: string;
   /** Names of the channels. */
   channels?: string[];
 }
@@ -157,7 +159,9 @@ export const seedDevices: SeedDevices = (world, load) => {
       ...(more.deviceAddress && { deviceAddress: more.deviceAddress }),
       ...(channels && { isHaveChild: 1, childDevices: channels }),
     };
-    made.push(new Device(world, random, { role, category, record }, family, more));
+    const device = new Device(world, random, { role, category, record }, family, more);
+    if (more.lan) device.lan = { IP: more.lan, PORT: 5000 };
+    made.push(device);
   };
 
   for (const [category, seeds] of Object.entries(desk)) for (const seed of seeds) make(category, seed);

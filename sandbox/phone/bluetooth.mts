@@ -119,6 +119,7 @@ export function playBluetooth(
         if (!works) throw new Error(`Connecting to ${id} ${soon ? 'failed' : 'timed out'}`);
         const link = { mtu: Math.min(mtu, 512), discovered: false, notifies: false };
         links.set(id, link);
+        modules.find(module => module.id === id)!.linked?.();
         return { mtu: link.mtu };
       },
       'ble.disconnect': ({ id }) => {

@@ -1,5 +1,6 @@
 /** The phone's place on the local network: its sockets, and the devices that answer them with datagrams. */
 import { settings } from '../../src/shell/settings.ts';
+import { PATIENCE } from '../devices/device.mts';
 import { read } from '../devices/reader.mts';
 import type { Answers, Surface, Tell } from './types.mts';
 
@@ -15,16 +16,14 @@ export interface LanDevice {
   text?: string;
 }
 
-/** A device goes on reporting to a phone that has been silent for so long. */
-const PATIENCE = 15_000;
-
 export function playLan(
   { log, devices }: Surface,
   state: { ssid: string | null; lan: { address: string; devices: LanDevice[] } },
 ) {
   const sockets = new Map<number, { port: number; tell: Tell }>();
   let opened = 0;
-  let present: ReturnType<typeof start>[] = [];
+  state.lan.devices = devices.flatMap(({ mac, lan }) => (lan ? [{ mac, ip: lan.IP, port: lan.PORT }] : []));
+  let present = state.lan.devices.map(start);
 
   function start({ mac, ip, port, from, text }: LanDevice) {
     const device = devices.find(one => one.mac === mac);
@@ -35,11 +34,13 @@ export function playLan(
     const callers = new Map<number, number>();
 
     const say = (report: string) => {
+      if (state.ssid === null) return;
       const value = Buffer.from(text ?? report).toString('base64');
       for (const [socket, { port: caller, tell }] of sockets)
         if (Date.now() - (callers.get(caller) ?? 0) < PATIENCE) tell('lan.datagram', { socket, host, port, value });
     };
     device.near.add(say);
+    device.direct.lan = say;
     device.lan = { IP: ip, PORT: port };
 
     return {
@@ -47,12 +48,13 @@ export function playLan(
       hear(caller: number, bytes: Buffer) {
         callers.set(caller, Date.now());
         const heard = bytes.toString();
-        const greets = bytes.toString('hex') === settings.udpHandshake || read(heard)?.['method'] === 'AutoRsp';
-        if (greets) device.report();
-        else device.hear(`APPWT${mac}`, heard, true);
+        if (bytes.toString('hex') === settings.udpHandshake) device.greet();
+        else if (!device.hear(`APPWT${mac}`, heard, 'lan') && read(heard)?.['method'] === 'AutoRsp') device.greet();
       },
       leave() {
         device.near.delete(say);
+        device.forget('lan');
+        delete device.direct.lan;
         delete device.lan;
       },
     };

@@ -23,7 +23,7 @@ interface PhoneState {
   /** True while another app is in front. */
   background: boolean;
   bluetooth: Radio;
-  /** The devices on the local network; there is none until some are put here. */
+  /** The devices on the local network; at first those that are seeded with an address there. */
   lan: { address: string; devices: LanDevice[] };
   /** Schemes of links that the phone can open. */
   links: string[];

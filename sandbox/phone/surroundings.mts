@@ -18,6 +18,8 @@ export interface Module {
   rssi: number;
   service?: keyof typeof services;
   firmware: Firmware;
+  /** A phone has made a new link to it. */
+  linked?: () => void;
 }
 
 /** The Wi-Fi module's own Bluetooth address lies two above the one it is known by. */
@@ -33,9 +35,11 @@ const atHand = (device: VirtualDevice, i: number): Module => ({
   rssi: -52 - ((i * 7) % 35),
   service: 'a8f0',
   firmware(say) {
-    device.near.add(report => say(Buffer.from(report)));
-    return bytes => device.hear(`APPWT${device.mac}`, bytes.toString(), true);
+    device.direct.bluetooth = text => say(Buffer.from(text));
+    device.near.add(device.direct.bluetooth);
+    return bytes => device.hear(`APPWT${device.mac}`, bytes.toString(), 'bluetooth');
   },
+  linked: () => device.forget('bluetooth'),
 });
 
 /** Not on any Wi-Fi yet: it tells what it is and takes a network, or refuses it. */
