@@ -35,7 +35,7 @@ export async function openDesk(log: Log, load: number, tell: (line: string) => v
     store,
     phone,
     logService: new LogService(devices),
-    cloud: new Cloud({ store, publish: broker.publish, tell }),
+    cloud: new Cloud({ store, clock, publish: broker.publish, tell }),
     async close() {
       clock.stop();
       phone.stop();

@@ -1,4 +1,5 @@
 /** What an endpoint of the back end is: what it is given, what it answers, and what it can say to the user. */
+import type { Clock } from '../clock.mts';
 import type { Account, Store } from './store.mts';
 
 /** All texts that the back end says to users, in English and in Chinese. */
@@ -29,6 +30,7 @@ export const says = {
   lettersOnly: ['The account may only hold letters', '账号只能由字母构成'],
   emptyName: ['The name must not be empty', '名称不能为空'],
   noDevice: ['The device does not exist', '设备不存在'],
+  noRecord: ['The record does not exist', '记录不存在'],
   noCategory: ['The category does not exist', '分类不存在'],
   lastCategory: ['Move the devices first: this is the last category', '这是最后一个分类，请先移走设备'],
   notYours: ['Only the owner can do this', '只有设备所有者可以操作'],
@@ -45,12 +47,19 @@ export class Refusal extends Error {
   }
 }
 
-export interface Call {
+/** What the back end works with. */
+export interface Services {
   store: Store;
-  token: string;
+  clock: Clock;
   publish(topic: string, text: string): void;
   /** Prints a line for the person at the sandbox. */
   tell(line: string): void;
+}
+
+export interface Call extends Services {
+  token: string;
+  /** Else the caller reads Chinese. */
+  english: boolean;
   /** Named values of the query. A missing one is refused, here and in `given`. */
   query<K extends string>(...keys: K[]): Record<K, string>;
   /** Named members of the deciphered parameter text, as texts. */

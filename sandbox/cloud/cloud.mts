@@ -1,17 +1,19 @@
 /** The maker's back end: finds the endpoint of a request, checks who asks, and reads what was given. */
 import { accountCalls } from './accounts.mts';
 import { appCalls } from './appCalls.mts';
-import { Refusal, says, type Call, type Calls, type OwnCall, type Said } from './call.mts';
+import { Refusal, says, type Calls, type OwnCall, type Said, type Services } from './call.mts';
 import { deviceCalls } from './deviceCalls.mts';
 import { read } from '../devices/reader.mts';
 import type { Asked } from './requests.mts';
 import { subAccountCalls } from './subAccounts.mts';
+import { runRecords } from './timers/running.mts';
+import { timerCalls } from './timers/timerCalls.mts';
 
 /** The form field of these calls is "param", that of all others "params". */
 const singular = new Set(['/api/appupdate/getVersion', '/api/user/logout', '/api/user/cancelUser']);
 
 const endpoints = new Map<string, { who: keyof Calls; run: (call: OwnCall) => unknown }>();
-for (const table of [appCalls, accountCalls, subAccountCalls, deviceCalls])
+for (const table of [appCalls, accountCalls, subAccountCalls, deviceCalls, timerCalls])
   for (const who of ['anyone', 'signedIn', 'members'] as const)
     for (const [path, run] of Object.entries(table[who] ?? {})) endpoints.set(path, { who, run });
 
@@ -19,13 +21,16 @@ export class Cloud {
   /** As the app posted it; a call may name its own. */
   #language = 'zh_CN';
 
-  constructor(readonly services: Pick<Call, 'store' | 'publish' | 'tell'>) {}
+  constructor(readonly services: Services) {
+    runRecords(services);
+  }
 
   answer(asked: Asked): { status: 200 | 404; body: unknown } {
     const { method, path, query } = asked;
     const language = query.get('lang') || this.#language;
     if (path === '/api/user/setLanguage') this.#language = language;
-    const words = (said: Said) => says[said][language === 'en_US' ? 0 : 1];
+    const english = language === 'en_US';
+    const words = (said: Said) => says[said][english ? 0 : 1];
     const refuse = (text: string) => ({ success: false, result: null, successMsg: [], errorMsg: [text], msg: text });
 
     const endpoint = endpoints.get(method === 'POST' ? path : `${method} ${path}`);
@@ -40,6 +45,7 @@ export class Cloud {
       const body = run({
         ...this.services,
         token,
+        english,
         account: account!,
         parameters,
         query: (...keys) => pick(Object.fromEntries(query), keys),

@@ -26,20 +26,6 @@ export const deviceCalls: Calls = {
       const shares = call.store.bindings.filter(b => b.from === binding);
       return call.done(shares.map(({ category: { owner } }) => ({ businessId: owner.id, phone: owner.phone })));
     },
-
-    /** Without a type: the timers, which run once ("0") or weekly ("1"). Without an output: those of all outputs. */
-    '/api/device/getAllDingShi'(call) {
-      const { userDeviceBusinessId } = call.given('userDeviceBusinessId');
-      const { type, fenLu } = call.parameters() as { type?: string; fenLu?: string | number };
-      const types = type ? [type] : ['0', '1'];
-      const found = call.store.timers.filter(
-        t =>
-          t.userDeviceBusinessId === userDeviceBusinessId &&
-          types.includes(t.type) &&
-          (!fenLu || t.fenLu === String(fenLu)),
-      );
-      return call.done(found);
-    },
   },
 
   members: {
@@ -135,7 +121,7 @@ function ownCategory({ store, account }: OwnCall, id: string) {
 }
 
 /** The caller's hold on a device, also by the id of one of its channels. */
-function deviceOf({ store, account }: OwnCall, id: string) {
+export function deviceOf({ store, account }: OwnCall, id: string) {
   const categories = store.categoriesOf(account);
   const found = store.bindings.find(
     b => categories.includes(b.category) && (b.id === id || b.channels?.some(c => c.businessId === id)),

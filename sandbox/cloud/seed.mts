@@ -1,6 +1,7 @@
 /** What the sandbox begins with: four accounts, and the virtual devices in their hands. */
 import { settings } from '../../src/shell/settings.ts';
 import { RECEIVED, Store, type Binding } from './store.mts';
+import { DELAY, ENABLED, LOOP, minuteOf, WEEKLY } from './timers/record.mts';
 import type { VirtualDevice } from '../types.mts';
 
 /** The account that `npm start` offers. */
@@ -23,28 +24,36 @@ export function seedStore(devices: VirtualDevice[]) {
   return store;
 }
 
-/** The first device has a timer of each kind, so that its counts show something. */
+/** The first device has a record of each kind, so that its counts show something. None is due for many hours. */
 function addTimers(store: Store, { id }: Binding) {
-  const time = { kaiShiTime: Date.now(), zhiXingTime: Date.now() + 3_600_000 };
-  const command = { zhiXingCommandBusinessid: 'on', zhiXingCommandName: '开', zhiXingWanCheng: '0' };
-  const loop = {
-    kaiShiZhiXingCommandid: 'on',
-    suiHouZhiXingCommandid: '',
-    zhouQiShiChang: '2|0',
-    suiHouShiJian: '0000',
-  };
+  const inHours = (hours: number) => (minuteOf(Date.now()) + hours * 60) * 60_000;
   const records = [
-    { type: '1', xingQi: '01111100', ...command },
-    { type: '2', yanShiTian: '0', yanShiXiaoShi: '1', yanShiFenZhong: '0', ...command },
-    { type: '3', ...loop },
+    { type: WEEKLY, xingQi: '01111100', kaiShiTime: inHours(-2), zhiXingCommandBusinessid: 'command-on' },
+    {
+      type: DELAY,
+      yanShiTian: '1',
+      yanShiXiaoShi: '2',
+      yanShiFenZhong: '0',
+      kaiShiTime: inHours(0),
+      zhiXingTime: inHours(26),
+      zhiXingCommandBusinessid: 'command-off',
+    },
+    {
+      type: LOOP,
+      kaiShiTime: inHours(48),
+      kaiShiZhiXingCommandid: 'command-on',
+      suiHouZhiXingCommandid: 'command-off',
+      zhouQiShiChang: '1|75',
+      suiHouShiJian: '0030',
+    },
   ];
   for (const record of records)
     store.timers.push({
       businessId: store.id('timer'),
       userDeviceBusinessId: id,
-      state: '0',
+      state: ENABLED,
       fenLu: '',
-      ...time,
+      zhiXingWanCheng: '0',
       ...record,
     });
 }

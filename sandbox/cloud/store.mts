@@ -1,6 +1,7 @@
 /** What the cloud remembers: accounts, their categories, and which account holds which device. */
 import type { DeviceRecord } from '../../src/devices/record.ts';
 import type { VirtualDevice } from '../types.mts';
+import type { TimerRecord } from './timers/record.mts';
 
 export interface Account {
   id: string;
@@ -36,18 +37,6 @@ export interface Binding {
   channels?: DeviceRecord[];
   /** The owner's binding, when the device is only shared with this account. */
   from?: Binding;
-}
-
-/** A timer, delay or loop, as far as a device's counts show it. */
-export interface TimerRecord {
-  businessId: string;
-  userDeviceBusinessId: string;
-  /** "0" once, "1" weekly, "2" delay, "3" loop. */
-  type: string;
-  /** "0" on, "1" off. */
-  state: string;
-  fenLu: string;
-  [more: string]: unknown;
 }
 
 /** The category that collects what others share; it shows itself only while it holds a device. */

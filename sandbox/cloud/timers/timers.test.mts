@@ -1,0 +1,105 @@
+// @vitest-environment node
+import { beforeEach, expect, test } from 'vitest';
+
+import { testCloud } from '../testCloud.mts';
+
+const back = testCloud();
+const { desk, ask, pass, idOf } = back;
+const LIGHT = '卧室调光灯';
+
+// Ten seconds into a minute, so that none ends unasked.
+beforeEach(() => desk.clock.moveAhead(70_000 - (desk.clock.now() % 60_000)));
+
+/** So many minutes from now, as the wall clock at UTC+8 will show it. */
+const inMinutes = (minutes: number) =>
+  new Date(desk.clock.now() + (minutes + 480) * 60_000).toISOString().slice(0, 16).replace('T', ' ');
+const create = (fields: string, name = LIGHT) =>
+  ask('device/createDingShi', `{${fields},userDeviceBusinessId:"${idOf(name)}"}`);
+const once = (minutes: number, command = 'command-on') =>
+  `type:"0",zhiXingCommandBusinessid:"${command}",zhiXingTime:"${inMinutes(minutes)}"`;
+const list = (more = '', name = LIGHT) =>
+  ask('device/getAllDingShi', `{userDeviceBusinessId:"${idOf(name)}"${more}}`).result as Record<string, unknown>[];
+const change = (path: string, { result }: { result: { businessId: string } }, more = '', token?: string) =>
+  ask(`device/${path}`, `{businessId:"${result.businessId}",userDeviceBusinessId:"${idOf(LIGHT)}"${more}}`, token);
+const switched = () => desk.reports(desk.find(LIGHT), 'returnnowstatus').map(report => report['switch']);
+const told = () => desk.reports(desk.find(LIGHT), 'returntimerstate');
+
+test('a once timer runs at its minute and is done; a change makes it run again', () => {
+  const timer = create(once(5));
+  pass(4);
+  expect(switched()).toEqual([]);
+  pass(1);
+  expect([switched(), told()]).toEqual([['open'], [{ state: 1 }]]);
+  const zhiXingTime = Math.floor(desk.clock.now() / 60_000) * 60_000;
+  expect(list()).toMatchObject([{ state: '0', zhiXingTime, zhiXingWanCheng: '1', zhiXingCommandName: 'On' }]);
+
+  change('updateDingShi', timer, `,zhiXingTime:"${inMinutes(2)}"`);
+  ask('user/setLanguage?lang=zh_CN');
+  expect(list()).toMatchObject([{ zhiXingWanCheng: '0', zhiXingCommandName: '开' }]);
+  pass(3000);
+  expect(told()).toHaveLength(2);
+});
+
+test('saved within its minute it runs at once; past, disabled, deleted or without a command it switches nothing', () => {
+  create(once(-1));
+  change('updateDingShiState', create(once(1)), ',state:"1"');
+  change('deleteDingShi', create(once(1)));
+  create(once(1, ''));
+  pass(5);
+  expect(switched()).toEqual([]);
+  expect(list().map(record => record['zhiXingWanCheng'])).toEqual(['0', '0', '1']);
+  create(once(0));
+  pass(0);
+  expect(switched()).toEqual(['open']);
+});
+
+test('a weekly timer runs on its days only, week after week', () => {
+  const tomorrow = new Date(desk.clock.now() + 1445 * 60_000).getDay();
+  const xingQi = '1'.padStart(tomorrow + 1, '0').padEnd(8, '0');
+  create(`type:"1",zhiXingCommandBusinessid:"command-on",xingQi:"${xingQi}",kaiShiTime:"${inMinutes(5)}"`);
+  // Hours to spare, for the week in which the clocks change.
+  const runs = [20, 8, 6 * 24, 24].map(hours => (pass(hours * 60), told().length));
+  expect(runs).toEqual([0, 1, 1, 2]);
+});
+
+test('a loop goes round by the sum of its hours and minutes', () => {
+  const commands = 'kaiShiZhiXingCommandid:"command-on",suiHouZhiXingCommandid:"command-off"';
+  create(`type:"3",${commands},kaiShiTime:"${inMinutes(2)}",zhouQiShiChang:"1|75",suiHouShiJian:"0030",state:"0"`);
+  expect([1, 1, 29, 1, 104, 1].map(minutes => (pass(minutes), switched().length))).toEqual([0, 1, 1, 2, 2, 3]);
+  expect(switched()).toEqual(['open', 'close', 'open']);
+  expect([list().length, list(',type:"3"').length]).toEqual([0, 1]);
+});
+
+test('a thermostat keeps its channels apart, and stops when told', () => {
+  const codes = (name: string) =>
+    (ask('userDevice/getDeviceCommand', `{businessId:"${idOf(name)}"}`).result as { code: string }[]).map(c => c.code);
+  expect([LIGHT, 'Study PC', 'Rain tank'].map(name => codes(name).join(''))).toEqual(['10', '150', '1023']);
+
+  create(`${once(1, 'command-stop')},fenLu:"3"`, '客厅地暖');
+  expect([list(',fenLu:1', '客厅地暖').length, list(',fenLu:3', '客厅地暖').length]).toEqual([0, 1]);
+  pass(1);
+  expect(desk.reports(desk.find('客厅地暖'), 'PROWT').at(-1)!.param[18]).toBe(1);
+});
+
+test("what cannot be read or run is refused, and so is another account's record", () => {
+  const timer = create(once(5));
+  const before = list();
+  const answers = [
+    create('type:"0"'),
+    create('type:"0",zhiXingTime:"1704067200000"'),
+    create(`type:"3",kaiShiTime:"${inMinutes(0)}",zhouQiShiChang:"0|0"`),
+    change('updateDingShi', timer, ',state:"1",zhiXingTime:"2024-13-01 00:00"'),
+    change('deleteDingShi', timer, '', '+86-13800138001'),
+    ask(
+      'device/deleteDingShi',
+      `{businessId:"${String(before[0]!['businessId'])}",userDeviceBusinessId:"${idOf('空压机')}"}`,
+    ),
+  ];
+  expect(answers.filter(answer => answer.success)).toEqual([]);
+  expect(list()).toEqual(before);
+});
+
+test('the seeded records leave the first hours alone', () => {
+  pass(12 * 60);
+  expect(desk.said.filter(({ topic }) => topic.startsWith('returntimerstate'))).toEqual([]);
+});
