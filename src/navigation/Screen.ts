@@ -14,12 +14,16 @@ export interface Place<Params extends object = Record<string, unknown>> {
   readonly params: Readonly<Partial<Params>>;
   /** Opens a screen above; a name that no stack holds opens nothing. */
   navigate(route: RouteName, params?: object): void;
+  /** Opens a screen in this one's stead. */
+  replace(route: RouteName, params?: object): void;
   setParams(params: Partial<Params>): void;
   /** Takes this screen off the stack, wherever it lies: never the one that happens to be on top. */
   close(): void;
   /** Back to the tab bar. */
   popToTop(): void;
   isInFront(): boolean;
+  /** Tells when another screen covers this one, and when it is in front again; never of its first showing. */
+  onFront(listener: (inFront: boolean) => void): () => void;
 }
 
 /** State that views draw from: each field is watched by itself, its value taken as a whole. */
@@ -28,6 +32,8 @@ export const watched = <T extends object>(state: T): T => observable(state, unde
 export abstract class Screen<Params extends object = Record<string, unknown>> {
   private ends: (() => void)[] = [];
   private phase: 'new' | 'open' | 'closed' = 'new';
+  /** Where this screen's toasts stand, also those of its parts and of refused calls. */
+  protected readonly toastPlace: ToastPlace = 'middle';
 
   constructor(readonly place: Place<Params>) {}
 
@@ -79,6 +85,10 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     const stop = this.own(() => clearTimeout(timer));
     return stop;
   }
+  /** A step that the user has asked for and that happens even if the screen closes meanwhile. It must show nothing. */
+  laterAnyway(ms: number, act: () => void): void {
+    setTimeout(act, ms);
+  }
   every(ms: number, act: () => void): () => void {
     const timer = setInterval(act, ms);
     return this.own(() => clearInterval(timer));
@@ -88,19 +98,36 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return this.own(() => subscription.remove());
   }
 
-  toast(text: string | undefined | null, ms = 1000, place: ToastPlace = 'middle'): void {
+  whenInFrontAgain(act: () => void): () => void {
+    return this.own(this.place.onFront(inFront => inFront && act()));
+  }
+  whenCovered(act: () => void): () => void {
+    return this.own(this.place.onFront(inFront => inFront || act()));
+  }
+
+  toast(text: string | undefined | null, ms = 1000, place = this.toastPlace): void {
     toast(text, ms, place, this.place.key);
+  }
+  /** The band near the top, long enough for a sentence. */
+  toastAtTop(text: string): void {
+    this.toast(text, 2500, 'top');
   }
 
   /**
    * The answer of one call, or nothing when none came that can be read. After the screen has closed it never comes: the
-   * steps behind an `await` of it then do not run.
+   * steps behind an `await` of it then do not run, and only `afterClosing` hears it.
    */
-  async ask<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
+  async ask<T = unknown>(
+    endpoint: Endpoint,
+    values?: Record<string, Value>,
+    afterClosing?: (answer: ApiResult<T>) => void,
+  ): Promise<ApiResult<T> | undefined> {
     const answer = await request<ApiResult<T>>(endpoint, values).catch((error: unknown) =>
       this.failed(endpoint, error),
     );
-    return this.phase === 'closed' ? new Promise(() => undefined) : answer;
+    if (this.phase !== 'closed') return answer;
+    if (answer) afterClosing?.(answer);
+    return new Promise(() => undefined);
   }
 
   /** Never the address: some carry a password. */
@@ -110,8 +137,12 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /** The same, with what a refusal calls for: the sign-in screen, or a toast. Gives successful answers only. */
-  async call<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
-    const answer = await this.ask<T>(endpoint, values);
+  async call<T = unknown>(
+    endpoint: Endpoint,
+    values?: Record<string, Value>,
+    afterClosing?: (answer: ApiResult<T>) => void,
+  ): Promise<ApiResult<T> | undefined> {
+    const answer = await this.ask<T>(endpoint, values, late => late.success && afterClosing?.(late));
     if (answer?.success) return answer;
     if (answer) this.refused(endpoint, answer);
     return undefined;

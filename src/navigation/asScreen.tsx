@@ -40,8 +40,21 @@ export function usePlace<Params extends object>(): Place<Params> {
       return (now.current ?? {}) as Partial<Params>;
     },
     navigate: (name, params) => openRoute(navigation, name, params),
+    replace: (name, params) =>
+      navigation.dispatch({
+        ...StackActions.replace(name, params),
+        source: route.key,
+        target: navigation.getState().key,
+      }),
     setParams: params => navigation.setParams(params as never),
     isInFront: () => navigation.isFocused(),
+    onFront(listener) {
+      // The navigator tells of the first showing too, and that may be after the screen has opened.
+      let was = navigation.isFocused();
+      const tell = (inFront: boolean) => () => inFront !== was && listener((was = inFront));
+      const stops = [navigation.addListener('focus', tell(true)), navigation.addListener('blur', tell(false))];
+      return () => stops.forEach(stop => stop());
+    },
     popToTop: () => rootOf(navigation).dispatch(StackActions.popToTop()),
     close() {
       const { routes } = navigation.getState();

@@ -62,11 +62,3 @@ export function toast(text: string | undefined | null, ms = 1000, place: ToastPl
   runInAction(() => (toasts[place] = { text, owner, leaving: false }));
   timers[place] = setTimeout(() => leave(place), ms);
 }
-
-/** The band near the top of the screen. Each message has a timer of its own, and the first to run out takes the band down. */
-export const Toast = {
-  show(message: string, duration = 2500): void {
-    runInAction(() => (toasts.top = { text: message, leaving: false }));
-    setTimeout(() => leave('top'), duration);
-  },
-};

@@ -3,35 +3,30 @@ import { observer } from 'mobx-react-lite';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
+import { CloseControl } from '../../../widgets/overlay/dialogs';
 import { Overlay } from '../../../widgets/overlay/Overlay';
-import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
-import { Touch } from '../../../widgets/Touch';
 import { Appear } from '../page/Appear';
 import type { Busy } from './Busy';
 import type { UpgradeWait } from '../firmware/firmware';
 
 /** Without `onBack` nothing but its owner takes it away. */
-const Cover = ({ visible, text, onBack }: { visible: boolean; text: string; onBack?: () => void }) => (
+export const Cover = ({ visible, text, onBack }: { visible: boolean; text: string; onBack?: () => void }) => (
   <Overlay visible={visible} layer="cover" onBack={onBack}>
     <Appear after={250} style={styles.shade}>
       <View role="status" style={styles.box} testID="busy">
         <ActivityIndicator size={44} color={colors.card} />
         <Text style={styles.text}>{text}</Text>
-        {onBack ? (
-          // Not every phone has a back key.
-          <Touch label={t('取消')} onPress={onBack} style={styles.close} testID="busy-close">
-            <Picture name="close" size={18} color={colors.faint} />
-          </Touch>
-        ) : null}
+        {onBack ? <CloseControl onPress={onBack} testID="busy-close" /> : null}
       </View>
     </Appear>
   </Overlay>
 );
 
-export const BusyCover = observer(({ busy }: { busy: Busy }) => (
-  <Cover visible={busy.state.kaiGuanZheZhao} text={t('SC100090')} onBack={() => busy.lower()} />
+/** A `firm` cover goes only with the device's answer or the time-out. */
+export const BusyCover = observer(({ busy, firm }: { busy: Busy; firm?: boolean }) => (
+  <Cover visible={busy.state.kaiGuanZheZhao} text={t('SC100090')} onBack={firm ? undefined : () => busy.lower()} />
 ));
 
 export const UpgradeCover = observer(({ upgrade }: { upgrade: UpgradeWait }) => (
@@ -51,13 +46,4 @@ const styles = StyleSheet.create({
     backgroundColor: 'rgba(29,33,41,0.92)',
   },
   text: { color: colors.card, textAlign: 'center', lineHeight: 21 },
-  close: {
-    position: 'absolute',
-    top: 0,
-    right: 0,
-    width: 44,
-    height: 44,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
 });

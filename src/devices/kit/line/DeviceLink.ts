@@ -5,19 +5,30 @@ import { mqttClient, mqttInit, type Message } from '../../../shell/mqtt';
 import { parseRelaxedJson } from '../../../shell/relaxedJson';
 import type { Report } from '../../../shell/report';
 
+type Take = (report: Report, message: Message) => void;
+
+export interface LinkPlan {
+  /** Subscriptions and first queries, in the order that the family needs. Runs again whenever the link is renewed. */
+  connectQjMqtt: () => void;
+  /**
+   * Full topics, and what each report does: one thing, or one for each `method`. Other devices' reports arrive here too
+   * and find nothing.
+   */
+  reports: Record<string, Take | Record<string, Take>>;
+  /** The same for topics on which a device answers with a bare list. */
+  lists?: Record<string, (list: unknown[], message: Message) => void>;
+  /** Before these: every message of every topic, with what it says; nothing where it can't be read. */
+  heard?: (message: Message, said: unknown) => void;
+  /** Events that renew the link. */
+  renewOn: EventName[];
+}
+
 export class DeviceLink {
   private linked = false;
 
   constructor(
     private readonly screen: Screen,
-    private readonly plan: {
-      /** Subscriptions and first queries, in the order that the family needs. Runs again whenever the link is renewed. */
-      connectQjMqtt: () => void;
-      /** Full topics, and what each report does. Other devices' reports arrive here too and find nothing. */
-      reports: Record<string, (report: Report) => void>;
-      /** Events that renew the link. */
-      renewOn: EventName[];
-    },
+    private readonly plan: LinkPlan,
   ) {}
 
   open(): void {
@@ -55,10 +66,16 @@ export class DeviceLink {
     });
   }
 
+  /** For a screen that leaves first: the command also goes out, once, if the screen closes while it waits for the broker. */
+  commandAnyway(act: () => void): void {
+    if (mqttClient.isConnected()) return act();
+    mqttInit(act);
+  }
+
   /** Tells whether the text went out. While the client is down it is lost. */
-  publish(topic: string, text: string, qos: 0 | 1 = 1): boolean {
+  publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
     if (!mqttClient.isConnected()) return false;
-    mqttClient.send(topic, text, qos, false);
+    mqttClient.send(topic, text, qos, retained);
     return true;
   }
 
@@ -66,9 +83,32 @@ export class DeviceLink {
     mqttClient.subscribe(topic, qos, this);
   }
 
-  private readonly received = ({ destinationName, payloadString }: Message): void => {
-    const take = this.plan.reports[destinationName];
-    // An empty text only clears what the broker kept.
-    if (take && payloadString) take(parseRelaxedJson(payloadString) as Report);
+  private readonly received = (message: Message): void => {
+    const { reports, lists, heard } = this.plan;
+    const topic = message.destinationName;
+    const take = rowOf(reports, topic);
+    const takeList = rowOf(lists, topic);
+    if (!take && !takeList && !heard) return;
+    const said = read(message);
+    heard?.(message, said);
+    if (Array.isArray(said)) return takeList?.(said, message);
+    if (typeof said !== 'object' || said === null) return;
+    const report = said as Report;
+    (typeof take === 'function' ? take : rowOf(take, report['method']))?.(report, message);
   };
+}
+
+/** Whatever a device names, it finds rows only, not what every object inherits. */
+const rowOf = <T>(table: Record<string, T> | undefined, key: unknown): T | undefined =>
+  table && typeof key === 'string' && Object.hasOwn(table, key) ? table[key] : undefined;
+
+function read({ destinationName, payloadString }: Message): unknown {
+  // An empty text only clears what the broker kept.
+  if (!payloadString) return undefined;
+  try {
+    return parseRelaxedJson(payloadString);
+  } catch {
+    console.log(`unreadable message on ${destinationName}`);
+    return undefined;
+  }
 }

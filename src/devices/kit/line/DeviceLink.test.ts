@@ -1,0 +1,61 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+
+import { Screen } from '../../../navigation/Screen';
+import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
+import { DeviceLink, type LinkPlan } from './DeviceLink';
+
+class Page extends Screen {}
+function open(plan: Partial<LinkPlan> = {}) {
+  const broker = testBroker();
+  const page = new Page(testPlace());
+  const link = new DeviceLink(page, { connectQjMqtt() {}, reports: {}, renewOn: [], ...plan });
+  page.begin();
+  link.open();
+  onTestFinished(() => page.end());
+  return { broker, page, link };
+}
+
+test.each<[topic: string, text: string, taken: string[]]>([
+  ['plain', '{method:"front"}', ['readable', 'plain']],
+  ['methods', '{method:"front",param:[1]}', ['readable', 'front 1 retained']],
+  ['methods', '{method:"constructor"}', ['readable']],
+  ['methods', '[1,2]', ['readable', 'list 1,2']],
+  ['plain', '[1,2]', ['readable']],
+  ['plain', 'null', ['readable']],
+  ['plain', '{param:[1,', ['unreadable']],
+  ['toString', '{}', ['readable']],
+])('on %s, %s finds its way', (topic, text, expected) => {
+  const taken: string[] = [];
+  const failed = vi.spyOn(console, 'error');
+  const { broker } = open({
+    heard: (_, said) => taken.push(said === undefined ? 'unreadable' : 'readable'),
+    reports: {
+      plain: () => taken.push('plain'),
+      methods: {
+        front: ({ param }, { retained }) => taken.push(`front ${String(param)} ${retained ? 'retained' : ''}`),
+      },
+    },
+    lists: { methods: list => taken.push(`list ${list.join()}`) },
+  });
+  broker.say(topic, text, true);
+  expect(taken).toEqual(expected);
+  expect(failed).not.toHaveBeenCalled();
+});
+
+test('what a screen started ends with it, but for the steps that are meant to outlive it', async () => {
+  vi.useFakeTimers();
+  const { broker, page, link } = open();
+  testBackEnd({ '/api/saved': {}, '/api/refused': { success: false } });
+  const done: string[] = [];
+  broker.up = false;
+  link.command(() => link.publish('dropped', ''));
+  link.commandAnyway(() => link.publish('saved', ''));
+  page.later(1500, () => done.push('dropped'));
+  page.laterAnyway(1500, () => done.push('delayed write'));
+  for (const path of ['/api/saved', '/api/refused'])
+    void page.call({ path }, {}, () => done.push(path)).then(() => done.push('went on'));
+  page.end();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(broker.sent.map(({ topic }) => topic)).toEqual(['saved']);
+  await vi.waitFor(() => expect(done.sort()).toEqual(['/api/saved', 'delayed write']));
+});
