@@ -13,6 +13,9 @@ export const I18n = {
 };
 export const t = I18n.t;
 
+/** Marks a text that stays Chinese in both languages on purpose, also where the tables have a row for it. */
+export const chinese = (text: string): string => text;
+
 export const backEndLanguage = (language: Language): BackEndLanguage => (language === 'zh' ? 'zh_CN' : 'en_US');
 
 /** The one place where the language changes: texts, the global and the back end's code always go together. */

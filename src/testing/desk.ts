@@ -2,6 +2,8 @@
 import { vi } from 'vitest';
 
 import type { Place } from '../navigation/Screen';
+import { files } from '../platform/files';
+import { keyboard } from '../platform/keyboard';
 import { secrets } from '../platform/secrets';
 import { CryptoHelper } from '../shell/crypto';
 import { mqttClient } from '../shell/mqtt';
@@ -9,16 +11,31 @@ import type { ApiResult } from '../shell/rest';
 
 /** Notes what the screen asks of its place. */
 export function testPlace<Params extends object>(params: Partial<Params> = {}) {
+  const listeners = new Set<(inFront: boolean) => void>();
+  let inFront = true;
   const place = {
     key: 'test',
     params,
     opened: [] as [route: string, params?: object][],
     closed: 0,
     navigate: (route: string, with_?: object) => void place.opened.push([route, with_]),
+    replace(route: string, with_?: object) {
+      place.close();
+      place.navigate(route, with_);
+    },
     setParams: (more: Partial<Params>) => void Object.assign(params, more),
     close: () => void place.closed++,
     popToTop: () => void place.closed++,
-    isInFront: () => true,
+    isInFront: () => inFront,
+    onFront(listener: (inFront: boolean) => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    /** The test lays another screen on top, or takes it away. */
+    cover(covered: boolean) {
+      inFront = !covered;
+      for (const listener of listeners) listener(inFront);
+    },
   };
   return place satisfies Place<Params>;
 }
@@ -87,6 +104,28 @@ export function testBackEnd(answers: Record<string, Answer> = {}) {
     return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
   });
   return { asked, answers };
+}
+
+/** The phone's keyboard. Gives a function that makes it go. */
+export function testKeyboard() {
+  const listeners = new Set<() => void>();
+  vi.spyOn(keyboard, 'onGone').mockImplementation(listener => {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  });
+  return () => listeners.forEach(listener => listener());
+}
+
+/** The downloads folder and the share sheet: `writable` is the test's to switch. */
+export function testFiles() {
+  const folder = { writable: true, saved: new Map<string, string>(), shared: [] as string[] };
+  vi.spyOn(files, 'save').mockImplementation(async (name, text) => {
+    if (!folder.writable) throw new Error('no room');
+    folder.saved.set(name, text);
+    return name;
+  });
+  vi.spyOn(files, 'share').mockImplementation(address => void folder.shared.push(address));
+  return folder;
 }
 
 /** The secure store, which a test's browser lacks. */

@@ -40,6 +40,16 @@ export const Card = ({
   </View>
 );
 
+/** A card's first line: what it is about, and at the right what belongs to the card as a whole. */
+export const CardHead = ({ title, children }: { title: string; children?: ReactNode }) => (
+  <View style={styles.head}>
+    <Text role="heading" style={styles.headTitle}>
+      {title}
+    </Text>
+    {children}
+  </View>
+);
+
 export interface RowProps {
   label: string;
   /** At the right: a text, or any control. */
@@ -92,6 +102,8 @@ const styles = StyleSheet.create({
   fixed: { paddingHorizontal: space, paddingTop: 12, backgroundColor: colors.page },
   card: { backgroundColor: colors.card, borderRadius: radius.card, paddingHorizontal: space },
   cardTitle: { color: colors.quiet, fontSize: 13, marginLeft: 4, marginBottom: 8 },
+  head: { minHeight: 54, paddingVertical: 6, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  headTitle: { flex: 1, fontSize: 17, fontWeight: '600' },
   row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', gap: 12 },
   rowLine: { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
   tile: {

@@ -11,12 +11,12 @@ import {
   is,
   isSet,
   prependZeroIfTotalLengthIsThree,
-  scaled,
   type Split,
   splitNumber,
   textOf,
   xianShiZhi,
 } from '../kit/readings/readings';
+import { scaled } from '../kit/readings/decimals';
 import { numberOf } from '../kit/line/wire';
 import {
   huoQuGongZuoZhuangTaiImg,

@@ -6,7 +6,8 @@ import { t, type TextKey } from '../../shell/i18n';
 import { Busy } from '../kit/line/Busy';
 import { DeviceBinding, Schedules } from '../kit/binding/deviceRest';
 import { UpgradeWait } from '../kit/firmware/firmware';
-import { numberOf, secMs, within } from '../kit/line/wire';
+import { numberOf, secMs } from '../kit/line/wire';
+import { within } from '../kit/entry/typed';
 import type { DeviceParams } from '../record';
 import { statusListLink } from './statusList';
 

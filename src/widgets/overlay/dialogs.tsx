@@ -4,11 +4,12 @@ import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { Overlay } from './Overlay';
+import { Picture } from '../Picture';
 import { Text } from '../Text';
 import { colors } from '../theme';
 import { Touch } from '../Touch';
 
-export interface CustomModalProps {
+export interface CustomModalProps extends Pick<DialogFrameProps, 'onOutside' | 'titleCloses' | 'onBack'> {
   visible?: boolean;
   title?: string;
   children?: ReactNode;
@@ -18,11 +19,51 @@ export interface CustomModalProps {
   buttonAlone?: string | null;
   onCancel?: () => void;
   onConfirm?: () => void;
-  /** A tap beside the box. */
-  onOutside?: () => void;
 }
 
-/** A title, a body, one or two buttons. It never closes itself, also not on the back key. */
+interface DialogFrameProps {
+  visible: boolean;
+  title: string;
+  /** A tap beside the box. */
+  onOutside?: () => void;
+  /** The box has a button for "no", so nobody needs to find the tap beside it. */
+  hasCancel?: boolean;
+  /** A tap on the title counts as one beside the box. */
+  titleCloses?: boolean;
+  /** Without it the back key does nothing. */
+  onBack?: () => void;
+  children: ReactNode;
+}
+
+/** A box with a title in the middle of the dimmed screen. */
+export const DialogFrame = ({
+  visible,
+  title,
+  onOutside,
+  hasCancel,
+  titleCloses,
+  onBack,
+  children,
+}: DialogFrameProps) => (
+  <Overlay visible={visible} onBack={onBack}>
+    <View style={styles.shade}>
+      <Pressable
+        {...(!hasCancel && onOutside ? onlyWayOut() : { 'aria-hidden': true, tabIndex: -1 })}
+        onPress={onOutside}
+        style={StyleSheet.absoluteFill}
+        testID="outside"
+      />
+      <View role="dialog" aria-label={title} style={styles.box}>
+        <Text role="heading" onPress={titleCloses ? onOutside : undefined} style={styles.title}>
+          {title}
+        </Text>
+        {children}
+      </View>
+    </View>
+  </Overlay>
+);
+
+/** A title, a body, one or two buttons. It never closes itself. */
 export const CustomModal = ({
   visible = false,
   title = 'title',
@@ -32,34 +73,30 @@ export const CustomModal = ({
   buttonAlone,
   onCancel,
   onConfirm,
-  onOutside,
+  ...frame
 }: CustomModalProps) => (
-  <Overlay visible={visible}>
-    <View style={styles.shade}>
-      <Pressable
-        {...(buttonAlone && onOutside ? onlyWayOut() : { 'aria-hidden': true, tabIndex: -1 })}
-        onPress={onOutside}
-        style={StyleSheet.absoluteFill}
-        testID="outside"
-      />
-      <View role="dialog" aria-label={title} style={styles.box}>
-        <Text style={styles.title}>{title}</Text>
-        <View style={styles.body}>
-          {typeof children === 'string' ? <Text style={styles.bodyText}>{children}</Text> : children}
-        </View>
-        <View style={styles.buttons}>
-          {buttonAlone ? null : (
-            <Touch onPress={onCancel} style={[styles.button, styles.divider]}>
-              <Text style={styles.quiet}>{button1}</Text>
-            </Touch>
-          )}
-          <Touch onPress={onConfirm} style={styles.button}>
-            <Text style={styles.main}>{buttonAlone || button2}</Text>
-          </Touch>
-        </View>
-      </View>
+  <DialogFrame {...frame} visible={visible} title={title} hasCancel={!buttonAlone}>
+    <View style={styles.body}>
+      {typeof children === 'string' ? <Text style={styles.bodyText}>{children}</Text> : children}
     </View>
-  </Overlay>
+    <View style={styles.buttons}>
+      {buttonAlone ? null : (
+        <Touch onPress={onCancel} style={[styles.button, styles.divider]}>
+          <Text style={styles.quiet}>{button1}</Text>
+        </Touch>
+      )}
+      <Touch onPress={onConfirm} style={styles.button}>
+        <Text style={styles.main}>{buttonAlone || button2}</Text>
+      </Touch>
+    </View>
+  </DialogFrame>
+);
+
+/** In the corner of a box that "back" takes away: not every phone has a back key. */
+export const CloseControl = ({ onPress, testID }: { onPress: () => void; testID?: string }) => (
+  <Touch label={t('取消')} onPress={onPress} style={styles.close} testID={testID}>
+    <Picture name="close" size={18} color={colors.faint} />
+  </Touch>
 );
 
 /** Beside a dialog that has no button for "no": screen readers and the tab key must find it too. */
@@ -122,6 +159,7 @@ export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref
           <ActivityIndicator size={48} color={colors.accent} />
           <Text>waiting...</Text>
           {countdown > 0 ? <Text style={styles.seconds}>{countdown}s</Text> : null}
+          <CloseControl onPress={hideModal} testID="waiting-close" />
         </View>
       </View>
     </Overlay>
@@ -130,9 +168,16 @@ export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref
 
 const styles = StyleSheet.create({
   shade: { flex: 1, backgroundColor: colors.shade, alignItems: 'center', justifyContent: 'center' },
-  box: { width: '92%', maxWidth: 440, backgroundColor: colors.card, borderRadius: 12 },
-  title: { color: '#ff982b', fontSize: 22, textAlign: 'center', marginVertical: 14 },
-  body: { minHeight: 100, borderTopWidth: 1, borderColor: '#eee', padding: 16, justifyContent: 'center' },
+  box: { width: '92%', maxWidth: 440, maxHeight: '86%', backgroundColor: colors.card, borderRadius: 12 },
+  title: { color: '#ff982b', fontSize: 22, textAlign: 'center', margin: 14 },
+  body: {
+    flexShrink: 1,
+    minHeight: 100,
+    borderTopWidth: 1,
+    borderColor: '#eee',
+    padding: 16,
+    justifyContent: 'center',
+  },
   bodyText: { fontSize: 16, textAlign: 'center', lineHeight: 24 },
   buttons: { flexDirection: 'row', borderTopWidth: 1, borderColor: '#eee' },
   button: { flex: 1, minHeight: 52, alignItems: 'center', justifyContent: 'center' },
@@ -140,5 +185,14 @@ const styles = StyleSheet.create({
   quiet: { color: '#333', fontSize: 18 },
   main: { color: '#ff982b', fontSize: 18 },
   wait: { minWidth: 160, padding: 24, gap: 12, alignItems: 'center', backgroundColor: colors.card, borderRadius: 12 },
+  close: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
   seconds: { color: colors.quiet },
 });

@@ -2,7 +2,8 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { mqttClient } from '../../../shell/mqtt';
-import { numberOf, within } from '../line/wire';
+import { numberOf } from '../line/wire';
+import { within } from './typed';
 
 export class Inching {
   readonly state = watched({

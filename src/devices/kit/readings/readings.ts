@@ -1,6 +1,7 @@
 /** What devices report, number by number, as the texts that people read. */
 import { type TextKey, t } from '../../../shell/i18n';
 import { numberOf } from '../line/wire';
+import { scaled } from './decimals';
 
 /** A status is a list of values, and what is no list holds nothing: any device may say anything. */
 export const at = (status: unknown, position: number): unknown =>
@@ -28,16 +29,6 @@ export function splitNumber(value: unknown): Split {
   if (text === undefined) return { integer: '--', fraction: '-' };
   const [integer = '', fraction] = text.split('.');
   return { integer, fraction: fraction || '0' };
-}
-
-/**
- * A raw number, its point moved so many places to the left, with so many decimals. The point moves in the digits, so
- * that no binary fraction comes between; a tie is rounded away from zero. What is no number gives nothing.
- */
-export function scaled(value: unknown, places: number, decimals: number): string | undefined {
-  const number = numberOf(value);
-  const digits = Math.round(Number(`${Math.abs(number)}e${decimals - places}`));
-  return Number.isFinite(digits) ? ((Math.sign(number) * digits) / 10 ** decimals).toFixed(decimals) : undefined;
 }
 
 export function prependZeroIfTotalLengthIsThree(text: string): string {

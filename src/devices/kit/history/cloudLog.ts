@@ -1,0 +1,92 @@
+/** Reads what a device has logged in the cloud: one signed page, or all pages of a range. */
+import { Base64, HmacSHA1 } from 'crypto-es';
+
+import { settings } from '../../../shell/settings';
+
+export interface LogQuery {
+  store: 'wenshidu' | 'dianyuan';
+  /** Temperature, humidity, run states, relay actions; a supply's readings. */
+  topic: 'WSD' | 'SD' | 'YLT' | 'JDQ' | 'dianyuan';
+  mac: string;
+  /** One slave on the device's bus. */
+  add?: string | number;
+  /** Unix seconds. */
+  from: number;
+  to: number;
+  /** Records on a page. */
+  line: number;
+  /** Newest first. */
+  reverse: boolean;
+  /** The request date, where a run keeps one for all its pages; otherwise each page takes the present. */
+  date?: string;
+}
+
+/** `__time__` and the topic's fields, as they came. */
+export type LogRecord = Record<string, unknown>;
+
+/** Why there are no records: the range has no more, the service said no, or no answer came that can be read. */
+export type LogEnd = { kind: 'end' } | { kind: 'refused'; answer: unknown } | { kind: 'failed'; error: string };
+export type LogPage = { kind: 'records'; records: LogRecord[] } | LogEnd;
+
+const patience = 20_000;
+
+/** Pages count from 1. A short page is not the end; an empty one is. */
+export async function getLogPage(query: LogQuery, page: number): Promise<LogPage> {
+  const { address, headers } = signed(query, page);
+  const abort = new AbortController();
+  const timer = setTimeout(() => abort.abort(), patience);
+  try {
+    const answer: unknown = await (await fetch(address, { headers, signal: abort.signal, cache: 'no-store' })).json();
+    if (!Array.isArray(answer)) return { kind: 'refused', answer };
+    if (!answer.length) return { kind: 'end' };
+    return {
+      kind: 'records',
+      records: answer.filter((record): record is LogRecord => typeof record === 'object' && record !== null),
+    };
+  } catch (error) {
+    // Some platforms name the address in their error.
+    return { kind: 'failed', error: String(error).replace(/\S*\/logstores\/\S*/g, '…') };
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** Hands over page after page. `goOn` is asked before each; only "end" means that the range is whole. */
+export async function getAllLogPages(
+  query: LogQuery,
+  take: (records: LogRecord[]) => unknown,
+  goOn: () => boolean,
+): Promise<LogEnd | { kind: 'stopped' }> {
+  for (let number = 1; goOn(); number++) {
+    const page = await getLogPage(query, number);
+    if (page.kind !== 'records') return page;
+    await take(page.records);
+  }
+  return { kind: 'stopped' };
+}
+
+/** The query is signed as it reads and travels encoded. "Host" is the platform's to add, and browsers drop "Date". */
+function signed(
+  { store, topic, mac, add, from, to, line, reverse, date = new Date().toUTCString() }: LogQuery,
+  page: number,
+) {
+  const { endpoint, accessKeyId, accessKeySecret } = settings.logService;
+  const query = `* and source: ${mac.replaceAll(':', '\\:')}${add === undefined ? '' : ` and add:${add}`}`;
+  const members = Object.entries({ from, line, offset: line * (page - 1), query, reverse, to, topic, type: 'log' });
+  const path = (write: (value: string) => string) =>
+    `/logstores/${store}?${members.map(([key, value]) => `${key}=${write(String(value))}`).join('&')}`;
+  const own = { 'x-log-apiversion': '0.6.0', 'x-log-bodyrawsize': '0', 'x-log-signaturemethod': 'hmac-sha1' };
+  const type = 'application/x-protobuf';
+  const text = ['GET', '', type, date, ...Object.entries(own).map(header => header.join(':')), path(String)].join('\n');
+  const signature = HmacSHA1(text, accessKeySecret).toString(Base64);
+  return {
+    address: endpoint + path(value => encodeURIComponent(value).replaceAll('*', '%2A')),
+    headers: {
+      Authorization: `LOG ${accessKeyId}:${signature}`,
+      'x-log-date': date,
+      Date: date,
+      ...own,
+      'Content-Type': type,
+    },
+  };
+}

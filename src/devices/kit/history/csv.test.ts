@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+
+import { alerts } from '../../../shell/alerts';
+import { speak } from '../../../shell/i18n';
+import { testFiles } from '../../../testing/desk';
+import { daoChuShuJu } from './csv';
+
+test.each([
+  ['Lab PSU', 'Lab PSU20240307091505.csv'],
+  ['../电源\\b:?\n', '.._电源_b___20240307091505.csv'],
+])('the export of %j is written, then shared', async (nickName, name) => {
+  vi.useFakeTimers({ now: new Date(2024, 2, 7, 9, 15, 5) });
+  const folder = testFiles();
+  await daoChuShuJu(nickName, 'Day,Time,Voltage(V)', [['3-7', '09:15:00', '12.00']], 'ERR00007');
+  expect([...folder.saved]).toEqual([
+    [name, '\uFEFFCompany: Velmorax\r\nDay,Time,Voltage(V)\r\n3-7,09:15:00,12.00\r\n'],
+  ]);
+  expect(folder.shared).toEqual([name]);
+});
+
+test('a file that could not be written is not shared', async () => {
+  speak('en');
+  const folder = Object.assign(testFiles(), { writable: false });
+  await daoChuShuJu('Lab PSU', '', [], 'ERR00007');
+  expect([alerts.at(-1)?.message, folder.shared]).toEqual(['ERR00007Export failed', []]);
+});

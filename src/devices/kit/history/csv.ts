@@ -1,0 +1,38 @@
+/** What a device measured, as a file for spreadsheets. */
+import { files } from '../../../platform/files';
+import { alert } from '../../../shell/alerts';
+import { DateUtils } from '../../../shell/dates';
+import { t } from '../../../shell/i18n';
+
+const type = 'text/csv';
+
+export const getNowDate = (): string => DateUtils.formatDate(new Date(), 'yyyyMMddhhmmss');
+
+/** Whoever shares a device chooses its name: it must not lead out of the folder, nor grow beyond what a folder takes. */
+const plainName = (nickName: string): string =>
+  // oxlint-disable-next-line no-control-regex
+  Array.from(nickName.replace(/[/\\:*?"<>|\0-\x1f]/g, '_'))
+    .slice(0, 58)
+    .join('');
+
+/** Writes the lines, each a text or its cells, and gives the file's address. Fails when the file can't be written. */
+export const writeCsv = (nickName: string, lines: readonly (string | readonly unknown[])[]): Promise<string> =>
+  files.save(
+    `${plainName(nickName)}${getNowDate()}.csv`,
+    `\uFEFF${lines.map(line => `${typeof line === 'string' ? line : line.join(',')}\r\n`).join('')}`,
+    type,
+  );
+
+export const fenXiangWenJian = (address: string): void => files.share(address, { title: t('SC1000335'), type });
+
+/** The rows that a screen has collected: written and shared at once. The code begins the alert when that fails. */
+export async function daoChuShuJu(
+  nickName: string,
+  header: string,
+  rows: readonly (readonly unknown[])[],
+  code: string,
+): Promise<void> {
+  const address = await writeCsv(nickName, ['Company: Velmorax', header, ...rows]).catch(() => undefined);
+  if (address === undefined) alert('', `${code}${t('SC1000345')}`);
+  else fenXiangWenJian(address);
+}

@@ -1,0 +1,62 @@
+/** The time zones that devices store by their place in this list. There is no UTC+12. */
+import { t, type TextKey } from '../../../shell/i18n';
+import { numberOf } from '../line/wire';
+
+const zones: [label: TextKey, hours: number][] = [
+  ['UTC-12', -12],
+  ['UTC-11', -11],
+  ['UTC-10', -10],
+  ['UTC-95', -9.5],
+  ['UTC-9', -9],
+  ['UTC-8', -8],
+  ['UTC-7', -7],
+  ['UTC-6', -6],
+  ['UTC-5', -5],
+  ['UTC-4', -4],
+  ['UTC-35', -3.5],
+  ['UTC-3', -3],
+  ['UTC-2', -2],
+  ['UTC-1', -1],
+  ['UTC', 0],
+  ['UTC+1', 1],
+  ['UTC+2', 2],
+  ['UTC+3', 3],
+  ['UTC+35', 3.5],
+  ['UTC+4', 4],
+  ['UTC+45', 4.5],
+  ['UTC+5', 5],
+  ['UTC+55', 5.5],
+  ['UTC+575', 5.75],
+  ['UTC+6', 6],
+  ['UTC+65', 6.5],
+  ['UTC+7', 7],
+  ['UTC+8', 8],
+  ['UTC+875', 8.75],
+  ['UTC+9', 9],
+  ['UTC+95', 9.5],
+  ['UTC+10', 10],
+  ['UTC+105', 10.5],
+  ['UTC+11', 11],
+  ['UTC+1275', 12.75],
+  ['UTC+13', 13],
+  ['UTC+14', 14],
+];
+
+/** UTC+8. */
+export const defaultTimezone = 27;
+
+/** For a picker, in the language of the moment. */
+export const timezones = (): { label: string; value: number }[] =>
+  zones.map(([key], value) => ({ label: t(key), value }));
+
+/** What a device has reported, as people read it. */
+export function timezoneLabel(index: unknown): string {
+  const zone = zones[numberOf(index)];
+  return zone ? t(zone[0]) : '--';
+}
+
+/** The zone that lies so many hours east of UTC, if devices know it. */
+export function timezoneAt(hours: number): number | undefined {
+  const index = zones.findIndex(([, offset]) => offset === hours);
+  return index < 0 ? undefined : index;
+}

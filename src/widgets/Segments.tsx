@@ -1,0 +1,52 @@
+/** A few choices side by side, of which the owner marks one or none. A tap on the marked one counts too. */
+import { StyleSheet, View } from 'react-native';
+
+import { Text } from './Text';
+import { colors, radius } from './theme';
+import { Touch } from './Touch';
+
+export interface Choice<T> {
+  label: string;
+  value: T;
+  testID?: string;
+}
+
+export interface SegmentsProps<T> {
+  /** What a screen reader calls the group. */
+  label: string;
+  choices: readonly Choice<T>[];
+  marked: T | undefined;
+  onChoice: (value: T) => void;
+  /** As wide as its texts, for the end of a row; otherwise it fills its line. */
+  small?: boolean;
+}
+
+export const Segments = <T,>({ label, choices, marked, onChoice, small }: SegmentsProps<T>) => (
+  <View role="radiogroup" aria-label={label} style={styles.all}>
+    {choices.map(({ label: text, value, testID }) => (
+      <Touch
+        key={text}
+        role="radio"
+        on={value === marked}
+        onPress={() => onChoice(value)}
+        reach={small ? 6 : undefined}
+        style={[styles.choice, small ? styles.small : styles.wide, value === marked && styles.marked]}
+        testID={testID}
+      >
+        <Text numberOfLines={2} style={[styles.text, value === marked && styles.markedText]}>
+          {text}
+        </Text>
+      </Touch>
+    ))}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  all: { flexDirection: 'row', gap: 4, padding: 4, borderRadius: radius.field, backgroundColor: colors.page },
+  choice: { alignItems: 'center', justifyContent: 'center', borderRadius: 9 },
+  wide: { flex: 1, minHeight: 44, paddingHorizontal: 4 },
+  small: { minWidth: 44, height: 32, paddingHorizontal: 12 },
+  marked: { backgroundColor: colors.card, boxShadow: '0 1px 4px rgba(31,35,41,0.16)' },
+  text: { fontSize: 15, color: colors.quiet, textAlign: 'center' },
+  markedText: { color: colors.text, fontWeight: '600' },
+});

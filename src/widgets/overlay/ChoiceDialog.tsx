@@ -1,0 +1,62 @@
+/** Asks for one row of a list. Its owner closes it, after a choice too. */
+import type { ReactNode } from 'react';
+import { ScrollView, StyleSheet } from 'react-native';
+
+import { Picture } from '../Picture';
+import type { Choice } from '../Segments';
+import { Text } from '../Text';
+import { colors, space } from '../theme';
+import { Touch } from '../Touch';
+import { DialogFrame } from './dialogs';
+
+export interface ChoiceDialogProps<T> {
+  visible: boolean;
+  title: string;
+  choices: readonly Choice<T>[];
+  /** Gets a tick. */
+  marked?: T;
+  onChoice: (value: T) => void;
+  /** A tap beside the box. */
+  onClose: () => void;
+  titleCloses?: boolean;
+  onBack?: () => void;
+  /** Below the rows. */
+  children?: ReactNode;
+}
+
+export const ChoiceDialog = <T,>({ choices, marked, onChoice, onClose, children, ...frame }: ChoiceDialogProps<T>) => (
+  <DialogFrame {...frame} onOutside={onClose}>
+    <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
+      {choices.map(({ label, value, testID }, n) => (
+        <Touch
+          // oxlint-disable-next-line react/no-array-index-key -- labels may repeat, and rows never move
+          key={n}
+          {...(marked !== undefined && { role: 'radio', on: value === marked })}
+          onPress={() => onChoice(value)}
+          style={styles.row}
+          testID={testID}
+        >
+          <Text numberOfLines={2} style={[styles.label, value === marked && styles.marked]}>
+            {label}
+          </Text>
+          {value === marked ? <Picture name="check" size={20} color={colors.accent} /> : null}
+        </Touch>
+      ))}
+    </ScrollView>
+    {children}
+  </DialogFrame>
+);
+
+const styles = StyleSheet.create({
+  list: { flexGrow: 0, maxHeight: 392, marginBottom: 8 },
+  row: {
+    minHeight: 52,
+    marginHorizontal: space,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.line,
+  },
+  label: { flex: 1, fontSize: 16 },
+  marked: { color: colors.accentDeep, fontWeight: '600' },
+});

@@ -1,0 +1,64 @@
+/** A sheet that rises from the lower edge. A tap above it, its close control and the back key tell its owner to close it. */
+import { type ReactNode, use, useEffect, useState } from 'react';
+import { Animated, Pressable, StyleSheet } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+
+import { nativeDriver } from '../../platform/animation';
+import { Text } from '../Text';
+import { colors, space } from '../theme';
+import { CloseControl } from './dialogs';
+import { Overlay } from './Overlay';
+
+export interface SheetProps {
+  visible: boolean;
+  title: string;
+  onClose: () => void;
+  /** What may grow long brings its own scrolling. */
+  children: ReactNode;
+}
+
+export const Sheet = ({ visible, ...sheet }: SheetProps) => (
+  <Overlay visible={visible} onBack={sheet.onClose}>
+    <Rising {...sheet} />
+  </Overlay>
+);
+
+function Rising({ title, onClose, children }: Omit<SheetProps, 'visible'>) {
+  const [translateY] = useState(() => new Animated.Value(120));
+  useEffect(() => {
+    Animated.timing(translateY, { toValue: 0, duration: 180, useNativeDriver: nativeDriver }).start();
+  }, [translateY]);
+  const paddingBottom = space + (use(SafeAreaInsetsContext)?.bottom ?? 0);
+  return (
+    <>
+      <Pressable aria-hidden tabIndex={-1} onPress={onClose} style={styles.shade} testID="outside" />
+      <Animated.View
+        role="dialog"
+        aria-label={title}
+        style={[styles.sheet, { paddingBottom, transform: [{ translateY }] }]}
+      >
+        <Text role="heading" style={styles.title}>
+          {title}
+        </Text>
+        {children}
+        <CloseControl onPress={onClose} testID="sheet-close" />
+      </Animated.View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  shade: { flex: 1, backgroundColor: colors.shade, cursor: 'auto' },
+  sheet: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    maxHeight: '86%',
+    paddingHorizontal: space,
+    borderTopLeftRadius: 20,
+    borderTopRightRadius: 20,
+    backgroundColor: colors.card,
+  },
+  title: { marginVertical: 14, marginHorizontal: 32, fontSize: 17, fontWeight: '600', textAlign: 'center' },
+});
