@@ -63,6 +63,7 @@ export function controls(sandbox: Sandbox) {
     sandbox.desk.clock.moveAhead(ms);
     return c.json({ now: sandbox.desk.clock.now() });
   });
+  app.get('/phone', c => c.json(sandbox.desk.phone.look()));
   app.post('/phone', async c => {
     sandbox.desk.phone.control(await c.req.json());
     return done(c);

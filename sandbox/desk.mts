@@ -3,7 +3,7 @@ import { startClock } from './clock.mts';
 import { openBroker } from './cloud/broker.mts';
 import { Cloud } from './cloud/cloud.mts';
 import { seedDevices } from './devices/seeds.mts';
-import type { Log } from './log.mts';
+import type { Requests } from './cloud/requests.mts';
 import { LogService } from './cloud/logService.mts';
 import { playPhone } from './phone/phone.mts';
 import { seedStore } from './cloud/seed.mts';
@@ -11,13 +11,20 @@ import type { VirtualDevice } from './types.mts';
 
 export type Desk = Awaited<ReturnType<typeof openDesk>>;
 
-export async function openDesk(log: Log, load: number, tell: (line: string) => void) {
+export async function openDesk({ log, ordered }: Requests, load: number, tell: (line: string) => void) {
   let devices: VirtualDevice[] = [];
   const broker = await openBroker(log, hear);
   const clock = startClock();
-  devices = seedDevices({ publish: broker.publish, ...clock }, load);
+  const world = { publish: broker.publish, ...clock };
+  devices = seedDevices(world, load);
   const store = seedStore(devices);
-  const phone = playPhone({ log: entry => log.add(entry), devices });
+  const phone = playPhone({
+    log: entry => log.add(entry),
+    devices,
+    world,
+    ordered,
+    registered: device => store.holds(device),
+  });
 
   function hear(topic: string, text: string) {
     for (const device of devices) device.hear(topic, text);

@@ -37,18 +37,19 @@ export interface Sandbox {
 
 export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }: SandboxOptions) {
   const log = new Log();
+  const requests = new Requests(log);
   const sockets = new WebSocketServer({ noServer: true, handleProtocols: offered => [...offered][0] ?? false });
   let brokerBack = 0;
   const sandbox: Sandbox = {
     log,
-    requests: new Requests(log),
-    desk: await openDesk(log, load, tell),
+    requests,
+    desk: await openDesk(requests, load, tell),
     cutBroker(seconds) {
       brokerBack = Date.now() + seconds * 1000;
       sandbox.desk.broker.cut();
     },
     async reset() {
-      const next = await openDesk(log, load, tell);
+      const next = await openDesk(requests, load, tell);
       const old = sandbox.desk;
       sandbox.desk = next;
       sandbox.requests.forgetOrders();

@@ -11,6 +11,18 @@ export interface DeviceWorld extends Clock {
 /** How a text reaches a device. */
 export type Way = 'broker' | 'bluetooth' | 'lan';
 
+/** A request to a module's own small web server, and its answer. */
+export interface HttpAsked {
+  method: string;
+  url: URL;
+  type: string | undefined;
+  body: Buffer;
+}
+export interface HttpAnswer {
+  status: number;
+  body: Buffer | string;
+}
+
 /** One module on the desk. Its family decides what it hears and says. */
 export interface VirtualDevice {
   readonly mac: string;
@@ -18,7 +30,7 @@ export interface VirtualDevice {
   readonly role: string;
   /** What the back end hands out of it, less the fields that belong to a binding (businessId, share, shareUserPhone). */
   readonly record: Omit<DeviceRecord, 'businessId' | 'share' | 'shareUserPhone'>;
-  /** In which seeded category the main account finds it. */
+  /** In which seeded category the main account finds it; empty for a new one, which nobody has yet. */
   readonly category: string;
   /** Off: it hears nothing, and the cloud answers "isOnLine": false for it. Setting it makes the device say so. */
   online: boolean;
@@ -41,6 +53,8 @@ export interface VirtualDevice {
   greet(): void;
   /** The link over this way is a new one: what was asked for over the last one is forgotten. */
   forget(way: Way): void;
+  /** Its own web server, if it has one. A silent module takes the request and gives nothing. */
+  readonly serve?: (asked: HttpAsked) => HttpAnswer | undefined;
   /** Lets it report its whole state. */
   report(): void;
   /** Something happens at the device itself. Throws when its family knows no such thing. */

@@ -8,6 +8,14 @@ export const deviceCalls: Calls = {
     '/api/userDevice/getAllUserDeviceClassify': ({ store, account, done }) =>
       done(store.categoriesOf(account).map(categoryRecord)),
 
+    /** Those that can take a new device. */
+    '/api/userDevice/getAllAddDeviceUserDeviceClassify'({ store, account, done }) {
+      const open = store
+        .categoriesOf(account)
+        .filter(c => c.name !== RECEIVED && store.bindings.filter(b => b.category === c).length <= 100);
+      return done(open.map(c => ({ ...categoryRecord(c), onlyNumber: c.id })));
+    },
+
     '/api/userDevice/getUserDeviceClassifyByClassifyId'({ store, account, query, done }) {
       const { classifyId } = query('classifyId');
       const found = store.categoriesOf(account).find(c => c.id === classifyId);
@@ -33,6 +41,20 @@ export const deviceCalls: Calls = {
       const category = store.addCategory(account.parent ?? account, nameOf(given('name').name));
       if (account.parent) account.granted.add(category);
       return done({ businessId: category.id }, 'saved');
+    },
+
+    /** The maker knows what it has built: the product comes from the MAC, whatever codes are given with it. */
+    '/api/userDevice/createUserDevice'(call) {
+      const { store } = call;
+      const given = call.given('userClassifyBusinessId', 'productCode', 'nickName', 'macAddress');
+      const category = ownCategory(call, given.userClassifyBusinessId);
+      const nickName = nameOf(given.nickName);
+      const digits = (mac: string) => mac.replace(/[:-]/g, '').toUpperCase();
+      const device = store.built.find(({ mac }) => digits(mac) === digits(given.macAddress));
+      if (!device) throw new Refusal('noDevice');
+      if (store.holds(device)) throw new Refusal('boundBefore');
+      store.bind(device, category).nickName = nickName;
+      return call.done(null, 'added');
     },
 
     '/api/userDevice/updateUserDeviceClassify'(call) {

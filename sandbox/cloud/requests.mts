@@ -48,6 +48,13 @@ export class Requests {
     this.#orders.length = 0;
   }
 
+  /** Uses up the order for the next answer of this path, if there is one. */
+  readonly ordered = (path: string, address: string) => {
+    const order = this.#orders.find(o => o.path === path || o.path === address);
+    if (order && --order.times! <= 0) this.#orders.splice(this.#orders.indexOf(order), 1);
+    return order;
+  };
+
   readonly take = async (c: Context<Env>, next: Next) => {
     const asked = await readRequest(c.req);
     const { method, path, token, field, text } = asked;
@@ -56,9 +63,8 @@ export class Requests {
     this.log.add({ kind: 'rest', method, path: address, token, field, text });
     c.set('asked', asked);
 
-    const order = this.#orders.find(o => o.path === path || o.path === address);
+    const order = this.ordered(path, address);
     if (!order) return next();
-    if (--order.times! <= 0) this.#orders.splice(this.#orders.indexOf(order), 1);
     // A late answer tells how things were when it was asked for.
     if (order.body === undefined && !order.drop) await next();
     if (order.delay) await wait(order.delay, undefined, { ref: false });

@@ -9,6 +9,7 @@ export const MAIN = { phone: '+86-13800138000', password: '123456' };
 
 export function seedStore(devices: VirtualDevice[]) {
   const store = new Store();
+  store.built = devices;
   const main = store.addAccount(MAIN.phone, MAIN.password);
   const friend = store.addAccount('+86-13800138001', '123456');
   const abroad = store.addAccount('+1-owner@example.com', '123456');

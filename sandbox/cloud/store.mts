@@ -46,6 +46,8 @@ export class Store {
   accounts: Account[] = [];
   categories: Category[] = [];
   bindings: Binding[] = [];
+  /** All that the maker has built, in an account or not. */
+  built: VirtualDevice[] = [];
   timers: TimerRecord[] = [];
   readonly tokens = new Map<string, Account>();
   /** The last verification code sent to each number or address. */
@@ -102,6 +104,10 @@ export class Store {
     const binding = { id, device, category, nickName: device.record.nickName, channels, from };
     this.bindings.push(binding);
     return binding;
+  }
+
+  holds(device: VirtualDevice) {
+    return this.bindings.some(b => b.device === device);
   }
 
   /** Ends a hold on a device, and with an owner's hold all that was shared from it. */

@@ -17,7 +17,7 @@ import { heatCoolThermostat, thermostat } from './thermostats.mts';
 import { timeClock } from './timeClock.mts';
 import { weatherClock } from './weatherClock.mts';
 import { RECEIVED } from '../cloud/store.mts';
-import type { SeedDevices, VirtualDevice } from '../types.mts';
+import type { DeviceWorld, SeedDevices, VirtualDevice } from '../types.mts';
 
 /** What the back end sells: the role in plain words, the route of its screen, its class and its product. */
 const products = {
@@ -130,11 +130,10 @@ function dice(seed: number) {
   };
 }
 
-export const seedDevices: SeedDevices = (world, load) => {
+function factory(world: DeviceWorld) {
   const random = dice(1);
-  const made: VirtualDevice[] = [];
 
-  const make = (category: string, [number, nickName, name, family, more = {}]: Seed) => {
+  return (category: string, [number, nickName, name, family, more = {}]: Seed) => {
     const [role, controllerURL, kind, product] = products[name] as [string, string, ProductSetting, ProductSetting?];
     const digits = number.toString(16).toUpperCase().padStart(6, '0');
     const macAddress = `A4:C1:38:${digits.match(/../g)!.join(':')}`;
@@ -161,11 +160,20 @@ export const seedDevices: SeedDevices = (world, load) => {
     };
     const device = new Device(world, random, { role, category, record }, family, more);
     if (more.lan) device.lan = { IP: more.lan, PORT: 5000 };
-    made.push(device);
+    return device;
   };
+}
 
-  for (const [category, seeds] of Object.entries(desk)) for (const seed of seeds) make(category, seed);
+/** A relay out of its box: on no network and in no account. */
+export const newRelay = (world: DeviceWorld, number: number): VirtualDevice =>
+  factory(world)('', [number, 'New relay', 'relay', relay(), { online: false }]);
+
+export const seedDevices: SeedDevices = (world, load) => {
+  const make = factory(world);
+  const made: VirtualDevice[] = [];
+
+  for (const [category, seeds] of Object.entries(desk)) for (const seed of seeds) made.push(make(category, seed));
   const family = restless(load, world);
-  for (let i = 1; i <= load; i++) make('Load', [0x100000 + i, `Relay ${i}`, 'relay', family]);
+  for (let i = 1; i <= load; i++) made.push(make('Load', [0x100000 + i, `Relay ${i}`, 'relay', family]));
   return made;
 };

@@ -2,8 +2,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { BleState, PermissionAnswer } from '../../src/platform/phoneWire.ts';
-import { services, surroundings, type Module } from './surroundings.mts';
-import type { Answers, Surface, Tell } from './types.mts';
+import { NEWCOMER, services, surroundings, type Module } from './surroundings.mts';
+import type { Answers, Firmware, Surface, Tell } from './types.mts';
 
 export interface Radio {
   state: BleState;
@@ -25,14 +25,21 @@ const FOREVER = 2 ** 31 - 1;
 
 export function playBluetooth(
   { log, devices }: Surface,
-  state: { bluetooth: Radio; permissions: { bluetooth: PermissionAnswer }; scan: string[] },
+  state: {
+    bluetooth: Radio;
+    permissions: { bluetooth: PermissionAnswer };
+    scan: string[];
+    waiting: { bluetooth: boolean };
+  },
+  newcomer: Firmware,
 ) {
   /** Each app on the phone has links of its own, by the module's id. */
   const apps = new Map<Tell, Map<string, Link>>();
+  const scanning = new Set<Tell>();
 
   /** What each module said last; reading it gives that. */
   const said = new Map<string, Buffer>();
-  const modules = surroundings(devices, () => state.bluetooth.recv === 1).map(module =>
+  const modules = surroundings(devices, newcomer).map(module =>
     Object.assign(module, {
       hear: module.firmware(bytes => {
         said.set(module.id, bytes);
@@ -87,12 +94,14 @@ export function playBluetooth(
         note('scan');
         ready();
         clearInterval(scan);
+        scanning.add(tell);
         let sightings = 0;
         scan = setInterval(() => {
           // A linked module does not advertise.
           const module = find(state.scan[sightings++ % state.scan.length] ?? '');
           if (!module || links.has(module.id) || state.bluetooth.state !== 'PoweredOn') return;
           const { id, name } = module;
+          if (name === NEWCOMER && !state.waiting.bluetooth) return;
           tell('ble.seen', { id, name, localName: name, rssi: module.rssi + Math.round(3 * Math.sin(sightings)) });
         }, 100).unref();
         return null;
@@ -101,6 +110,7 @@ export function playBluetooth(
         if (scan) note('stopScan');
         clearInterval(scan);
         scan = undefined;
+        scanning.delete(tell);
         return null;
       },
       'ble.connect': async ({ id, mtu = 23, timeout = FOREVER }) => {
@@ -174,12 +184,14 @@ export function playBluetooth(
         clearInterval(scan);
         for (const call of connecting.values()) call.abort();
         apps.delete(tell);
+        scanning.delete(tell);
       },
     };
   }
 
   return {
     open,
+    look: () => ({ scanning: scanning.size > 0, links: [...apps.values()].flatMap(links => [...links.keys()]) }),
     /** Ends links from outside: of one module by its name, or all. */
     lose(which: string | true, error: string) {
       for (const [tell, links] of apps)

@@ -1,4 +1,6 @@
 /** The phone's place on the local network: its sockets, and the devices that answer them with datagrams. */
+import { setTimeout as wait } from 'node:timers/promises';
+
 import { settings } from '../../src/shell/settings.ts';
 import { PATIENCE } from '../devices/device.mts';
 import { read } from '../devices/reader.mts';
@@ -60,6 +62,9 @@ export function playLan(
     };
   }
 
+  /** Those who are on no network yet, and can only tell how long each datagram in the air is. */
+  const overhearing = new Set<(to: string, length: number) => void>();
+
   function open(tell: Tell) {
     const own = (socket: number) => {
       const found = sockets.get(socket);
@@ -82,6 +87,16 @@ export function playLan(
         for (const device of present) if (device.listens(host, port)) device.hear(caller, bytes);
         return null;
       },
+      'lan.burst': async ({ socket, host, port, lengths, gapMs }) => {
+        own(socket);
+        if (state.ssid === null) throw new Error('The network cannot be reached');
+        const to = `${host}:${port}`;
+        log({ kind: 'burst', to, lengths, gapMs });
+        await wait(lengths.length * gapMs, null, { ref: false });
+        own(socket);
+        for (const length of lengths) for (const overhear of overhearing) overhear(to, length);
+        return null;
+      },
       'lan.close': ({ socket }) => {
         own(socket);
         sockets.delete(socket);
@@ -99,6 +114,13 @@ export function playLan(
 
   return {
     open,
+    overhearing,
+    ports: () => [...sockets.values()].map(({ port }) => port),
+    /** A datagram that nobody asked for reaches the phone's socket on this port. */
+    deliver(to: number, host: string, bytes: Buffer) {
+      for (const [socket, { port, tell }] of sockets)
+        if (port === to) tell('lan.datagram', { socket, host, port: to, value: bytes.toString('base64') });
+    },
     /** Puts those on the network that the state names, and takes all others off. */
     place() {
       for (const device of present) device.leave();

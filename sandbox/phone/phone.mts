@@ -4,15 +4,16 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 
 import type { PermissionAnswer, PermissionName } from '../../src/platform/phoneWire.ts';
+import { playNewcomers, type NewcomerState } from './adding/newcomers.mts';
 import { playBluetooth, type Radio } from './bluetooth.mts';
+import { playCamera } from './camera.mts';
+import { playHttp } from './http.mts';
 import { playLan, type LanDevice } from './lan.mts';
 import { inRange } from './surroundings.mts';
 import type { Answers, Surface, Tell } from './types.mts';
+import { playWifi, type WifiState } from './wifi.mts';
 
-interface PhoneState {
-  /** The Wi-Fi network that the phone is on; null: none, and no local network either. */
-  ssid: string | null;
-  band: '2.4' | '5';
+interface PhoneState extends WifiState, NewcomerState {
   /** What the user answers when the app asks. */
   permissions: Record<PermissionName, PermissionAnswer>;
   /**
@@ -20,6 +21,10 @@ interface PhoneState {
    * address, in lower case.
    */
   scan: string[];
+  /** Whether the phone can tell where it is. */
+  position: boolean;
+  /** The text of the code that is held before the camera. */
+  code: string | null;
   /** True while another app is in front. */
   background: boolean;
   bluetooth: Radio;
@@ -47,6 +52,12 @@ export type PhoneControl = { [K in keyof PhoneState]?: Part<PhoneState[K]> } & {
 const switchedOn = (): PhoneState => ({
   ssid: 'Home',
   band: '2.4',
+  system: 'android',
+  wifi: { password: null, hidden: false, failingJoins: 0 },
+  waiting: { touch: true, hotspot: true, bluetooth: true },
+  odd: { touch: null, prdt: null, wificfg: null },
+  position: true,
+  code: null,
   permissions: {
     bluetooth: 'granted',
     location: 'granted',
@@ -69,8 +80,12 @@ const fail = (words: string | null) => {
 
 export function playPhone(desk: Surface) {
   const state = switchedOn();
-  const bluetooth = playBluetooth(desk, state);
   const lan = playLan(desk, state);
+  const wifi = playWifi(desk, state);
+  const newcomers = playNewcomers(desk, state, wifi, lan);
+  const bluetooth = playBluetooth(desk, state, newcomers.overBluetooth);
+  const http = playHttp(desk, state, wifi, newcomers.onHotspot);
+  const camera = playCamera(desk, state);
   const tabs = new Map<WebSocket, Tell>();
   const tellAll: Tell = (event, data) => tabs.forEach(tell => tell(event, data));
 
@@ -78,19 +93,13 @@ export function playPhone(desk: Surface) {
     if (state.background !== background) tellAll('app.state', background ? 'background' : 'active');
     state.background = background;
   };
-  let home: string | null | undefined;
 
-  const wifi: Answers<'wifi'> = {
-    'wifi.current': () => ({ ssid: state.ssid, band: state.ssid === null ? null : state.band }),
-    'wifi.join': async ({ ssid }) => {
-      await wait(300);
-      home ??= state.ssid;
-      state.ssid = ssid;
-      return null;
-    },
-    'wifi.leave': () => {
-      if (home !== undefined) state.ssid = home;
-      home = undefined;
+  const position: Answers<'position'> = {
+    'position.available': () => state.position && state.permissions.location === 'granted',
+  };
+  const clipboard: Answers<'clipboard'> = {
+    'clipboard.set': ({ text }) => {
+      desk.log({ kind: 'clipboard', text });
       return null;
     },
   };
@@ -137,8 +146,20 @@ export function playPhone(desk: Surface) {
     attach(socket: WebSocket) {
       const send = (message: object) => socket.send(JSON.stringify(message));
       const tell: Tell = (event, data) => send({ event, data });
-      const [radio, net] = [bluetooth.open(tell), lan.open(tell)];
-      const answers = { ...radio.answers, ...net.answers, ...wifi, ...permissions, ...links, ...wechat, ...ads };
+      const own = [bluetooth.open(tell), lan.open(tell), camera.open(tell)] as const;
+      const answers = {
+        ...own[0].answers,
+        ...own[1].answers,
+        ...own[2].answers,
+        ...wifi.answers,
+        ...http,
+        ...position,
+        ...clipboard,
+        ...permissions,
+        ...links,
+        ...wechat,
+        ...ads,
+      };
       tabs.set(socket, tell);
 
       const answer = async (text: string) => {
@@ -153,8 +174,7 @@ export function playPhone(desk: Surface) {
       socket.on('message', data => void answer((data as Buffer).toString()).catch(console.error));
       socket.on('close', () => {
         tabs.delete(socket);
-        radio.close();
-        net.close();
+        for (const part of own) part.close();
       });
     },
 
@@ -166,6 +186,7 @@ export function playPhone(desk: Surface) {
         const parts = value instanceof Object && !Array.isArray(value) && !Array.isArray(old);
         Object.assign(state, { [name]: parts ? { ...(old as object), ...value } : value });
       }
+      if (rest.ssid !== undefined) wifi.changedByHand();
       if (rest.lan) lan.place();
       if (rest.bluetooth?.state) {
         tellAll('ble.state', rest.bluetooth.state);
@@ -174,6 +195,15 @@ export function playPhone(desk: Surface) {
       if (drop) bluetooth.lose(drop, 'The link was lost');
       if (background !== undefined) go(background);
     },
+
+    /** What the app has made of the phone, and may have left behind. */
+    look: () => ({
+      ssid: state.ssid,
+      bound: wifi.bound(),
+      ports: lan.ports(),
+      ...bluetooth.look(),
+      camera: camera.on(),
+    }),
 
     /** The tabs are cut off; they find another phone when they ask again. */
     stop() {

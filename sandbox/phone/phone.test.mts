@@ -1,15 +1,17 @@
 // @vitest-environment node
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { WebSocket, WebSocketServer } from 'ws';
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
 
-import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneWire.ts';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { WebSocketServer } from 'ws';
+
 import { settings } from '../../src/shell/settings.ts';
 import { startClock } from '../clock.mts';
 import { seedDevices } from '../devices/seeds.mts';
 import { playPhone, type PhoneControl } from './phone.mts';
-import type { VirtualDevice } from '../types.mts';
+import { openTab } from './testTab.mts';
+import type { DeviceWorld, VirtualDevice } from '../types.mts';
 
-const PORT = 18250;
 const uuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
 const base64 = (text: string, form: BufferEncoding = 'utf8') => Buffer.from(text, form).toString('base64');
 const text = (value: string) => Buffer.from(value, 'base64').toString();
@@ -18,58 +20,29 @@ let log: object[];
 let published: Record<string, unknown>;
 let devices: VirtualDevice[];
 let phone: ReturnType<typeof playPhone>;
+let clock: ReturnType<typeof startClock>;
 let server: WebSocketServer;
 let app: Awaited<ReturnType<typeof openTab>>;
 const control = (patch: PhoneControl) => phone.control(patch);
 
-/** A tab that asks as the app does. */
-async function openTab() {
-  const socket = new WebSocket(`ws://127.0.0.1:${PORT}`);
-  const answers = new Map<number, { done(result: never): void; fail(error: Error): void }>();
-  const told: [string, unknown][] = [];
-  const waiting = new Set<() => void>();
-  socket.on('message', data => {
-    const { id, result, error, event, data: about } = JSON.parse((data as Buffer).toString());
-    if (event) {
-      told.push([event, about]);
-      waiting.forEach(look => look());
-    } else if (error === undefined) answers.get(id)!.done(result as never);
-    else answers.get(id)!.fail(new Error(error));
-  });
-  await new Promise(open => socket.once('open', open));
-  let count = 0;
-  return {
-    close: () => socket.close(),
-    ask: <C extends keyof PhoneCalls>(call: C, args: PhoneCalls[C][0]) =>
-      new Promise<PhoneCalls[C][1]>((done, fail) => {
-        answers.set(++count, { done, fail });
-        socket.send(JSON.stringify({ id: count, call, args }));
-      }),
-    /** The first event of this name that suits and was not taken yet. */
-    next: <E extends keyof PhoneEvents>(name: E, suits: (data: PhoneEvents[E]) => boolean = () => true) =>
-      new Promise<PhoneEvents[E]>(done => {
-        const look = () => {
-          const at = told.findIndex(([event, data]) => event === name && suits(data as PhoneEvents[E]));
-          if (at < 0) return;
-          waiting.delete(look);
-          done(told.splice(at, 1)[0]![1] as PhoneEvents[E]);
-        };
-        waiting.add(look);
-        look();
-      }),
-  };
-}
-
 beforeEach(async () => {
   log = [];
   published = {};
-  const clock = startClock();
+  clock = startClock();
   onTestFinished(clock.stop);
-  devices = seedDevices({ publish: (topic, message) => (published[topic] = JSON.parse(message)), ...clock }, 0);
-  phone = playPhone({ log: entry => log.push(entry), devices });
-  server = new WebSocketServer({ port: PORT, host: '127.0.0.1' });
+  const world: DeviceWorld = { publish: (topic, message) => (published[topic] = JSON.parse(message)), ...clock };
+  devices = seedDevices(world, 0);
+  phone = playPhone({
+    log: entry => log.push(entry),
+    devices,
+    world,
+    registered: () => false,
+    ordered: () => undefined,
+  });
+  server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+  await once(server, 'listening');
   server.on('connection', socket => phone.attach(socket));
-  app = await openTab();
+  app = await openTab(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
 });
 afterEach(async () => {
   phone.stop();
@@ -115,7 +88,14 @@ test.each([1, 0] as const)('a new module tells its product and answers a Wi-Fi n
   };
   const product = await say('{"method":"prdt","type":"get","time":1}');
   expect(product).toEqual({ method: 'prdt', MAC: expect.stringMatching(/:5C$/), model: [expect.any(String)] });
-  expect(await say('{"method":"wificfg","param":{"ssid":"x"},"time":1}')).toEqual({ method: 'wificfg', recv });
+  const device = devices.find(({ mac }) => mac === product.MAC)!;
+  control({ wifi: { password: 'right' } });
+  for (const password of ['wrong', 'right']) {
+    const frame = `{"method":"wificfg","param":{"ssid":"Home","password":"${password}","utc":27,"city":","},"time":1}`;
+    expect(await say(frame)).toEqual({ method: 'wificfg', recv });
+    clock.moveAhead(4000);
+    expect(device.online).toBe(recv === 1 && password === 'right');
+  }
 });
 
 test('speakers take frames and JSON', async () => {
@@ -158,7 +138,7 @@ test('a device on the local network tells its place and answers who calls it the
   thermostat!.hear(`findport${place.mac}`, `{method:"find",mac:"${place.mac}",commandContent:""}`);
   await expect.poll(() => published[`returnport${place.mac}`]).toMatchObject({ IP: '10:0:0:50', PORT: 5000 });
 
-  const other = await openTab();
+  const other = await openTab(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
   await other.ask('lan.open', { port: 50001 });
   await expect(app.ask('lan.open', { port: 50001 })).rejects.toThrow('in use');
   const { socket } = await app.ask('lan.open', { port: 50002 });

@@ -1,5 +1,4 @@
 /** The Bluetooth modules that can be near the phone: how they call themselves, what they offer and what is inside. */
-import { read } from '../devices/reader.mts';
 import type { VirtualDevice } from '../types.mts';
 import { frameSpeaker, jsonSpeaker } from './speakers.mts';
 import type { Firmware } from './types.mts';
@@ -42,26 +41,15 @@ const atHand = (device: VirtualDevice, i: number): Module => ({
   linked: () => device.forget('bluetooth'),
 });
 
-/** Not on any Wi-Fi yet: it tells what it is and takes a network, or refuses it. */
-const newcomer =
-  (takes: () => boolean): Firmware =>
-  say =>
-  bytes => {
-    const method = read(bytes.toString())?.['method'];
-    const answers: Record<string, object> = {
-      prdt: { method, MAC: 'A4:C1:38:00:F0:5C', model: ['VR-01'] },
-      wificfg: { method, recv: takes() ? 1 : 0 },
-    };
-    const answer = answers[String(method)];
-    if (answer) say(Buffer.from(JSON.stringify(answer)));
-  };
+/** The name of whichever new module waits to be set up over Bluetooth. */
+export const NEWCOMER = 'velmorax-5c';
 
 const stranger: Firmware = () => () => {};
 
 /** In the order in which a scan meets them. A nameless one goes by its id. */
 export const inRange = [
   'velmorax-3f',
-  'velmorax-5c',
+  NEWCOMER,
   'velmorax-42',
   'Velmorax-App-08',
   'Velmorax-App-26',
@@ -69,11 +57,11 @@ export const inRange = [
   '5C:F3:70:8A:11:03',
 ];
 
-export const surroundings = (devices: VirtualDevice[], takesWifi: () => boolean): Module[] => [
-  { id: 'A4:C1:38:00:F0:5E', name: 'velmorax-5c', rssi: -58, service: 'a7f0', firmware: newcomer(takesWifi) },
+export const surroundings = (devices: VirtualDevice[], newcomer: Firmware): Module[] => [
+  { id: 'A4:C1:38:00:F0:5E', name: NEWCOMER, rssi: -58, service: 'a7f0', firmware: newcomer },
   { id: 'A4:C1:38:00:F3:08', name: 'Velmorax-App-08', rssi: -63, service: 'ae00', firmware: frameSpeaker },
   { id: 'A4:C1:38:00:F3:26', name: 'Velmorax-App-26', rssi: -67, service: 'a7f0', firmware: jsonSpeaker },
   { id: '5C:F3:70:8A:11:02', name: 'Living room TV', rssi: -80, firmware: stranger },
   { id: '5C:F3:70:8A:11:03', name: null, rssi: -88, firmware: stranger },
-  ...devices.map(atHand),
+  ...devices.filter(({ category }) => category).map(atHand),
 ];

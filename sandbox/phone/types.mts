@@ -1,11 +1,17 @@
 /** What the pieces of the phone know of each other. */
 import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneWire.ts';
-import type { VirtualDevice } from '../types.mts';
+import type { Order } from '../cloud/requests.mts';
+import type { DeviceWorld, VirtualDevice } from '../types.mts';
 
 /** What the phone is lent: the log of all that reaches its radios, and the account's devices. */
 export interface Surface {
   log(entry: object): void;
   devices: VirtualDevice[];
+  world: DeviceWorld;
+  /** Whether an account holds this device. */
+  registered(device: VirtualDevice): boolean;
+  /** Uses up what a test has ordered as the next answer of this path, if anything. */
+  ordered(path: string, address: string): Order | undefined;
 }
 
 /** The answers to all calls whose name begins so. */

@@ -72,4 +72,8 @@ const wechat = new Hono()
   });
 
 /** Everything that the maker's and WeChat's servers answer; mounted at the root. */
-export const sites = () => new Hono().route('/', site).route('/', wechat);
+export const sites = () =>
+  new Hono()
+    .get('/velmconfig/default.json', c => c.json({}))
+    .route('/', site)
+    .route('/', wechat);

@@ -24,6 +24,12 @@ export type BleState = 'PoweredOn' | 'PoweredOff' | 'Unauthorized' | 'Unsupporte
 export type PermissionName = 'bluetooth' | 'location' | 'camera' | 'photos' | 'nearbyWifi';
 export type PermissionAnswer = 'granted' | 'denied' | 'never_ask_again';
 
+/** A current Android joins a hotspot when asked; an old one leaves that to the user; an iPhone joins and binds nothing. */
+export type HotspotFlow = 'android' | 'oldAndroid' | 'iphone';
+
+/** All that a failed "http.request" says: never the address, which may hold a password. */
+export type HttpFailure = 'network' | 'timeout';
+
 /** call: [arguments, result] */
 export interface PhoneCalls {
   'ble.state': [Record<string, never>, BleState];
@@ -43,12 +49,39 @@ export interface PhoneCalls {
   /** Port 0 takes any free one. Datagrams come as "lan.datagram". */
   'lan.open': [{ port: number }, { socket: number; port: number }];
   'lan.send': [{ socket: number; host: string; port: number; value: string }, null];
+  /** Sends datagrams of these lengths, `gapMs` apart, and answers after the last. It cannot be called off. */
+  'lan.burst': [{ socket: number; host: string; port: number; lengths: number[]; gapMs: number }, null];
   'lan.close': [{ socket: number }, null];
   'lan.address': [Record<string, never>, string | null];
 
+  /**
+   * Plain HTTP from the phone: to a device on its network, to a module on its own hotspot, or to the maker's site. Any
+   * status is an answer; without one the call fails with an `HttpFailure`. Without a time-out it may take for ever.
+   */
+  'http.request': [
+    { method: 'GET' | 'POST'; url: string; headers?: Record<string, string>; body?: string; timeout?: number },
+    { status: number; body: string },
+  ];
+
+  /** The name is null off Wi-Fi, without the location permission and while the system hides it. An iPhone tells no band. */
   'wifi.current': [Record<string, never>, { ssid: string | null; band: '2.4' | '5' | null }];
+  'wifi.hotspotFlow': [Record<string, never>, HotspotFlow];
+  /**
+   * These three are `join`, `bindToWifi` and `leave` of the native module, with its manners. On Android a join also binds
+   * the app's traffic, and each of the three first gives up the request before it: so binding after a join, like leaving,
+   * drops the joined network. A hotspot that the user joined by hand stays, and is reached only while bound.
+   */
   'wifi.join': [{ ssid: string; password: string | null }, null];
+  'wifi.bind': [Record<string, never>, null];
   'wifi.leave': [Record<string, never>, null];
+  /** Opens the phone's page for Wi-Fi and Bluetooth, and answers at once. */
+  'wifi.openSettings': [Record<string, never>, null];
+
+  /** Whether the phone gives its position: false without the permission or with the service off. */
+  'position.available': [Record<string, never>, boolean];
+  'clipboard.set': [{ text: string }, null];
+  /** Switches the code reader and its lamp. While it is on and permitted, "camera.code" tells what it sees. */
+  'camera.read': [{ on: boolean; torch?: boolean }, null];
 
   'permission.ask': [{ names: PermissionName[] }, PermissionAnswer[]];
   /** The phone's own pages and other apps: a link, or the app's page in the settings ("app-settings:"). */
@@ -76,6 +109,8 @@ export interface PhoneEvents {
   'ble.disconnected': { id: string; error?: string };
   'ble.value': { id: string; service: string; characteristic: string; value: string };
   'lan.datagram': { socket: number; host: string; port: number; value: string };
+  /** Comes again and again for as long as the code is in view. */
+  'camera.code': { type: string; data: string };
   /** The app goes to the background or comes back. */
   'app.state': 'active' | 'background';
   /** What the ad network's module tells, under its own event names. */

@@ -29,6 +29,7 @@ const given = {
   logKeySecret: process.env.EXPO_PUBLIC_LOG_KEY_SECRET,
   adIds: process.env.EXPO_PUBLIC_AD_IDS,
   udpHandshake: process.env.EXPO_PUBLIC_UDP_HANDSHAKE,
+  hotspotFactoryPassword: process.env.EXPO_PUBLIC_HOTSPOT_FACTORY_PASSWORD,
   productIds: process.env.EXPO_PUBLIC_PRODUCT_IDS,
 };
 
@@ -90,6 +91,9 @@ export const settings = {
 
   /** The first datagram to a device on the local network, 11 bytes as hex text. */
   udpHandshake: given.udpHandshake ?? '0102030405060708090a0b',
+
+  /** 8 digits: opens the hotspot of a module that waits to be set up. */
+  hotspotFactoryPassword: given.hotspotFactoryPassword ?? '12345678',
 
   /** The back end's ids of the product classes and products that the app treats specially. */
   products: {
