@@ -23,6 +23,8 @@ export interface Behaviour {
   chip?: { state: unknown[]; model: number; numbering: 'current' | 'older' };
   /** Tells how an upgrade of the module went (0: well), where the family has a way of its own for it. */
   upgraded?: (err: number) => void;
+  /** Also tells its going and coming, and the end of an upgrade, on topics that begin with its address. */
+  addressFirst?: true;
   /** What can happen at the device itself (a key is pressed, a sensor lost): further fields of `POST /sandbox/device/<mac>`. */
   controls?: Record<string, (value: never) => void>;
 }
@@ -194,6 +196,7 @@ export class Device implements VirtualDevice {
   #announce() {
     const presence = { MAC: this.mac, isOnLine: this.#online, version: this.version };
     this.#publish('returnisonline', JSON.stringify(presence), true);
+    if (this.behaviour.addressFirst) this.#publish('/returnisonline', JSON.stringify(presence), true);
   }
 
   #delay() {

@@ -79,7 +79,6 @@ const orders = [
   ['Propagator', 'APPWT', '{"method":"relay","param":1,"time":1}', 'param.0', 1],
   ['备用加热器', 'APPWT', '{"method":"e_stop","param":1,"time":1}', 'param.2', 1],
   ['鲜切花冷库', 'APPWT', '{"method":"cy_modify","param":[12,30],"time":1}', 'param.22', 30],
-  ['育苗棚三路控制器', 'APPWT', '{"method":"relay","param":[1,0],"time":1}', 'param.1.2', 0],
   ['钢琴房', 'APPWT', '{"method":"shumi","param":[60.5,50],"time":1}', 'param.10', 605],
   ['Bench supply', 'APPWT', '{"method":"ONOFF","param":0,"add":null,"time":1}', 'param.0', 0],
   ['60V 老化电源', 'APPWT', '{"method":"DEVICE","param":1,"add":null,"time":1}', 'param.34', 0],

@@ -57,11 +57,12 @@ export function firmware(device: Device): Record<string, Reaction> {
   return {
     version: () => device.say('returnversion', { version: device.version }),
     update({ codeurl, param }) {
-      const { upgraded } = device.behaviour;
+      const { upgraded, addressFirst } = device.behaviour;
+      const words = addressFirst ? ['returnupdate', '/returnupdate'] : ['returnupdate'];
       upgradeModule(
         codeurl ?? param,
         report => upgraded || device.say('ClientProducerToServer', { method: 'update', ...report }),
-        upgraded ?? (err => device.say('returnupdate', { update: err || 2 })),
+        upgraded ?? (err => words.forEach(word => device.say(word, { update: err || 2 }))),
       );
     },
     upload: ({ codeurl }) =>

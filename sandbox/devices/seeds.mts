@@ -36,6 +36,7 @@ const products = {
   busThermostat: ['thermostat, second generation', 'SheBeiCaoZuoWenDu01Screen', 'thermostatV2ClassId'],
   controller: ['smart thermostat', 'SheBeiCaoZuoWenDuZDLK8Screen', 'thermostatV2ClassId', 'thermostatPoffProductId'],
   controllerB: ['smart thermostat, further class', 'SheBeiCaoZuoWenDuZDLK8Screen', 'thermostatV2bClassId'],
+  hygrostat: ['hygrostat', 'SheBeiCaoZuoWenDuZGSK8Screen', 'thermostatV2bClassId'],
   coldStore: ['cold store', 'SheBeiCaoZuoIndexLengKuScreen', 'thermostatV2ClassId', 'thermostatPlainProductId'],
   multiChannel: ['multi-channel controller', 'SheBeiCaoZuoIndexDuoLuScreen', 'multiChannelClassId'],
   classicSupply: ['power supply', 'SheBeiCaoZuoIndexDianYuanScreen', 'powerSupplyClassId'],
@@ -57,6 +58,8 @@ interface More {
   lan?: string;
   /** Names of the channels. */
   channels?: string[];
+  /** Those of them that open as a hygrostat. */
+  humid?: string[];
 }
 
 const NEWEST = 'V1.3.5';
@@ -104,13 +107,31 @@ const desk: Record<string, Seed[]> = {
       '育苗棚三路控制器',
       'multiChannel',
       multiChannel({ 6: 22, 7: 25 }, { 0: 1, 1: 1, 3: 31.5, 11: 1, 12: 30 }, { 3: 58.4, 4: '%', 6: 60, 7: 70 }),
-      { channels: ['Seed bed', '顶棚', 'Mist'] },
+      { channels: ['Seed bed', '顶棚', 'Mist'], humid: ['Mist'] },
     ],
     [0x1b, 'Orchid room', 'heatCool', heatCoolThermostat({ state: { 3: 24.8, 6: 22 } })],
     [0x1c, '番茄棚', 'thermostat', thermostat({ state: { 0: 1, 1: 'M', 3: 36.6, 6: 28, 10: 1, 11: 35 } })],
     [0x1d, 'Propagator', 'controller', controller({ state: { 1: 1 } })],
     [0x1e, '备用加热器', 'controller', controller({ state: { 2: 0 } })],
     [0x1f, 'Cactus house', 'controllerB', controller({ state: { 3: 17.2, 6: 18 } })],
+    [0x400, '菇房加湿', 'hygrostat', controller({ state: { 3: 82.5, 4: '%', 6: 80, 7: 90, 12: 98, 14: 40, 19: 2 } })],
+    [0x401, 'Seed fridge', 'controller', controller({ state: { 3: 6.4, 5: 1, 6: 5, 7: 2, 12: 15, 14: -2, 19: 1 } })],
+    [
+      0x402,
+      'Growing racks',
+      'multiChannel',
+      multiChannel(
+        {},
+        { 3: 26.3, 6: 25, 7: 1.5, 19: 1 },
+        { 1: 1, 3: 18.9, 22: 1, 23: 15 },
+        { 3: 71.2, 4: 'F', 6: 68, 7: 75, 12: 140, 14: 36 },
+        { 3: -12.5, 5: 1, 6: -10, 7: -15, 14: -30 },
+        { 1: 2 },
+        { 3: 64, 4: '%', 6: 60, 7: 70, 12: 95, 19: 2 },
+        { 3: 47.5, 4: '%', 5: 1, 6: 45, 7: 5, 12: 95, 19: 3 },
+      ),
+      { channels: ['Basil', 'Chillies', '生菜', 'Mint', '冻库', '草莓', 'Fog', 'Drying'], humid: ['Fog', 'Drying'] },
+    ],
     [0x20, 'Rain tank', 'level', thermostat({ state: { 3: 64, 4: '%', 6: 80, 7: 5, 11: 95, 13: 10 } })],
     [0x21, '鲜切花冷库', 'coldStore', coldStore()],
     [0x22, 'Roof vent', 'motor', motor(), { online: false }],
@@ -146,7 +167,7 @@ function factory(world: DeviceWorld) {
       businessId: '',
       macAddress: `${macAddress}_${i + 1}`,
       nickName: channel,
-      controllerURL: 'SheBeiCaoZuoWenDuZDLK8Screen',
+      controllerURL: products[more.humid?.includes(channel) ? 'hygrostat' : 'controller'][1],
     }));
     const record = {
       ...ids,

@@ -1,38 +1,84 @@
-/** The controller of a cold store. */
-import type { Family } from '../device.mts';
-import { drift, writes } from '../state.mts';
+/** The controller of a cold store: what it hears and says. Only its status names the device, and only that has no method. */
+import type { Family, Reaction } from '../device.mts';
+import { between, checkedWrites, oneDecimal, onOff, taken, upTo } from '../ranges.mts';
+import { at, coldRun } from './coldRun.mts';
 
-/** A cold store: power, run state (0 waits, 2 cools, 3 defrosts), its seconds, reading, and on as the table says. */
+const degrees = between(-40, 110);
+const hours = between(1, 24);
+const minutes = between(1, 60);
+
 export const coldStore = (): Family => device => {
-  const state: number[] = [
-    1, 2, 0, -17.2, 0, 1, -16, -20, 4, 1, -12, 8, 20, 0, 0, 0, 0, 0, 1, 0, 0, 8, 20, 1104, 107, -19,
-  ];
-  const status = () => device.say('PROWT', { param: state, ERR: 0 });
-  device.live(state, () => {
-    const reading = state[3]!;
-    if (!state[0] || reading <= state[7]!) state[1] = 0;
-    else if (reading >= state[6]!) state[1] = 2;
-    state[3] = drift(device, reading, state[1] === 2 ? reading - 1 : 8);
-    state[25] = Math.round((state[3] - 1.8) * 10) / 10;
-  });
-  const table = {
-    poweron: 0,
-    c_mode: 5,
-    c_start: 6,
-    c_stop: 7,
-    c_man_t: 8,
-    d_mode: 9,
-    d_start: 10,
-    d_stop: 11,
-    d_man_t: 12,
-    c_fix: 16,
-    d_fix: 17,
-    def_sw: 18,
-    cy_modify: 21,
+  const run = coldRun(device, () => device.say('PROWT', { param: run.state, ERR: 0 }));
+  const { state, cooling, defrost, changed } = run;
+  /** City, time zone, notice flag, upload frequency and its unit. */
+  const record: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 5, 1];
+  const setting = () => device.sayBare('PROWT', { method: 'setting', param: record });
+  // Each status overwrites what is being typed into the cycle's dialog.
+  device.live(state, run.live, 31_000);
+
+  /** A query is a write that brings no list. The status follows only where the new values change the run. */
+  const answer = (method: string, param: number[]) => () => {
+    const before = [state[at.phase], state[at.alarm]];
+    run.settle();
+    device.sayBare('PROWT', { method, param });
+    if (String(before) !== String([state[at.phase], state[at.alarm]])) changed();
   };
+  const calibrate =
+    (reading: number, offset: number): Reaction =>
+    ({ param }) => {
+      const [by = state[offset]!] = taken(param, between(-10, 10)) ?? [];
+      state[reading] = oneDecimal(state[reading]! + by - state[offset]!);
+      state[offset] = by;
+      changed();
+    };
+  const measure = (place: number) => (reading: number) => {
+    state[place] = reading;
+    changed();
+  };
+
   return {
-    status,
-    chip: { state, model: 23, numbering: 'older' },
-    hears: { APPWT: { find: status, ...writes(state, table, status) } },
+    status: changed,
+    chip: { state, model: at.model, numbering: 'older' },
+    hears: {
+      APPWT: {
+        find: changed,
+        ...checkedWrites(
+          state,
+          {
+            poweron: [at.power, onOff],
+            c_start: [at.coolStart, degrees],
+            c_stop: [at.coolStop, degrees],
+            d_start: [at.defrostStart, degrees],
+            d_stop: [at.defrostStop, degrees],
+            def_sw: [at.defrostOn, onOff],
+          },
+          changed,
+        ),
+        ...checkedWrites(
+          state,
+          { c_mode: [at.coolMode, upTo(2)], c_man_t: [at.coolHours, hours] },
+          run.startCooling,
+          changed,
+        ),
+        ...checkedWrites(state, { d_man_t: [at.defrostMinutes, minutes] }, run.startDefrost, changed),
+        ...checkedWrites(state, { d_mode: [at.defrostMode, upTo(2)] }, run.chooseDefrost, changed),
+        ...checkedWrites(state, { cy_modify: [at.cycleHours, hours, minutes] }, run.restartCycle, changed),
+        c_fix: calibrate(at.reading, at.offset),
+        d_fix: calibrate(at.coil, at.coilOffset),
+        ...checkedWrites(
+          cooling,
+          { col_set: [0, between(0, 300), degrees, degrees], col_otpsw: [3, onOff], col_ltpsw: [4, onOff] },
+          answer('col_set', cooling),
+        ),
+        ...checkedWrites(
+          defrost,
+          { def_set: [0, between(1, 10), degrees, onOff], def_otpsw: [2, onOff] },
+          answer('def_set', defrost),
+        ),
+        setting,
+        ...checkedWrites(record, { wechat: [2, onOff] }, setting),
+      },
+    },
+    controls: { reading: measure(at.reading), coil: measure(at.coil), sensor: run.sensor },
   };
 };

@@ -1,55 +1,184 @@
 /** One regulated value: all of a single regulator, and each channel of a multi-channel controller. */
-import type { Device } from '../device.mts';
+import { deadline } from '../deadline.mts';
+import type { Device, Reaction } from '../device.mts';
+import { between, checkedWrites, oneDecimal, onOff, taken, upTo, type Write } from '../ranges.mts';
 import { drift } from '../state.mts';
 
-export const places = {
-  relay: 0,
-  oprate: 1,
-  e_stop: 2,
-  mode: 5,
-  stemp: 6,
-  btemp: 7,
-  fix: 8,
-  sw_dly: 9,
+/** The places of the status array. */
+export const at = {
+  output: 0,
+  mode: 1,
+  power: 2,
+  reading: 3,
+  unit: 4,
+  direction: 5,
+  first: 6,
+  second: 7,
+  offset: 8,
+  delayOn: 9,
   delay: 10,
-  sw_otp: 11,
-  otp: 12,
-  sw_ltp: 13,
-  ltp: 14,
+  highOn: 11,
+  high: 12,
+  lowOn: 13,
+  low: 14,
+  fault: 15,
   beep: 16,
   lock: 17,
-  alaoff: 18,
-  stop: 18,
-  poweron: 21,
-  insh_sw: 22,
-  insh_time: 23,
+  shutdown: 18,
+  kind: 19,
+  work: 20,
+  powerOn: 21,
+  inching: 22,
+  keepTime: 23,
 };
 
-/** One regulated value. The array begins with relay, mode (0 automatic, 1 manual, 2 smart), power, reading, unit. */
-export function channel(device: Device, start: Record<number, unknown> = {}) {
+const [AUTOMATIC, MANUAL, SMART] = [0, 1, 2];
+const value = between(-999.9, 999.9);
+
+const plainSettings: Record<string, Write> = {
+  oprate: [at.mode, upTo(2)],
+  e_stop: [at.power, onOff],
+  sw_dly: [at.delayOn, onOff],
+  delay: [at.delay, between(0, 9999)],
+  sw_otp: [at.highOn, onOff],
+  otp: [at.high, value],
+  sw_ltp: [at.lowOn, onOff],
+  ltp: [at.low, value],
+  beep: [at.beep, onOff],
+  lock: [at.lock, onOff],
+  alaoff: [at.shutdown, onOff],
+  poweron: [at.powerOn, upTo(2)],
+  insh_sw: [at.inching, onOff],
+  insh_time: [at.keepTime, upTo(99_999)],
+};
+
+export type Start = Record<number, unknown>;
+/** The readings at which the output goes on and off. A start above the stop cools or dries. */
+export type Thresholds = [start: number, stop: number];
+
+/** `word` is that of the topic that it reports on; `after` follows each report of a change. */
+export function channel(device: Device, word: string, start: Start = {}, after = () => {}) {
   const state: unknown[] = [0, 0, 1, 21.6, 'C', 0, 20, 24, 0, 0, 5, 0, 60, 0, 2, 0, 1, 0, 0, 0, 0, 2, 0, 10];
   Object.assign(state, start);
-  const settle = () => {
-    const [reading, first, second] = [3, 6, 7].map(place => Number(state[place])) as [number, number, number];
-    const humidity = state[4] === '%';
-    const way = Number(state[5]) ? -1 : 1;
-    // Places 6 and 7 hold where it starts and stops, or the set value and how far the reading may leave it.
-    const [on, off] = Number(state[19]) % 2 ? [first - second * way, first] : [first, second];
-    if (state[1] === 0 && (reading - on) * way <= 0) state[0] = 1;
-    if (state[1] === 0 && (reading - off) * way >= 0) state[0] = 0;
-    if (state[15] !== 1) {
-      const high = state[11] && reading >= Number(state[12]);
-      const low = state[13] && reading <= Number(state[14]);
-      state[15] = high ? (humidity ? 4 : 2) : low ? (humidity ? 5 : 3) : 0;
-    }
-    if (!state[2] || (state[18] && state[15])) state[0] = 0;
-    state[20] = (humidity ? 4 : 0) + (way < 0 ? 2 : 0) + Number(state[0]);
-    return state[0] ? off + 12 * way : on - 6 * way;
+  const n = (place: number) => Number(state[place]);
+  const humid = () => state[at.unit] === '%';
+  /** The odd kinds hold a set value and how far the reading may leave it. */
+  const startAndStop = () => n(at.kind) % 2 === 0;
+  let sensorLost = n(at.fault) === 1;
+  let program: Thresholds | undefined;
+
+  const switchTo = (output: number) => () => {
+    state[at.output] = output;
+    changed();
   };
-  settle();
-  const live = () => {
-    state[3] = drift(device, Number(state[3]), settle());
+  const delayed = deadline(device, switchTo(1));
+  const released = deadline(device, switchTo(0));
+
+  function aim() {
+    if (n(at.mode) === SMART && program)
+      return { on: program[0], off: program[1], way: program[0] > program[1] ? -1 : 1 };
+    const [first, second, way] = [n(at.first), n(at.second), n(at.direction) ? -1 : 1];
+    return startAndStop() ? { on: first, off: second, way } : { on: first - second * way, off: first, way };
+  }
+
+  function fault() {
+    if (sensorLost) return 1;
+    if (n(at.highOn) && n(at.reading) >= n(at.high)) return humid() ? 4 : 2;
+    if (n(at.lowOn) && n(at.reading) <= n(at.low)) return humid() ? 5 : 3;
+    return 0;
+  }
+
+  function settle() {
+    const { on, off, way } = aim();
+    const manual = n(at.mode) === MANUAL;
+    state[at.fault] = fault();
+    const halted = !n(at.power) || (n(at.shutdown) && n(at.fault));
+    const regulates = !halted && !sensorLost && (n(at.mode) === AUTOMATIC || (!manual && program));
+    const reached = (n(at.reading) - off) * way >= 0;
+    const due = regulates && !reached && !n(at.output) && (n(at.reading) - on) * way <= 0;
+
+    if (halted || (!manual && (!regulates || reached))) state[at.output] = 0;
+    if (!due || !n(at.delayOn) || !n(at.delay)) {
+      delayed.clear();
+      if (due) state[at.output] = 1;
+    } else if (!delayed.runs) delayed.set(n(at.delay) * 1000);
+    if (!manual || !n(at.output) || !n(at.inching)) released.clear();
+    state[at.work] = (humid() ? 4 : 0) + (way < 0 ? 2 : 0) + n(at.output);
+  }
+
+  function tell() {
+    device.say(word, { method: 'tm_return', param: state, ERR: 0 });
+  }
+
+  function changed() {
     settle();
+    tell();
+    after();
+  }
+
+  /** Start and stop imply the direction. */
+  function thresholdChanged() {
+    if (startAndStop() && n(at.first) !== n(at.second)) state[at.direction] = Number(n(at.first) > n(at.second));
+    changed();
+  }
+
+  function switchedByHand() {
+    if (n(at.inching)) released.set(n(at.keepTime) * 100);
+    changed();
+  }
+
+  const hears: Record<string, Reaction> = {
+    find: tell,
+    ...checkedWrites(state, plainSettings, changed),
+    ...checkedWrites(state, { stemp: [at.first, value], btemp: [at.second, value] }, thresholdChanged, tell),
+    ...checkedWrites(state, { relay: [at.output, onOff] }, switchedByHand, tell),
+    mode({ param }) {
+      const [direction = n(at.direction)] = taken(param, onOff) ?? [];
+      if (startAndStop() && direction !== n(at.direction)) state.splice(at.first, 2, n(at.second), n(at.first));
+      state[at.direction] = direction;
+      changed();
+    },
+    fix({ param }) {
+      const [offset = n(at.offset)] = taken(param, between(-99.9, 99.9)) ?? [];
+      state[at.reading] = oneDecimal(n(at.reading) + offset - n(at.offset));
+      state[at.offset] = offset;
+      changed();
+    },
+    rself: () => device.sayBare(word, { method: 'rself', param: [n(at.inching), n(at.keepTime)] }),
   };
-  return { state, settle, live };
+
+  settle();
+  return {
+    state,
+    word,
+    hears,
+    tell,
+    settle,
+    /** For whoever has written into the array: the output follows, and everybody is told. */
+    changed,
+    /** What the smart mode regulates by; with nothing its output rests. Holds from the next `changed`. */
+    steer: (thresholds?: Thresholds) => void (program = thresholds),
+    /** A moment passes. Says whether that changed anything, and tells nobody. */
+    live() {
+      const before = String(state);
+      const { on, off, way } = aim();
+      const target = n(at.output) ? off + 12 * way : on - 6 * way;
+      if (!sensorLost)
+        state[at.reading] = drift(device, n(at.reading), humid() ? Math.min(99, Math.max(1, target)) : target);
+      settle();
+      return String(state) !== before;
+    },
+    controls: {
+      reading(reading: number) {
+        state[at.reading] = reading;
+        changed();
+      },
+      sensor(there: boolean) {
+        sensorLost = !there;
+        changed();
+      },
+    },
+  };
 }
+
+export type Channel = ReturnType<typeof channel>;

@@ -1,77 +1,99 @@
-/** The controller with several regulated channels. */
+/** The controller with several channels. Each is also a regulator of its own, under the device's address and its number. */
 import type { Family, Reaction } from '../device.mts';
-import { writes } from '../state.mts';
-import { channel, places } from './channel.mts';
+import { checkedWrites, onOff, taken, upTo } from '../ranges.mts';
+import { at, channel, type Channel, type Start } from './channel.mts';
+import { sensors } from './sensors.mts';
 
-/** Every channel is also a controller of its own, under the address of the device and its number. */
+/** What the controller hands on to the channel whose index comes first in `param`. */
+const channelCommands = [
+  'oprate',
+  'relay',
+  'mode',
+  'stemp',
+  'btemp',
+  'delay',
+  'sw_dly',
+  'poweron',
+  'insh_sw',
+  'insh_time',
+];
+
+const none = [0, 0];
+const programs = { lop: [[none, none], []], ai: [[none, none, none], []] };
+
+/** A channel as the overview has it. */
+const card = ({ state }: Channel) => [
+  ...[at.reading, at.unit, at.output, at.mode, at.first, at.second, at.direction, at.power, at.fault].map(
+    i => state[i],
+  ),
+  0,
+  state[at.kind],
+  state[at.work],
+  0,
+  ...[at.delayOn, at.delay, at.powerOn, at.inching, at.keepTime].map(i => state[i]),
+  programs,
+];
+
 export const multiChannel =
-  (...starts: Record<number, unknown>[]): Family =>
+  (...starts: Start[]): Family =>
   device => {
-    const channels = starts.map(start => channel(device, start));
-    const states = channels.map(({ state }) => state);
-    /** Power, buzzer, key lock. */
-    const info: unknown[] = [1, 0, 0];
-    const programs = {
-      lop: [
-        [
-          [0, 0],
-          [0, 0],
-        ],
-        [],
-      ],
-      ai: [
-        [
-          [0, 0],
-          [0, 0],
-          [0, 0],
-        ],
-        [],
-      ],
+    const front = () => {
+      const power = Number(channels.some(({ state }) => state[at.power]));
+      device.say('PROWT', { method: 'front', info: [power, ...keys], param: channels.map(card), ERR: 0 });
     };
-    const status = () => {
-      channels.forEach(({ settle }) => settle());
-      const param = states.map(s => [
-        ...[3, 4, 0, 1, 6, 7, 5, 2, 15].map(place => s[place]),
-        0,
-        ...[19, 20].map(place => s[place]),
-        0,
-        ...[9, 10, 21, 22, 23].map(place => s[place]),
-        programs,
-      ]);
-      device.say('PROWT', { method: 'front', info, param, ERR: 0 });
-    };
-    device.live(states, () => channels.forEach(({ live }) => live()));
+    const channels = starts.map((start, i) => channel(device, `PROWT_${i + 1}`, start, front));
+    /** Buzzer and key lock. */
+    const keys = [0, 0];
+    /** City, time zone, three places that nobody reads, backlight, minutes until the screen goes off. */
+    const record: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 0, [], 5, 3];
+    const setting = () => device.sayBare('PROWT', { method: 'setting', param: record });
+    const wiring = sensors(device, channels);
 
-    const sets = states.map(state => writes(state, places, status));
-    const own = Object.fromEntries(
-      channels.map(({ state, settle }, i) => {
-        const tell = () => {
-          settle();
-          device.say(`PROWT_${i + 1}`, { method: 'tm_return', param: state, ERR: 0 });
-        };
-        return [`APPWT_${i + 1}`, { find: tell, ...writes(state, places, tell) }];
-      }),
+    device.live(
+      channels.map(({ state }) => state),
+      () => channels.forEach(one => one.live() && one.tell()),
     );
+
+    const handOn: Reaction = ({ method, param }) => {
+      const [index, value] = Array.isArray(param) ? (param as unknown[]) : [];
+      channels[Number(index)]?.hears[String(method)]?.({ param: value });
+    };
     return {
-      status,
+      status: front,
       hears: {
-        ...own,
+        ...Object.fromEntries(channels.map(({ hears }, i) => [`APPWT_${i + 1}`, hears])),
         APPWT: {
-          // The channel's number comes first in `param`.
-          ...Object.fromEntries(
-            Object.keys(places).map((method): [string, Reaction] => [
-              method,
-              ({ param }) => Array.isArray(param) && sets[Number(param[0])]?.[method]?.({ param: param[1] as unknown }),
-            ]),
-          ),
-          find: status,
-          front: status,
-          ...writes(info, { beep: 1, lock: 2 }, status),
+          find: front,
+          front,
+          ...Object.fromEntries(channelCommands.map(method => [method, handOn])),
+          ...checkedWrites(keys, { beep: [0, onOff], lock: [1, onOff] }, front),
           e_stop({ param }) {
-            info[0] = Number(param);
-            for (const state of states) state[2] = info[0];
-            status();
+            const [power] = taken(param, onOff) ?? [];
+            for (const { state, settle, tell } of power === undefined ? [] : channels) {
+              state[at.power] = power;
+              settle();
+              tell();
+            }
+            front();
           },
+          setting,
+          ...checkedWrites(record, { utc: [1, upTo(36)], light_lv: [5, upTo(8)], sleep: [6, upTo(8)] }, setting),
+          city({ param }) {
+            if (Array.isArray(param) && param.length === 2) record[0] = param.map(String);
+            setting();
+          },
+          ...wiring.hears,
+        },
+      },
+      controls: {
+        ...wiring.controls,
+        /** The controls of a single regulator, for the channel of that number. */
+        channel({ number, ...controls }: { number: number }) {
+          const own: Record<string, (value: never) => void> = channels[number - 1]?.controls ?? {};
+          for (const [name, value] of Object.entries(controls)) {
+            if (!Object.hasOwn(own, name)) throw new Error(`channel ${number} has no control "${name}"`);
+            own[name]!(value as never);
+          }
         },
       },
     };
