@@ -73,7 +73,7 @@ const orders = [
   ['Dust extractor', 'ServerProducerToClient', '{"method":"led",param: 1, "time":"1.5"}', 'param.7', 1],
   ['Study PC', 'ServerProducerToClient', '{"method":"wself","time":1.5,"param":["1","45"]}', 'param.5', 45],
   ['客厅地暖', 'APPWT', '{"method":"oprate","param":"M","time":1}', 'param.1', 'M'],
-  ['Garage frost guard', 'APPWT', '{"method":"stemp","param":"7.5","time":1}', 'param.6', 7.5],
+  ['Wine cellar', 'APPWT', '{"method":"stemp","param":"7.5","time":1}', 'param.6', 7.5],
   ['番茄棚', 'APPWT', '{"method":"relay","param":"close","time":1}', 'param.0', 0],
   ['Orchid room', 'APPWT', '{"method":"led","param":1,"time":1}', 'param.21', 1],
   ['Propagator', 'APPWT', '{"method":"relay","param":1,"time":1}', 'param.0', 1],

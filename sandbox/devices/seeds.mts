@@ -4,7 +4,7 @@ import { coldStore } from './climate/coldStore.mts';
 import { pianoClimate } from './climate/piano.mts';
 import { twoRelayClimate } from './climate/twoRelay.mts';
 import { Device, type Family } from './device.mts';
-import { heatingPad } from './heatingPad.mts';
+import { heatingPad } from './thermostats/heatingPad.mts';
 import { motor } from './motor.mts';
 import { pwmGenerator } from './pwm/generator.mts';
 import { multiChannel } from './regulators/multiChannel.mts';
@@ -13,7 +13,10 @@ import { offlineController, pcStick, relay, restless } from './relays.mts';
 import { acMeter } from './supplies/acMeter.mts';
 import { classicSupply } from './supplies/classicSupply.mts';
 import { powerSupply } from './supplies/powerSupply.mts';
-import { heatCoolThermostat, thermostat } from './thermostats.mts';
+import { heatCoolThermostat } from './thermostats/heatCool.mts';
+import { baseThermostat, relayThermostat, thermostat } from './thermostats/oneRelay.mts';
+import { panelThermostat } from './thermostats/panel.mts';
+import { programThermostat } from './thermostats/program.mts';
 import { timeClock } from './timeClock.mts';
 import { weatherClock } from './weatherClock.mts';
 import { RECEIVED } from '../cloud/store.mts';
@@ -34,6 +37,11 @@ const products = {
   heatCool: ['heat and cool thermostat', 'SheBeiCaoZuoWenDu03Screen', 'thermostatClassId', 'thermostatAutoProductId'],
   level: ['level controller', 'SheBeiCaoZuoYeWeiDingZhiScreen', 'thermostatClassId', 'humidityProductId'],
   busThermostat: ['thermostat, second generation', 'SheBeiCaoZuoWenDu01Screen', 'thermostatV2ClassId'],
+  baseThermostat: ['base thermostat', 'SheBeiCaoZuoWenDu01Screen', 'thermostatClassId', 'thermostatModeProductId'],
+  busThermostat02: ['thermostat on a bus', 'SheBeiCaoZuoWenDu02Screen', 'thermostatV2ClassId'],
+  busLevel: ['level controller on a bus', 'SheBeiCaoZuoYeWeiDingZhiScreen', 'thermostatV2ClassId'],
+  programThermostat: ['program thermostat', 'SheBeiCaoZuoWenDuZiZhuScreen', 'thermostatClassId'],
+  relayThermostat: ['relay thermostat', 'SheBeiCaoZuoWenDu04Screen', 'thermostatClassId'],
   controller: ['smart thermostat', 'SheBeiCaoZuoWenDuZDLK8Screen', 'thermostatV2ClassId', 'thermostatPoffProductId'],
   controllerB: ['smart thermostat, further class', 'SheBeiCaoZuoWenDuZDLK8Screen', 'thermostatV2bClassId'],
   hygrostat: ['hygrostat', 'SheBeiCaoZuoWenDuZGSK8Screen', 'thermostatV2bClassId'],
@@ -79,7 +87,7 @@ const desk: Record<string, Seed[]> = {
       'modeThermostat',
       thermostat({ state: { 1: 'M', 3: 66.2, 4: 'F', 6: 72, 11: 140, 13: 36 } }),
     ],
-    [0x07, 'Garage frost guard', 'busThermostat', thermostat({ bus: true, err: 5, state: { 3: 6.8, 6: 5 } })],
+    [0x07, 'Garage frost guard', 'busThermostat', baseThermostat({ address: 2, state: { 3: 6.8, 6: 5 } })],
     [0x08, '浴室温湿度', 'climate', twoRelayClimate()],
     [0x09, '钢琴房', 'pianoClimate', pianoClimate()],
     [0x0a, "Grandma's heating pad", 'heatingPad', heatingPad({ fault: 3 })],
@@ -100,6 +108,17 @@ const desk: Record<string, Seed[]> = {
     [0x17, 'Signal generator', 'pwm', pwmGenerator('dual')],
     [0x18, '单路信号源', 'pwmSingle', pwmGenerator('single')],
     [0x19, 'Paint booth heater', 'thermostat', thermostat(), { online: false, version: 'V1.0.7' }],
+    [0x102, 'Wax melter', 'modeThermostat', thermostat({ state: { 3: 64.2, 6: 63, 7: 67, 11: 80, 24: 20481 } })],
+    [
+      0x103,
+      'Powder coating oven',
+      'busThermostat02',
+      thermostat({ state: { 3: 212, 6: 220, 7: 5, 11: 260, 24: 21505 } }),
+    ],
+    [0x104, '清洗槽加热', 'modeThermostat', thermostat({ state: { 1: 'M', 3: 48.5, 6: 55, 11: 85, 24: 0, 25: 0 } })],
+    [0x105, 'Timber kiln', 'heatCool', heatCoolThermostat({ state: { 3: 118, 6: 125, 7: 3, 11: 180, 24: 21505 } })],
+    [0x109, 'Parts washer', 'relayThermostat', relayThermostat({ state: { 1: 'M', 3: 38.5, 6: 45 } })],
+    [0x10a, '恒温水浴', 'relayThermostat', panelThermostat({ state: { 3: 36.4, 6: 37 } })],
   ],
   Greenhouse: [
     [
@@ -132,10 +151,39 @@ const desk: Record<string, Seed[]> = {
       ),
       { channels: ['Basil', 'Chillies', '生菜', 'Mint', '冻库', '草莓', 'Fog', 'Drying'], humid: ['Fog', 'Drying'] },
     ],
-    [0x20, 'Rain tank', 'level', thermostat({ state: { 3: 64, 4: '%', 6: 80, 7: 5, 11: 95, 13: 10 } })],
+    [0x20, 'Rain tank', 'level', baseThermostat({ state: { 3: 64, 4: '%', 6: 80, 7: 5, 11: 95, 13: 10 } })],
     [0x21, '鲜切花冷库', 'coldStore', coldStore()],
     [0x22, 'Roof vent', 'motor', motor(), { online: false }],
     [0x23, 'Pump supply', 'classicSupply', classicSupply({ err: 5, state: { 12: 2400 } })],
+    [0x100, 'Wine cellar', 'busThermostat', baseThermostat({ state: { 3: 14.6, 5: 'C', 6: 13, 10: 1, 11: 28 } })],
+    [0x101, 'Bulb store', 'baseThermostat', baseThermostat({ state: { 3: 4.6, 5: 'C', 6: 4, 11: 12, 13: 0 } })],
+    [
+      0x106,
+      'Germination chamber',
+      'programThermostat',
+      programThermostat({
+        program: [
+          [1, 2, 30, 15],
+          [0, 0, 0, 0],
+          [1, 1, 10, 5],
+        ],
+      }),
+    ],
+    [
+      0x107,
+      '菌菇房',
+      'programThermostat',
+      programThermostat({
+        program: [
+          [1, 12, 60, 5],
+          [1, 6, 120, 10],
+          [0, 0, 0, 0],
+        ],
+        state: { 3: 29, 6: 28, 7: 31, 24: 20481 },
+      }),
+    ],
+    [0x108, 'Potting shed', 'relayThermostat', relayThermostat({ state: { 3: 19.2, 6: 20 } })],
+    [0x10b, 'Irrigation tank', 'busLevel', baseThermostat({ state: { 3: 42, 4: '%', 6: 70, 7: 10, 11: 95, 13: 15 } })],
   ],
   [RECEIVED]: [
     [0x24, 'Summer house pump', 'relay', relay()],

@@ -1,0 +1,144 @@
+/** What all thermostats with letters for their mode share: one flat array, its settings, the bus and the sensor. */
+import type { Behaviour, Device, Reaction } from '../device.mts';
+import { drift, plain } from '../state.mts';
+
+type Takes = (value: unknown) => boolean;
+/** The place that a method writes, and the values that it takes. */
+export type Setting = [place: number, takes: Takes];
+
+export const oneOf =
+  (...values: unknown[]): Takes =>
+  value =>
+    values.includes(value);
+export const whole =
+  (least: number, most: number): Takes =>
+  value =>
+    Number.isInteger(value) && Number(value) >= least && Number(value) <= most;
+export const flag = oneOf(0, 1);
+export const degrees: Takes = Number.isFinite;
+export const tenth = (value: number) => Math.round(value * 10) / 10;
+
+export const settings: Record<string, Setting> = {
+  oprate: [1, oneOf('A', 'M')],
+  poweron: [2, oneOf(0, 1, 2)],
+  mode: [5, oneOf('H', 'C')],
+  stemp: [6, degrees],
+  btemp: [7, degrees],
+  fix: [8, degrees],
+  delay: [9, whole(0, 9999)],
+  sw_otp: [10, flag],
+  otp: [11, degrees],
+  sw_ltp: [12, flag],
+  ltp: [13, degrees],
+  beep: [14, flag],
+  stop: [18, flag],
+  sw_dly: [19, flag],
+  wechat: [20, flag],
+  led: [21, flag],
+};
+
+/** The module's own side of the bus: it takes these also while it cannot reach the controller. */
+const busSettings: Record<string, Setting> = {
+  rate: [22, oneOf(9600, 14400, 19200, 38400, 56000, 57600, 115200)],
+  slaveadd: [23, whole(1, 247)],
+};
+
+/** Places 0 to 23. Those that no setting names: 0 relay, 3 reading, 4 unit, 15 fault, 16 and 17 upload frequency. */
+export const plainState = [0, 'A', 2, 21.4, 'C', 'H', 25, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1];
+
+export interface Start {
+  /** Places of the array that begin with another value. */
+  state?: Record<number, unknown>;
+  /** Where the controller itself sits on the bus. */
+  address?: number;
+}
+
+/** These models hold where they start and stop in places 6 and 7, not a set value and how far to leave it. */
+export const isStartStop = (state: unknown[]) => Number(state[24]) >= 20481 && Number(state[24]) <= 20633;
+
+interface Kind {
+  state: unknown[];
+  settings: Record<string, Setting>;
+  /** Sets the outputs and alarms as the array now asks, and says where the reading is heading. */
+  regulate: () => number;
+  /** Methods that do more than write one place. The status follows each. */
+  commands?: Record<string, Reaction>;
+  /** What it answers in a way of its own, without a status. */
+  hears?: Record<string, Record<string, Reaction>>;
+  /** What else a change of unit concerns. */
+  convert?: (temperature: (value: number) => number, difference: (value: number) => number) => void;
+  /** The array that holds model and firmware, where that is not the status, and the model's place in it. */
+  chip: { state?: unknown[]; model: number };
+}
+
+export function controller(device: Device, start: Start, kind: Kind): Behaviour {
+  const { state } = kind;
+  Object.assign(state, start.state);
+  const bus = { rate: 9600, address: start.address ?? 1 };
+  const isReached = () => state[22] === bus.rate && state[23] === bus.address;
+  let held = false;
+
+  const status = () => {
+    if (isReached()) kind.regulate();
+    device.say('PROWT', { param: state, ERR: isReached() ? 0 : 5 });
+  };
+  device.live(state, () => {
+    if (isReached() && !held && state[15] !== 1) state[3] = drift(device, Number(state[3]), kind.regulate());
+  });
+
+  const writing = (table: Record<string, Setting>) =>
+    Object.entries(table).map(([method, [place, takes]]): [string, Reaction] => [
+      method,
+      ({ param }) => {
+        const value = plain(param);
+        if (!takes(value)) return;
+        if (method === 'fix') state[3] = tenth(Number(state[3]) + Number(value) - Number(state[place]));
+        state[place] = value;
+      },
+    ]);
+
+  const unit: Reaction = ({ param }) => {
+    if (!oneOf('CF', 'FC')(`${String(state[4])}${String(param)}`)) return;
+    const difference = (value: number) => tenth(param === 'F' ? value * 1.8 : value / 1.8);
+    const temperature = (value: number) => (param === 'F' ? tenth(value * 1.8 + 32) : difference(value - 32));
+    for (const place of [3, 6, 11, 13]) state[place] = temperature(Number(state[place]));
+    state[7] = (isStartStop(state) ? temperature : difference)(Number(state[7]));
+    state[8] = difference(Number(state[8]));
+    state[4] = param;
+    kind.convert?.(temperature, difference);
+  };
+
+  const own = new Map(writing(busSettings));
+  const passedOn = new Map([...writing(kind.settings), ...Object.entries(kind.commands ?? {})]);
+  if (kind.settings['stemp']) passedOn.set('unit', unit);
+  // Whatever is not taken is still answered: the unchanged status is the only refusal that there is.
+  const methods = ['find', 'unit', ...Object.keys(settings), ...own.keys(), ...passedOn.keys()];
+  const obey: Reaction = heard => {
+    const method = String(heard['method']);
+    own.get(method)?.(heard);
+    if (isReached()) passedOn.get(method)?.(heard);
+    status();
+  };
+  const reporting =
+    <Value,>(act: (value: Value) => unknown) =>
+    (value: Value) => {
+      act(value);
+      status();
+    };
+
+  return {
+    status,
+    chip: { state, ...kind.chip, numbering: 'older' },
+    hears: {
+      ...kind.hears,
+      APPWT: { ...Object.fromEntries(methods.map(method => [method, obey])), ...kind.hears?.['APPWT'] },
+    },
+    controls: {
+      reading: reporting((value: number) => (state[3] = value)),
+      hold: (value: boolean) => (held = value),
+      sensor: reporting((works: boolean) => (state[15] = works ? 0 : 1)),
+      bus: reporting((place: Partial<typeof bus>) => Object.assign(bus, place)),
+      state: reporting((places: Start['state']) => Object.assign(state, places)),
+    },
+  };
+}

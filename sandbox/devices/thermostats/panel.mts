@@ -1,0 +1,41 @@
+/** The relay thermostat that is set at its own panel only, and counts how long it has run and been in alarm. */
+import type { Family } from '../device.mts';
+import { controller, plainState, settings, type Start } from './controller.mts';
+import { inching } from './switching.mts';
+
+/** So far above its set value it raises the alarm. */
+const TOO_HIGH = 8;
+
+/**
+ * No letter for its mode. Place 5: seconds in alarm; 7: how far the reading may swing; 8: its period in minutes;
+ * 11 and 33: firmware; 12: model; 14: seconds since it was switched on; 21: that 33 is filled.
+ */
+export const panelThermostat =
+  (start: Start = {}): Family =>
+  device => {
+    const state: unknown[] = [...plainState, ...Array.from({ length: 10 }, () => 0)];
+    Object.assign(state, { 1: 0, 5: 540, 7: 1.5, 8: 30, 14: 18_420, 21: 1 });
+    const chip = [1106, 107];
+    let counted = device.world.now();
+
+    const regulate = () => {
+      const seconds = Math.floor((device.world.now() - counted) / 1000);
+      counted += seconds * 1000;
+      for (const place of state[15] === 2 ? [5, 14] : [14]) state[place] = Number(state[place]) + seconds;
+      [state[12], state[11], state[33]] = [chip[0], chip[1], chip[1]];
+
+      const above = Number(state[3]) - Number(state[6]);
+      if (state[15] !== 1) state[15] = above >= TOO_HIGH ? 2 : 0;
+      if (state[15] || state[18] || above >= Number(state[7])) state[0] = 0;
+      else if (above <= -Number(state[7])) state[0] = 1;
+      return Number(state[6]) + (state[0] ? 6 : -6);
+    };
+
+    return controller(device, start, {
+      ...inching(device, state),
+      state,
+      settings: { wechat: settings['wechat']!, stop: settings['stop']! },
+      regulate,
+      chip: { state: chip, model: 0 },
+    });
+  };
