@@ -7,7 +7,7 @@ import { dirname, join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 
 /** File, its code, and the rule that refuses it. */
-const samples: [string, string, ('rooms' | 'hermes')?][] = [
+const samples: [string, string, ('rooms' | 'hermes' | 'readers')?][] = [
   ['src/devices/receiver/a.ts', "import '../relay/relay';", 'rooms'],
   ['src/devices/power/deep/down/a.ts', "void import('../../../relay/relay');", 'rooms'],
   ['src/devices/power/deep/b.ts', "import '../relay/own'; import '../../kit/line/wire'; import '../../record';"],
@@ -28,9 +28,13 @@ const samples: [string, string, ('rooms' | 'hermes')?][] = [
   ['src/shell/fine.ts', 'export const read = (location: number) => [new Date(location / 2), new Intl.Collator()];'],
   ['src/platform/title.ts', "document.title = '';"],
   ['src/platform/title.native.ts', "document.title = '';", 'hermes'],
+
+  ['src/devices/relay/cast.ts', 'export const read = (version: unknown) => version as string | undefined;', 'readers'],
+  ['src/devices/relay/list.ts', 'export const read = (param: unknown) => param as number[];', 'readers'],
+  ['src/devices/relay/start.ts', 'export const state = { name: undefined as string | undefined, all: [] as string[] };'],
 ];
 
-test('the linter refuses imports from the wrong room, and what phones lack', { timeout: 60_000 }, () => {
+test('the linter refuses imports from the wrong room, what phones lack, and a cast in place of a reader', { timeout: 60_000 }, () => {
   const project = mkdtempSync(join(tmpdir(), 'lint-'));
   onTestFinished(() => rmSync(project, { recursive: true }));
   for (const name of ['lint', '.oxlintrc.json']) cpSync(name, join(project, name), { recursive: true });

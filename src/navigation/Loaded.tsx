@@ -1,9 +1,10 @@
 /** Draws what is loaded only when it is needed. A fault in it, or on its way, stays inside and can be tried again. */
-import { Component, type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import { type ComponentType, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { t } from '../shell/i18n';
 import { Button } from '../widgets/Button';
+import { Fence } from '../widgets/Fence';
 import { Picture } from '../widgets/Picture';
 import { colors } from '../widgets/theme';
 
@@ -24,7 +25,7 @@ export function expect<Props>(load: Loader<Props> | undefined): void {
 }
 
 export const Loaded = <Props extends object>(props: { load: Loader<Props>; props: Props }) => (
-  <Fence>
+  <Fence name="screen" instead={retry}>
     <Content {...props} />
   </Fence>
 );
@@ -40,22 +41,12 @@ function Content<Props extends object>({ load, props }: { load: Loader<Props>; p
   return Ready ? <Ready {...props} /> : <Loading />;
 }
 
-class Fence extends Component<{ children: ReactNode }, { broken: boolean }> {
-  override state = { broken: false };
-  static getDerivedStateFromError = () => ({ broken: true });
-  override componentDidCatch(error: unknown): void {
-    console.error('screen', error);
-  }
-  override render() {
-    if (!this.state.broken) return this.props.children;
-    return (
-      <View style={styles.middle}>
-        <Picture name="warning" size={56} color={colors.offline} />
-        <Button text={t('TIANJIA重试')} onPress={() => this.setState({ broken: false })} />
-      </View>
-    );
-  }
-}
+const retry = (again: () => void) => (
+  <View style={styles.middle}>
+    <Picture name="warning" size={56} color={colors.offline} />
+    <Button text={t('TIANJIA重试')} onPress={again} />
+  </View>
+);
 
 /** A short wait shows nothing: a spinner that only flashes is worse. */
 const patience = 300;

@@ -7,6 +7,7 @@ export interface AlertButton {
   tone?: 'quiet' | 'danger';
 }
 export interface Alert {
+  id: number;
   title: string;
   message: string;
   buttons: AlertButton[];
@@ -15,12 +16,14 @@ export interface Alert {
 /** The first one is on the screen. */
 export const alerts = observable.array<Alert>([], { deep: false });
 
+let lastId = 0;
+
 /** Without buttons there is one that only closes. */
 export function alert(title: string, message = '', buttons: AlertButton[] = [{ text: 'OK' }]): void {
-  runInAction(() => void alerts.push({ title, message, buttons }));
+  runInAction(() => void alerts.push({ id: ++lastId, title, message, buttons }));
 }
 
-export function answerAlert(button: AlertButton): void {
+export function answerAlert(button?: AlertButton): void {
   runInAction(() => void alerts.shift());
-  button.onPress?.();
+  button?.onPress?.();
 }

@@ -42,6 +42,11 @@ test('one frame for every call', async () => {
   await expect(request({ path: '/api/silent' })).rejects.toThrow('no answer');
 });
 
+test('the messages of an answer are lists of texts, whatever came', async () => {
+  testBackEnd({ '/api/a': { errorMsg: [{ code: 1 }, 'Refused', null], successMsg: 'Done' } });
+  expect(await request({ path: '/api/a' })).toMatchObject({ errorMsg: ['Refused'], successMsg: ['Done'] });
+});
+
 test.each<[Endpoint['signInAgain'], string, string, boolean]>([
   [undefined, 'Please login again', '', true],
   [undefined, 'please login again', '', false],

@@ -79,7 +79,15 @@ export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<
     headers: endpoint.token === false ? {} : { xAuthToken: globals.headerToken },
     body: formOf(endpoint, values),
   });
-  return (await answer.json()) as T;
+  return withPlainMessages(await answer.json()) as T;
+}
+
+/** Screens show these lists as they come, so nothing but texts is left in them. */
+function withPlainMessages(answer: unknown): unknown {
+  const fields = Object(answer) as Record<string, unknown>;
+  for (const name of ['successMsg', 'errorMsg'])
+    if (fields[name]) fields[name] = [fields[name]].flat().filter(message => typeof message === 'string');
+  return answer;
 }
 
 const again = ['请重新登录', 'Please login again'];

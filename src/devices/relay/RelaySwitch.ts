@@ -9,6 +9,7 @@ import { failureText, wifiUpgradeResult, wifiUpgradeText } from '../kit/firmware
 import { Inching } from '../kit/entry/Inching';
 import { PowerOn } from '../kit/entry/PowerOn';
 import { numberOf } from '../kit/line/wire';
+import { at, textOf } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
 
@@ -54,21 +55,21 @@ export class RelaySwitch extends Screen<DeviceParams> {
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
-        if (version) this.state.guJianVersion = version as string;
+        this.state.guJianVersion = textOf(version) || this.state.guJianVersion;
       },
       [`returnnowstatus${this.mac}`]: report => {
         this.busy.answered();
         this.state.kaiGuan = report.switch === 'open';
       },
-      [`returnversion${this.mac}`]: ({ version = '' }) => (this.state.guJianVersion ||= version as string),
+      [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= textOf(version) ?? ''),
       [`returnupdate${this.mac}`]: ({ update }) => this.toast(wifiUpgradeResult(update)),
       [`returnsdstatus${this.mac}`]: ({ state }) => {
         this.powerOn.state.shangDianStatus = numberOf(state);
         this.busy.answered();
       },
       [`returnselflock${this.mac}`]: ({ param }) => {
-        const [mode, seconds] = param as unknown[];
-        this.inching.reported(mode, seconds);
+        if (!Array.isArray(param)) return;
+        this.inching.reported(at(param, 0), at(param, 1));
         this.busy.answered();
       },
       [`returnpwmduty${this.mac}`]: report => {

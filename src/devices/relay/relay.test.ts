@@ -383,3 +383,10 @@ test('an offline relay refuses the choice for power-up; a device without new fir
   expect(toasted()).toBe('upgrade fails, error code:--');
   expect(steps()).toEqual([]);
 });
+
+test.each([RelaySwitch, OfflineController, PcStick])('a version that is no text counts as none (%#)', Class => {
+  const { state } = open<RelaySwitch | OfflineController | PcStick>(Class);
+  say('returnisonline', '{"isOnLine":true,"version":{}}');
+  say('returnversion', '{"version":[{}]}');
+  expect(state).toMatchObject({ zaiXian: true, guJianVersion: '' });
+});

@@ -4,6 +4,7 @@ import type { Report } from '../../shell/report';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import type { UpgradeWait } from '../kit/firmware/firmware';
 import { secMs } from '../kit/line/wire';
+import { textOf } from '../kit/readings/readings';
 
 export interface StatusListScreen extends Screen {
   readonly mac: string;
@@ -31,8 +32,8 @@ export function statusListLink(
       link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
     },
     reports: {
-      [`returnisonline${mac}`]: ({ isOnLine, version = '' }) =>
-        Object.assign(state, { zaiXian: Boolean(isOnLine), guJianVersion: version }),
+      [`returnisonline${mac}`]: ({ isOnLine, version }) =>
+        Object.assign(state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),
       [`ClientProducerToServer${mac}`]({ method, param }) {
         if (method === 'upload') upgrade.result(param);
         else if (method === undefined && Array.isArray(param)) reported(param);

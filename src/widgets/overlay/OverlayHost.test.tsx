@@ -1,7 +1,9 @@
-import { render } from '@testing-library/react';
+import { act, render } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { onBackKey } from '../../platform/backKey';
+import { alert } from '../../shell/alerts';
+import { toast } from './overlays';
 import { Overlay } from './Overlay';
 import { OverlayHost } from './OverlayHost';
 import { Text } from '../Text';
@@ -27,4 +29,30 @@ test('the back key reaches a dialog before the screens below, and them when it h
   pressBack();
   expect([dialog.mock.calls.length, screen.mock.calls.length]).toEqual([1, 1]);
   leave();
+});
+
+test('what throws in a toast, an alert or a dialog takes only itself away', () => {
+  const noText = { code: 1 } as never;
+  const closed = vi.fn();
+  const host = (dialog?: string) => (
+    <OverlayHost>
+      <Text>My devices</Text>
+      <Overlay visible={dialog !== undefined} onBack={closed}>
+        <Text>{dialog}</Text>
+      </Overlay>
+    </OverlayHost>
+  );
+  const { container, rerender } = render(host());
+  act(() => toast(noText));
+  act(() => alert(noText));
+  rerender(host(noText));
+  expect(container.textContent).toBe('My devices');
+  expect(container.querySelector('[aria-hidden]')).toBeNull();
+  expect(closed).toHaveBeenCalledOnce();
+
+  rerender(host());
+  rerender(host('Sure?'));
+  act(() => alert('Offline'));
+  act(() => toast('Saved'));
+  expect(container.textContent).toBe('My devicesSure?OfflineOKSaved');
 });

@@ -1,20 +1,32 @@
 /** Draws all that lies above the screens, and decides what the back key reaches. */
+import { observable, observe, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Animated, type HostInstance, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../../platform/animation';
 import { onBackKey } from '../../platform/backKey';
-import { type AlertButton, alerts, answerAlert } from '../../shell/alerts';
+import { type Alert, type AlertButton, alerts, answerAlert } from '../../shell/alerts';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
+import { Fence } from '../Fence';
 import { Text } from '../Text';
 import { colors, radius, shadeGround } from '../theme';
 import { Touch } from '../Touch';
 
+/** What threw while it was drawn. It neither shows nor blocks until its owner lays it anew. */
+const broken = observable.set<string>();
+observe(laid, change => change.type === 'delete' && broken.delete(change.name));
+
+function takeAway(key: string): void {
+  runInAction(() => broken.add(key));
+  // Its owner must not go on believing that it is open.
+  laid.get(key)?.onBack?.();
+}
+
 /** What is to be seen now, the topmost last. */
 const shown = (): [string, Laid][] =>
   [...laid]
-    .filter(([, { owner }]) => !isCovered(owner))
+    .filter(([key, { owner }]) => !isCovered(owner) && !broken.has(key))
     .sort(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
 
 function back(): boolean {
@@ -39,9 +51,9 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
   const alert = alerts[0];
   const keypadAt = all.findIndex(([, { layer }]) => layer === 'keypad');
   const draw = ([key, { element, layer }]: [string, Laid]) => (
-    <Fade key={key} still={layer === 'cover'}>
-      {element}
-    </Fade>
+    <Fence key={key} name={layer} onFault={() => takeAway(key)}>
+      <Fade still={layer === 'cover'}>{element}</Fade>
+    </Fence>
   );
   return (
     <View style={styles.fill}>
@@ -50,17 +62,9 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
       </View>
       {(keypadAt < 0 ? all : all.slice(0, keypadAt)).map(draw)}
       {alert ? (
-        <Fade key="alert">
-          <View style={shadeGround}>
-            <View role="alertdialog" aria-label={alert.title} style={styles.alert} testID="alert">
-              <View style={styles.alertText}>
-                {alert.title ? <Text style={styles.alertTitle}>{alert.title}</Text> : null}
-                {alert.message ? <Text style={styles.alertMessage}>{alert.message}</Text> : null}
-              </View>
-              <AlertButtons buttons={alert.buttons} />
-            </View>
-          </View>
-        </Fade>
+        <Fence key={alert.id} name="alert" onFault={() => answerAlert()}>
+          <AlertBox alert={alert} />
+        </Fence>
       ) : null}
       {keypadAt < 0 ? null : all.slice(keypadAt).map(draw)}
       <ToastBand place="top" />
@@ -68,6 +72,20 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
     </View>
   );
 });
+
+const AlertBox = ({ alert }: { alert: Alert }) => (
+  <Fade>
+    <View style={shadeGround}>
+      <View role="alertdialog" aria-label={alert.title} style={styles.alert} testID="alert">
+        <View style={styles.alertText}>
+          {alert.title ? <Text style={styles.alertTitle}>{alert.title}</Text> : null}
+          {alert.message ? <Text style={styles.alertMessage}>{alert.message}</Text> : null}
+        </View>
+        <AlertButtons buttons={alert.buttons} />
+      </View>
+    </View>
+  </Fade>
+);
 
 const AlertButtons = ({ buttons }: { buttons: AlertButton[] }) => (
   <View style={buttons.length > 2 ? null : styles.buttonRow}>
@@ -109,6 +127,7 @@ const ToastBand = observer(({ place }: { place: ToastPlace }) => {
   }, [opacity, visible]);
   if (!now || isCovered(now.owner)) return null;
   return (
+    <Fence name="toast" onFault={() => runInAction(() => (toasts[place] = undefined))}>
     <View style={[styles.toastBand, place === 'top' ? styles.top : styles.middle]}>
       <Animated.View role="status" style={[styles.toast, { opacity }]} testID="toast">
         <Text numberOfLines={100} style={styles.toastText}>
@@ -116,6 +135,7 @@ const ToastBand = observer(({ place }: { place: ToastPlace }) => {
         </Text>
       </Animated.View>
     </View>
+    </Fence>
   );
 });
 

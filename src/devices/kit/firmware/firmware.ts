@@ -7,6 +7,7 @@ import { escaped } from '../../../shell/rest';
 import type { DeviceRecord } from '../../record';
 import type { DeviceLink } from '../line/DeviceLink';
 import { numberOf } from '../line/wire';
+import { textOf } from '../readings/readings';
 
 /** Versions are ordered as texts: "V1.10.0" comes before "V1.9.0". "--" stands for one that is not known. */
 export const isUpToDate = (current: string, latest: string | undefined): boolean => !latest || current >= latest;
@@ -36,7 +37,7 @@ export const refreshText = (mac: string): string =>
 /** A report that does not say that all went well says that something failed. */
 export const hasFailed = (report: Report): boolean => numberOf(report.err) !== 0;
 export const failureText = (error: unknown): string =>
-  t('SC1000162') + String((error as string | number | undefined) ?? '--');
+  t('SC1000162') + (textOf(error) ?? '--');
 
 /** How the upgrade of a Wi-Fi module went: 2 is success, all else the number of an error. */
 export const wifiUpgradeResult = (code: unknown): string => (numberOf(code) === 2 ? t('SC1000161') : failureText(code));
