@@ -31,21 +31,28 @@ const samples: [string, string, ('rooms' | 'hermes' | 'readers')?][] = [
 
   ['src/devices/relay/cast.ts', 'export const read = (version: unknown) => version as string | undefined;', 'readers'],
   ['src/devices/relay/list.ts', 'export const read = (param: unknown) => param as number[];', 'readers'],
-  ['src/devices/relay/start.ts', 'export const state = { name: undefined as string | undefined, all: [] as string[] };'],
+  [
+    'src/devices/relay/start.ts',
+    'export const state = { name: undefined as string | undefined, all: [] as string[] };',
+  ],
 ];
 
-test('the linter refuses imports from the wrong room, what phones lack, and a cast in place of a reader', { timeout: 60_000 }, () => {
-  const project = mkdtempSync(join(tmpdir(), 'lint-'));
-  onTestFinished(() => rmSync(project, { recursive: true }));
-  for (const name of ['lint', '.oxlintrc.json']) cpSync(name, join(project, name), { recursive: true });
-  for (const [file, code] of samples) {
-    mkdirSync(dirname(join(project, file)), { recursive: true });
-    writeFileSync(join(project, file), code);
-  }
-  const { stdout } = spawnSync(resolve('node_modules/.bin/oxlint'), ['--format', 'json'], { cwd: project });
-  const { diagnostics } = JSON.parse(String(stdout)) as { diagnostics: { code?: string; filename: string }[] };
-  const found = diagnostics.filter(({ code }) => code?.startsWith('house')).map(one => `${one.filename} ${one.code}`);
-  expect(found.toSorted()).toEqual(
-    samples.flatMap(([file, , rule]) => (rule ? [`${file} house(${rule})`] : [])).toSorted(),
-  );
-});
+test(
+  'the linter refuses imports from the wrong room, what phones lack, and a cast in place of a reader',
+  { timeout: 60_000 },
+  () => {
+    const project = mkdtempSync(join(tmpdir(), 'lint-'));
+    onTestFinished(() => rmSync(project, { recursive: true }));
+    for (const name of ['lint', '.oxlintrc.json']) cpSync(name, join(project, name), { recursive: true });
+    for (const [file, code] of samples) {
+      mkdirSync(dirname(join(project, file)), { recursive: true });
+      writeFileSync(join(project, file), code);
+    }
+    const { stdout } = spawnSync(resolve('node_modules/.bin/oxlint'), ['--format', 'json'], { cwd: project });
+    const { diagnostics } = JSON.parse(String(stdout)) as { diagnostics: { code?: string; filename: string }[] };
+    const found = diagnostics.filter(({ code }) => code?.startsWith('house')).map(one => `${one.filename} ${one.code}`);
+    expect(found.toSorted()).toEqual(
+      samples.flatMap(([file, , rule]) => (rule ? [`${file} house(${rule})`] : [])).toSorted(),
+    );
+  },
+);

@@ -1,4 +1,4 @@
-// `npm test`: installs what is missing, then types, lint, unit tests, and the browser tests against the sandbox.
+// `npm test`: installs what is missing, then types, lint, unit tests, and the walks of phones and browsers.
 import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 
@@ -34,7 +34,7 @@ const run = (name, command, args) =>
     let text = '';
     for (const stream of [child.stdout, child.stderr]) stream.on('data', data => (text += data));
     child.on('close', code => {
-      const [, failed = 0, passed = 0] = /^ *Tests +(?:(\d+) failed \| )?(?:(\d+) passed)?/m.exec(text) ?? [];
+      const [, failed = 0, passed = 0] = /^ *Tests:? +(?:(\d+) failed(?: \||,) )?(?:(\d+) passed)?/m.exec(text) ?? [];
       count.failed += Number(failed);
       count.passed += Number(passed);
       console.log(
@@ -56,6 +56,7 @@ const results = await Promise.allSettled([
   build(),
 ]);
 const failed = results.filter(({ status }) => status === 'rejected').map(({ reason }) => reason.message);
+await run('phones', ...tool('jest', '--config', 'phone/jest.config.js')).catch(error => failed.push(error.message));
 // After the others: browsers that wait for a busy machine fail for no fault of the app.
 if (results.at(-1).status === 'fulfilled')
   await run('browser tests', ...tool('vitest', 'run', '--config', 'vitest.e2e.mts')).catch(error =>

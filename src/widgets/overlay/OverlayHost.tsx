@@ -128,13 +128,13 @@ const ToastBand = observer(({ place }: { place: ToastPlace }) => {
   if (!now || isCovered(now.owner)) return null;
   return (
     <Fence name="toast" onFault={() => runInAction(() => (toasts[place] = undefined))}>
-    <View style={[styles.toastBand, place === 'top' ? styles.top : styles.middle]}>
-      <Animated.View role="status" style={[styles.toast, { opacity }]} testID="toast">
-        <Text numberOfLines={100} style={styles.toastText}>
-          {now.text}
-        </Text>
-      </Animated.View>
-    </View>
+      <View style={[styles.toastBand, place === 'top' ? styles.top : styles.middle]}>
+        <Animated.View role="status" style={[styles.toast, { opacity }]} testID="toast">
+          <Text numberOfLines={100} style={styles.toastText}>
+            {now.text}
+          </Text>
+        </Animated.View>
+      </View>
     </Fence>
   );
 });

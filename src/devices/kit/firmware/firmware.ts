@@ -36,8 +36,7 @@ export const refreshText = (mac: string): string =>
 
 /** A report that does not say that all went well says that something failed. */
 export const hasFailed = (report: Report): boolean => numberOf(report.err) !== 0;
-export const failureText = (error: unknown): string =>
-  t('SC1000162') + (textOf(error) ?? '--');
+export const failureText = (error: unknown): string => t('SC1000162') + (textOf(error) ?? '--');
 
 /** How the upgrade of a Wi-Fi module went: 2 is success, all else the number of an error. */
 export const wifiUpgradeResult = (code: unknown): string => (numberOf(code) === 2 ? t('SC1000161') : failureText(code));

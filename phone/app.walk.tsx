@@ -1,0 +1,129 @@
+/** The app as a phone runs it, against a sandbox: start, sign-in, list, a command, and every route. */
+import { type ChildProcess, fork } from 'node:child_process';
+import { once } from 'node:events';
+import { format } from 'node:util';
+
+import { afterAll, afterEach, beforeAll, expect, jest, test } from '@jest/globals';
+import { type ParamListBase, StackActions, useNavigationContainerRef as oneNavigation } from '@react-navigation/native';
+import { configure, render, screen, userEvent, waitFor, within } from '@testing-library/react-native';
+import { StyleSheet } from 'react-native';
+
+import type { DeviceRecord } from '../src/devices/record';
+import type { RouteName } from '../src/navigation/routes';
+import { screens } from '../src/screens';
+import { about, type DeviceOf, routeParams } from './routeParams';
+
+// The walk holds the same navigation as the app.
+jest.mock('@react-navigation/native', () => {
+  const real = jest.requireActual<typeof import('@react-navigation/native')>('@react-navigation/native');
+  const navigation = real.createNavigationContainerRef();
+  return { ...real, useNavigationContainerRef: () => navigation };
+});
+const navigation = oneNavigation<ParamListBase>();
+
+// Generous: a first run compiles each screen while the walk waits for it.
+configure({ asyncUtilTimeout: 90_000 });
+const user = userEvent.setup();
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
+/** What only a development build says, about things that are meant so. */
+const harmless = /Non-serializable values|\[Reanimated\] (Dependencies should only|animatedRef is not initialized)/;
+/** What the app and React complain of; a good walk leaves it empty. */
+const complaints: string[] = [];
+
+const phoneStyles = {
+  ...jest.requireActual<{ default: object }>('react-native/Libraries/Components/View/ReactNativeStyleAttributes')
+    .default,
+  // The navigation library sets it on every platform.
+  visibility: true,
+};
+const webValue = /^(fixed|sticky|grid|calc\(.*|[\d.]+(px|r?em|v[hw]))$/;
+/** What is drawn now that only a browser knows. A phone drops most of it without a word. */
+const webOnly = () =>
+  screen.container
+    .queryAll(() => true)
+    .flatMap(({ type, props }) => [
+      ...(/^[a-z]/.test(type) ? [`<${type}>`] : []),
+      ...Object.entries(StyleSheet.flatten(props.style) ?? {})
+        .filter(([key, value]) => !(key in phoneStyles) || webValue.test(String(value)))
+        .map(([key, value]) => `${key}: ${String(value)}`),
+    ]);
+const faults = () => [...complaints.splice(0), ...new Set(webOnly())];
+
+const intervals = jest.spyOn(globalThis, 'setInterval');
+let sandbox: ChildProcess;
+let records: DeviceRecord[];
+
+beforeAll(async () => {
+  sandbox = fork('phone/sandbox.mts', { execArgv: ['--import', 'tsx'] });
+  const [url] = (await once(sandbox, 'message')) as [string];
+  const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as { record?: DeviceRecord }[];
+  records = devices.flatMap(({ record }) => (record ? [record, ...(record.childDevices ?? [])] : []));
+  // The settings read these when they are loaded: so the app is imported only afterwards.
+  process.env.EXPO_PUBLIC_BACK_END = url;
+  process.env.EXPO_PUBLIC_BROKER = `${url.replace('http', 'ws')}/mqtt`;
+  jest.spyOn(console, 'log').mockImplementation(() => undefined);
+  for (const level of ['warn', 'error'] as const)
+    jest.spyOn(console, level).mockImplementation((...words) => {
+      if (!harmless.test(format(...words))) complaints.push(format(...words));
+    });
+  const { App } = await import('../src/App');
+  await render(<App />);
+
+  await user.press(await screen.findByText('agree'));
+  await user.paste(screen.getByLabelText('phone,account'), '13800138000');
+  await user.paste(screen.getByPlaceholderText(/your password/), '123456');
+  await user.press(screen.getByTestId('login'));
+  await screen.findByTestId('tile-A4:C1:38:00:00:01');
+});
+afterEach(async () => {
+  if (navigation.getRootState()?.index) navigation.dispatch(StackActions.popToTop());
+  const { alerts, answerAlert } = await import('../src/shell/alerts');
+  while (alerts.length) answerAlert();
+});
+afterAll(async () => {
+  await screen.unmount();
+  // An app has no end of its own.
+  for (const { value } of intervals.mock.results) clearInterval(value as number);
+  sandbox.disconnect();
+  await once(sandbox, 'exit');
+  await pause(500);
+});
+
+test('lists the devices, and switches a relay', async () => {
+  const tile = within(await screen.findByTestId('tile-A4:C1:38:00:00:01'));
+  await tile.findByRole('switch', { checked: true });
+  await user.press(tile.getAllByRole('button')[0]!);
+  const relayIs = (checked: boolean) =>
+    waitFor(() => expect(screen.getByTestId('relay').props.accessibilityState).toMatchObject({ checked }));
+  await relayIs(true);
+  await user.press(screen.getByTestId('relay'));
+  await relayIs(false);
+  expect(faults()).toEqual([]);
+});
+
+test.each(['Notice', 'Guide', 'WoDe', 'WoDeSheBei'])('draws the tab %s', async tab => {
+  await user.press(await screen.findByTestId(`tab-${tab}`));
+  await pause(1000);
+  expect(faults()).toEqual([]);
+});
+
+const recordOf = (route: RouteName) => records.find(({ controllerURL }) => controllerURL === route);
+const deviceOf: DeviceOf = route => {
+  const record = recordOf(route);
+  if (!record) throw new Error(`no device of the sandbox opens ${route}`);
+  return record;
+};
+
+test.each(Object.keys(screens) as RouteName[])('opens %s', async route => {
+  const { isOpenable } = await import('../src/navigation/routes');
+  // Loaded beforehand, so that the pause is all the screen's own.
+  await screens[route]!();
+  if (isOpenable(route) && route !== navigation.getCurrentRoute()?.name) {
+    const params = routeParams[route]?.(deviceOf) ?? about(recordOf(route) ?? deviceOf('SheBeiCaoZuo'));
+    navigation.navigate<string>(route, params);
+    if (navigation.getCurrentRoute()?.name !== route) complaints.push('the route did not open');
+    await pause(300);
+  }
+  expect(faults()).toEqual([]);
+});

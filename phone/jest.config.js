@@ -1,0 +1,34 @@
+/** One project for each phone: the app's own JavaScript, above a played native side. */
+const { readdirSync } = require('node:fs');
+const path = require('node:path');
+
+const nativeSide = readdirSync(path.join(__dirname, 'native')).map(file => `<rootDir>/phone/native/${file}`);
+
+const project = platform => {
+  const { watchPlugins: _watch, passWithNoTests: _pass, ...preset } = require(`jest-expo/${platform}/jest-preset`);
+  const scripts = '\\.[jt]sx?$';
+  const [babel, options] = preset.transform[scripts];
+  return {
+    ...preset,
+    rootDir: path.dirname(__dirname),
+    roots: ['<rootDir>/phone'],
+    testMatch: ['<rootDir>/phone/*.walk.tsx'],
+    testEnvironmentOptions: { ...preset.testEnvironmentOptions, globalsCleanup: 'off' },
+    resolver: 'react-native-reanimated/jest/resolver',
+    // Metro turns `import()` into a `require`; here Babel has to.
+    transform: {
+      ...preset.transform,
+      [scripts]: [babel, { ...options, plugins: ['@babel/plugin-transform-dynamic-import'] }],
+    },
+    // MobX hands a phone its ES module.
+    transformIgnorePatterns: preset.transformIgnorePatterns.map(pattern => pattern.replace('(.pnpm|', '(mobx|')),
+    setupFiles: [
+      ...preset.setupFiles,
+      'react-native-gesture-handler/jestSetup',
+      '<rootDir>/phone/oneLife.js',
+      ...nativeSide,
+    ],
+  };
+};
+
+module.exports = { projects: ['android', 'ios'].map(project), testTimeout: 300_000 };

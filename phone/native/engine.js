@@ -1,0 +1,9 @@
+/** What Node has and Hermes, the phones' engine, lacks. */
+for (const [owner, names] of [
+  [Array.prototype, 'toSorted'],
+  [Object.getPrototypeOf(Uint8Array.prototype), 'toSorted toReversed with'],
+  [Array, 'fromAsync'],
+  [Intl, 'DisplayNames ListFormat Locale PluralRules RelativeTimeFormat Segmenter supportedValuesOf'],
+  [globalThis, 'crypto'],
+])
+  for (const name of names.split(' ')) Object.defineProperty(owner, name, { value: undefined });

@@ -1,0 +1,15 @@
+/** The system's version, its permissions, and the views that are native throughout. */
+const { Platform } = require('react-native');
+
+const { playNativeModule } = require('../play');
+
+playNativeModule('RNCWebViewModule', {});
+playNativeModule('RNPermissions', {
+  check: async () => 'granted',
+  request: async () => 'granted',
+  requestMultiple: async names => Object.fromEntries(names.map(name => [name, 'granted'])),
+});
+Object.defineProperty(Platform, 'Version', { value: Platform.OS === 'android' ? 34 : '18.0' });
+jest.mock('react-native-safe-area-context', () => require('react-native-safe-area-context/jest/mock').default);
+// There is no second JavaScript runtime for gestures to bind to.
+jest.mock('react-native-gesture-handler/lib/module/handlers/gestures/installUIRuntimeBindings');

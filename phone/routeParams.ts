@@ -1,0 +1,18 @@
+/** What the walk opens a route with, where a device's record is not enough. */
+import type { DeviceRecord } from '../src/devices/record';
+import type { RouteName } from '../src/navigation/routes';
+
+/** The sandbox's first device whose own screen is this route. */
+export type DeviceOf = (screen: RouteName) => DeviceRecord;
+
+/** What most screens of a device want: the record under its usual name, and spread out. */
+export const about = (record: DeviceRecord) => ({ ...record, shebeiValue: record, fname: '', title: record.nickName });
+
+/**
+ * A route without a row gets `about` the device whose screen it is, or else about a relay. In the order of the alphabet.
+ * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
+ */
+export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = {
+  SheBeiFenXiangScreen: deviceOf => about(deviceOf('SheBeiCaoZuoLiXianKongZhiQi')),
+  ShouQuanFenZuScreen: () => ({ ziZhangHao: { businessId: 'new', phone: '13700137000' } }),
+};
