@@ -61,6 +61,8 @@ export class LogService {
       device.near.add(report => {
         const { method, param, ERR } = JSON.parse(report) as { method?: string; param: unknown[]; ERR: number };
         if (method && !statusReports.has(method)) return;
+        // A supply's "front" holds its display settings.
+        if (method === 'front' && read === supply) return;
         for (const [i, fields] of read(param).entries()) {
           const source = device.record.isHaveChild ? `${device.mac}_${i + 1}` : device.mac;
           const log = this.#measured.get(source);

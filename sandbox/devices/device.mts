@@ -7,8 +7,9 @@ import { wifiModule } from './wifiModule.mts';
 export type Reaction = (heard: Heard) => void;
 
 /**
- * What a family hears, by the topic's word: either one reaction, or one for each `method` of the text. The word of a
- * topic that begins with the address keeps its "/"; a channel's topics have the channel behind the word ("APPWT_2").
+ * What a family hears, by the topic's word: either one reaction, or one for each `method` of the text ("" for a
+ * text without one). The word of a topic that begins with the address keeps its "/"; a channel's topics have the
+ * channel behind the word ("APPWT_2").
  */
 export type Hears = Record<string, Reaction | Record<string, Reaction>>;
 
@@ -46,14 +47,17 @@ export class Device implements VirtualDevice {
   readonly direct: VirtualDevice['direct'] = {};
   /** Firmware of the module itself. */
   version: string;
+  /** From the order to upgrade the module until that has failed, or the module is back. */
+  loading = false;
   readonly wifi = wifiModule(this);
   readonly behaviour: Behaviour;
   readonly #own: Hears;
   readonly #waiting: (() => void)[] = [];
-  /** Ends what it keeps telling over a way. */
-  readonly #telling = new Map<Way, () => void>();
+  /** What it keeps telling over a way. */
+  readonly #telling = new Map<Way, { tell: () => void; until: number; stop: () => void }>();
   /** By which the text came that it is acting on. */
   #way: Way = 'broker';
+  #greeted = 0;
   #online: boolean;
 
   constructor(
@@ -106,11 +110,15 @@ export class Device implements VirtualDevice {
   }
 
   greet() {
+    // The app greets back at each datagram from an unexpected address: answering every time would never end.
+    if (Date.now() - this.#greeted < 900) return;
+    this.#greeted = Date.now();
     this.#over('lan', this.behaviour.greeted ?? this.behaviour.status);
   }
 
   forget(way: Way) {
-    this.#telling.get(way)?.();
+    this.#telling.get(way)?.stop();
+    this.#telling.delete(way);
   }
 
   #over(way: Way, act: () => void) {
@@ -131,16 +139,29 @@ export class Device implements VirtualDevice {
   }
 
   /**
-   * In a reaction: answers with this report now and then every second, in place of the one that this way asked for
-   * before. Only Bluetooth knows whether somebody still listens; over the other ways it has to be asked for anew.
+   * In a reaction: answers with this report now and then every second. Only Bluetooth knows whether somebody still
+   * listens; over the other ways it has to be asked for anew, which replaces the report and keeps the beat.
    */
-  keepTelling(report: () => object) {
+  keepTelling(report: () => object | undefined) {
     const way = this.#way;
     const until = way === 'bluetooth' ? Infinity : Date.now() + PATIENCE;
-    const tell = () => (Date.now() < until ? this.#over(way, () => this.answer(report())) : this.forget(way));
-    this.forget(way);
-    this.#telling.set(way, this.world.every(1000, tell));
-    this.answer(report());
+    const tell = () => {
+      const now = report();
+      if (now) this.answer(now);
+    };
+    const running = this.#telling.has(way);
+    this.#telling.set(way, {
+      tell,
+      until,
+      stop: this.#telling.get(way)?.stop ?? this.world.every(1000, () => this.#tellOn(way)),
+    });
+    if (!running) tell();
+  }
+
+  #tellOn(way: Way) {
+    const { tell, until } = this.#telling.get(way)!;
+    if (Date.now() < until) this.#over(way, tell);
+    else this.forget(way);
   }
 
   /** Lets the module live: about once in `ms` it acts, and reports when that changed its state. */
@@ -207,6 +228,6 @@ export class Device implements VirtualDevice {
 function find(hears: Hears, word: string, heard: Heard) {
   const row = Object.hasOwn(hears, word) ? hears[word] : undefined;
   if (typeof row !== 'object') return row;
-  const method = String(heard['method']);
+  const method = String(heard['method'] ?? '');
   return Object.hasOwn(row, method) ? row[method] : undefined;
 }

@@ -27,7 +27,7 @@ export function firmware(device: Device): Record<string, Reaction> {
     running = true;
     const go = (at: number) => {
       running = device.online;
-      if (!running) return;
+      if (!running) return void (device.loading = false);
       const last = at === reports.length - 1;
       const fail = refused || device.fail;
       if (fail && (refused || last || fail.stage === reports[at]!.code)) {
@@ -43,16 +43,20 @@ export function firmware(device: Device): Record<string, Reaction> {
     device.world.after(500, () => go(0));
   };
 
-  const upgradeModule = (url: unknown, tell: (report: Report) => void, result: (err: number) => void) =>
+  const upgradeModule = (url: unknown, tell: (report: Report) => void, result: (err: number) => void) => {
+    if (!running) device.loading = true;
     run(module, url !== device.record.guJianDownLoadUrl && { stage: 4, err: 0 }, tell, err => {
+      device.loading = !err;
       result(err);
       if (err) return;
       device.online = false;
       device.world.after(3000, () => {
         device.version = device.record.guJianBanBen ?? device.version;
+        device.loading = false;
         device.online = true;
       });
     });
+  };
 
   return {
     version: () => device.say('returnversion', { version: device.version }),

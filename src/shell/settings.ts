@@ -112,6 +112,8 @@ export const settings = {
     weatherClockClassId: 'c1a55000-0000-4000-8000-000000000013',
     heatingPadClassId: 'c1a55000-0000-4000-8000-000000000014',
     powerPictureProductId: '9a0d0c70-0000-4000-8000-000000000001',
+    /** The power supply that carries a weather clock's display. */
+    displayPowerSupplyProductId: '9a0d0c70-0000-4000-8000-000000000021',
     sensorArrayProductId: '9a0d0c70-0000-4000-8000-000000000002',
     thermostatModeProductId: '9a0d0c70-0000-4000-8000-000000000003',
     thermostatAutoProductId: '9a0d0c70-0000-4000-8000-000000000004',

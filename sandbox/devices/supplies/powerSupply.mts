@@ -1,22 +1,68 @@
-/** The second generation of power supplies. */
-import type { Family, Reaction } from '../device.mts';
-import { supply, type Start } from './supply.mts';
+/** The second generation of power supplies: the same texts over the broker, Bluetooth and the local network. */
+import type { Device, Family, Reaction } from '../device.mts';
+import { bus, type BusSettings } from './bus.mts';
+import { front } from './front.mts';
+import { at, isWhole } from './registers.mts';
+import { supply, type Start, type Supply } from './supply.mts';
 
-/** Second generation. `address`: it stands behind a master unit, and only hears what is meant for its place there. */
+interface Second extends Start {
+  /** It stands behind a master unit, and only hears what is meant for its place there, or names no place. */
+  address?: number | null;
+  /** An older firmware's array ends early. */
+  length?: number;
+}
+
+/** The texts about data groups have no method: one with a list writes, one without reads. */
+export const groupTexts = (device: Device, { groups }: Supply): Record<string, Reaction> => ({
+  ''({ ground, param }) {
+    const status = param === undefined || groups.write(ground, param) ? 1 : 0;
+    if (groups.read(ground)) device.answer({ method: 'gp_return', param: groups.read(ground), status });
+  },
+});
+
 export const powerSupply =
-  ({ state: start, address = null }: Start & { address?: number | null } = {}): Family =>
+  ({ state: start, address = null, length }: Second = {}): Family =>
   device => {
-    const { state, commands } = supply(device, address ? { ...start, 39: address } : start);
-    const status = () => device.say('PROWT', { method: 'pw_return', param: state, ERR: 0 });
-    const meant = Object.entries<Reaction>({ ...commands(status), find: status, AutoRsp: status }).map(
-      ([method, react]): [string, Reaction] => [
-        method,
-        heard => (heard['add'] === undefined || heard['add'] === address) && react(heard),
-      ],
-    );
+    const unit = supply(device, address ? { ...start, [at.SlaveAdd]: address } : start);
+    const wire = bus(device, unit);
+    const report = () => ({
+      MAC: device.mac,
+      method: 'pw_return',
+      param: unit.state.slice(0, length),
+      ERR: wire.error(),
+    });
+    const status = () => device.sayBare('PROWT', report());
+    const moduleSetting =
+      (name: keyof BusSettings): Reaction =>
+      ({ param }) => {
+        if (!isWhole(param)) return;
+        unit.state[at[name]] = wire.module[name] = param;
+        status();
+      };
+
+    const methods: Record<string, Reaction> = {
+      find: status,
+      AutoRsp: () =>
+        device.keepTelling(() => {
+          wire.poll();
+          return report();
+        }),
+      BaudRate: moduleSetting('BaudRate'),
+      SlaveAdd: moduleSetting('SlaveAdd'),
+      ...front(device, unit.state),
+      ...wire.across(unit.commands(status), status),
+      ...wire.across({ ...unit.charging, ...groupTexts(device, unit) }),
+    };
+    const meant = Object.entries(methods).map(([method, react]): [string, Reaction] => [
+      method,
+      heard => (heard['add'] === undefined || heard['add'] === address) && react(heard),
+    ]);
     return {
       status,
-      chip: { state, model: 32, numbering: 'current' },
+      // The handshake only opens the way; "AutoRsp" asks for the reports.
+      greeted() {},
+      chip: { state: unit.state, model: 32, numbering: 'current' },
+      controls: wire.controls,
       hears: { PowerRefresh: status, APPWT: Object.fromEntries(meant) },
     };
   };
