@@ -228,6 +228,6 @@ export class Device implements VirtualDevice {
 function find(hears: Hears, word: string, heard: Heard) {
   const row = Object.hasOwn(hears, word) ? hears[word] : undefined;
   if (typeof row !== 'object') return row;
-  const method = String(heard['method'] ?? '');
-  return Object.hasOwn(row, method) ? row[method] : undefined;
+  const { method = '' } = heard;
+  return typeof method === 'string' && Object.hasOwn(row, method) ? row[method] : undefined;
 }

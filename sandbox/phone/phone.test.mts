@@ -153,6 +153,19 @@ test('a device on the local network tells its place and answers who calls it the
   expect(await app.next('lan.datagram', ({ host }) => host === '10.0.0.99')).toMatchObject({ value: base64('?') });
 });
 
+test('a supply that is seeded on the local network obeys and answers there, also without the broker', async () => {
+  devices.find(d => d.record.nickName === 'Lab supply')!.online = false;
+  const { socket } = await app.ask('lan.open', { port: 50003 });
+  const send = (order: string) => app.ask('lan.send', { socket, host: '10.0.0.51', port: 5000, value: base64(order) });
+  const next = async (method: string) =>
+    JSON.parse(text((await app.next('lan.datagram', ({ value }) => text(value).includes(method))).value)) as object;
+
+  await send('{"method":"V-SET","param":700,"add":null,"time":1}');
+  expect(await next('pw_return')).toHaveProperty('param.12', 700);
+  await send('{"method":"front","add":null,"time":1}');
+  expect(await next('front')).toHaveProperty('param.1', 27);
+});
+
 test('ads, WeChat, links and the background', async () => {
   await expect(app.ask('ads.reward', { codeId: '1', userId: '', extra: '' })).rejects.toThrow('missing');
   control({ ads: true });

@@ -46,13 +46,9 @@ test.each([
     vi.advanceTimersByTime(4500);
     return [0, 15, 16].map(place => last().param[place]);
   };
-  if (minutes) {
-    send(limit, value);
-    expect(after((minutes - 2) * 60_000).slice(1)).toEqual([0, 1]);
-  } else {
-    expect(after(0).slice(1)).toEqual([0, 1]);
-    send(limit, value);
-  }
+  if (minutes) send(limit, value);
+  expect(after(Math.max(minutes - 2, 0) * 60_000).slice(1)).toEqual([0, 1]);
+  send(limit, value);
   expect(after(4 * 60_000)).toEqual([0, code, 0]);
   send(limit, 0);
   expect(send('ONOFF', 1).slice(15, 17)).toEqual([0, 1]);
