@@ -64,6 +64,15 @@ export function controls(sandbox: Sandbox) {
     return c.json({ now: sandbox.desk.clock.now() });
   });
   app.get('/phone', c => c.json(sandbox.desk.phone.look()));
+  app.post('/credits', async c => {
+    const { mac, type = 1, count } = await c.req.json<{ mac: string; type?: number; count: number }>();
+    const { devices, store } = sandbox.desk;
+    const product = devices.find(d => d.mac === mac)?.record.productBusinessId;
+    if (!product || !Number.isInteger(count)) throw new Error('"credits" needs the "mac" of a device and a "count"');
+    const main = store.accounts[0]!;
+    store.ledger.add(main, type, product, count - store.ledger.count(main, type, product));
+    return done(c);
+  });
   app.post('/phone', async c => {
     sandbox.desk.phone.control(await c.req.json());
     return done(c);

@@ -2,6 +2,7 @@
 import { startClock } from './clock.mts';
 import { openBroker } from './cloud/broker.mts';
 import { Cloud } from './cloud/cloud.mts';
+import { partnersOf } from './cloud/credits/partners.mts';
 import { seedDevices } from './devices/seeds.mts';
 import type { Requests } from './cloud/requests.mts';
 import { LogService } from './cloud/logService.mts';
@@ -20,6 +21,7 @@ export async function openDesk({ log, ordered }: Requests, load: number, tell: (
   const store = seedStore(devices);
   const phone = playPhone({
     log: entry => log.add(entry),
+    partners: partnersOf(store),
     devices,
     world,
     ordered,

@@ -1,5 +1,6 @@
 /** What the pieces of the sandbox know of each other. */
 import type { DeviceRecord } from '../src/devices/record.ts';
+import type { PaymentRequest } from '../src/platform/phoneWire.ts';
 import type { Clock } from './clock.mts';
 
 /** What the cloud lends to a virtual device. */
@@ -59,6 +60,13 @@ export interface VirtualDevice {
   report(): void;
   /** Something happens at the device itself. Throws when its family knows no such thing. */
   control(name: string, value: unknown): void;
+}
+
+/** What WeChat Pay and the ad network report to the back end. */
+export interface Partners {
+  /** False when the back end has no such unpaid order. */
+  paid(request: PaymentRequest): boolean;
+  watched(userId: string, extra: string): void;
 }
 
 /** Everything that the seeded desk holds; called at each reset. `load` relays fill one more category. */

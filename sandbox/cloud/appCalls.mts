@@ -1,8 +1,7 @@
 /** Endpoints that serve the app itself: is the back end there, which version is newest, which firmware is. */
-import { createDecipheriv } from 'node:crypto';
-
 import { settings } from '../../src/shell/settings.ts';
-import { Refusal, type Calls } from './call.mts';
+import type { Calls } from './call.mts';
+import { noticeItems } from './notices.mts';
 
 /** Three digits, as the chips report their version; without a "V", which would sort before every digit. */
 const NEWEST_FIRMWARE = '1.2.0';
@@ -24,23 +23,13 @@ export const appCalls: Calls = {
     },
 
     /** A model code leads to the model's name, and the name to its newest firmware and where that lies. */
-    '/api/user/getSysConfig'({ query, done }) {
+    '/api/user/getSysConfig'({ store, query, done }) {
       const { configKey } = query('configKey');
+      const items = noticeItems(store, configKey);
+      if (items) return done(items);
       const [, what, model] = /^(GUJIANBANBEN|GJURL)((?:KP-)?\d+)$/.exec(configKey) ?? [];
       if (what === 'GJURL') return done(`${settings.backEnd}/firmware/${model}.bin`);
       return done(model && (model.startsWith('KP-') ? NEWEST_FIRMWARE : `KP-${model}`));
-    },
-
-    /** Counts log queries; the record comes enciphered in its own way, filled up with zero bytes. */
-    '/api/userDevice/aliRiZhiCount'({ query, done }) {
-      const cipher = createDecipheriv('aes-128-cbc', settings.aesKey, settings.aesVector).setAutoPadding(false);
-      try {
-        const text = cipher.update(query('params').params, 'base64', 'utf8') + cipher.final('utf8');
-        JSON.parse(text.replace(/\0+$/, ''));
-      } catch {
-        throw new Refusal('unreadable');
-      }
-      return done();
     },
   },
 };

@@ -33,6 +33,10 @@ export const says = {
   noDevice: ['The device does not exist', '设备不存在'],
   noRecord: ['The record does not exist', '记录不存在'],
   boundBefore: ['The device already belongs to an account', '该设备已被绑定'],
+  notForSale: ['This is not for sale', '该产品不存在'],
+  noPhoneNumber: ['This is no phone number', '电话号码格式不正确'],
+  noMailbox: ['This is no e-mail address', '邮箱格式不正确'],
+  listedBefore: ['This receiver is already on the list', '该接收人已存在'],
   noCategory: ['The category does not exist', '分类不存在'],
   lastCategory: ['Move the devices first: this is the last category', '这是最后一个分类，请先移走设备'],
   notYours: ['Only the owner can do this', '只有设备所有者可以操作'],
@@ -64,6 +68,8 @@ export interface Call extends Services {
   english: boolean;
   /** Named values of the query. A missing one is refused, here and in `given`. */
   query<K extends string>(...keys: K[]): Record<K, string>;
+  /** A value of the query that may be left out. */
+  optional(key: string): string | undefined;
   /** Named members of the deciphered parameter text, as texts. */
   given<K extends string>(...keys: K[]): Record<K, string>;
   /** The parameter text as it was meant: an object or a list. */

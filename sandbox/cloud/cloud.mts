@@ -2,8 +2,10 @@
 import { accountCalls } from './accounts.mts';
 import { appCalls } from './appCalls.mts';
 import { Refusal, says, type Calls, type OwnCall, type Said, type Services } from './call.mts';
+import { creditCalls } from './credits/creditCalls.mts';
 import { deviceCalls } from './deviceCalls.mts';
 import { read } from '../devices/reader.mts';
+import { noticeCalls } from './notices.mts';
 import type { Asked } from './requests.mts';
 import { subAccountCalls } from './subAccounts.mts';
 import { runRecords } from './timers/running.mts';
@@ -13,7 +15,7 @@ import { timerCalls } from './timers/timerCalls.mts';
 const singular = new Set(['/api/appupdate/getVersion', '/api/user/logout', '/api/user/cancelUser']);
 
 const endpoints = new Map<string, { who: keyof Calls; run: (call: OwnCall) => unknown }>();
-for (const table of [appCalls, accountCalls, subAccountCalls, deviceCalls, timerCalls])
+for (const table of [appCalls, accountCalls, subAccountCalls, deviceCalls, timerCalls, creditCalls, noticeCalls])
   for (const who of ['anyone', 'signedIn', 'members'] as const)
     for (const [path, run] of Object.entries(table[who] ?? {})) endpoints.set(path, { who, run });
 
@@ -49,6 +51,7 @@ export class Cloud {
         account: account!,
         parameters,
         query: (...keys) => pick(Object.fromEntries(query), keys),
+        optional: key => query.get(key) ?? undefined,
         given: (...keys) => pick(parameters(), keys),
         done: (result = null, said = 'done') => ({
           success: true,

@@ -1,6 +1,7 @@
 /** What the sandbox begins with: four accounts, and the virtual devices in their hands. */
 import { settings } from '../../src/shell/settings.ts';
-import { RECEIVED, Store, type Binding } from './store.mts';
+import { catalogue, kinds } from './credits/catalogue.mts';
+import { RECEIVED, Store, type Account, type Binding } from './store.mts';
 import { DELAY, ENABLED, LOOP, minuteOf, WEEKLY } from './timers/record.mts';
 import type { VirtualDevice } from '../types.mts';
 
@@ -22,7 +23,22 @@ export function seedStore(devices: VirtualDevice[]) {
     const binding = store.bind(device, store.category(main, device.category), from);
     if (!store.timers.length) addTimers(store, binding);
   }
+  addCredits(store, main);
   return store;
+}
+
+/** The floor heating's product and the supplies have credits, no other; the orders fill more than a page. */
+function addCredits({ ledger, bindings }: Store, account: Account) {
+  const { thermostatModeProductId: heating, powerSupplyClassId } = settings.products;
+  const supply = bindings.find(b => b.device.record.productClassifyBusinessId === powerSupplyClassId)!.device.record;
+  ledger.add(account, kinds.logs, supply.productBusinessId, 8600);
+  ledger.add(account, kinds.logs, heating, 52_400);
+  ledger.add(account, kinds.voice, heating, 18);
+  ledger.add(account, kinds.sms, heating, 112);
+  for (let age = 23; age > 0; age--) {
+    const offer = catalogue[(age * 5) % catalogue.length]!;
+    ledger.order(account, heating, offer, Date.now() - age * 1_111_111_000).paid = age % 5 !== 2;
+  }
 }
 
 /** The first device has a record of each kind, so that its counts show something. None is due for many hours. */

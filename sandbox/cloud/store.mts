@@ -1,6 +1,7 @@
 /** What the cloud remembers: accounts, their categories, and which account holds which device. */
 import type { DeviceRecord } from '../../src/devices/record.ts';
 import type { VirtualDevice } from '../types.mts';
+import { Ledger } from './credits/ledger.mts';
 import type { TimerRecord } from './timers/record.mts';
 
 export interface Account {
@@ -39,6 +40,14 @@ export interface Binding {
   from?: Binding;
 }
 
+/** A receiver of a device's alarms, or an alarm that goes out on a channel: `type` says which list it is on. */
+interface Property {
+  businessId: string;
+  deviceBusinessId: string;
+  type: string;
+  propertiesValue: string;
+}
+
 /** The category that collects what others share; it shows itself only while it holds a device. */
 export const RECEIVED = '接收到的分享设备';
 
@@ -49,6 +58,10 @@ export class Store {
   /** All that the maker has built, in an account or not. */
   built: VirtualDevice[] = [];
   timers: TimerRecord[] = [];
+  properties: Property[] = [];
+  /** The notice channels that are switched on, each as the device's id, a blank and the channel's flag. */
+  readonly noticesOn = new Set<string>();
+  readonly ledger = new Ledger();
   readonly tokens = new Map<string, Account>();
   /** The last verification code sent to each number or address. */
   readonly codes = new Map<string, string>();

@@ -10,10 +10,11 @@ import { playCamera } from './camera.mts';
 import { playHttp } from './http.mts';
 import { playLan, type LanDevice } from './lan.mts';
 import { inRange } from './surroundings.mts';
+import { playTrade, type Trade } from './trade.mts';
 import type { Answers, Surface, Tell } from './types.mts';
 import { playWifi, type WifiState } from './wifi.mts';
 
-interface PhoneState extends WifiState, NewcomerState {
+interface PhoneState extends Trade, WifiState, NewcomerState {
   /** What the user answers when the app asks. */
   permissions: Record<PermissionName, PermissionAnswer>;
   /**
@@ -37,8 +38,6 @@ interface PhoneState extends WifiState, NewcomerState {
    * there; "" fails without a word, null does not fail.
    */
   wechat: { installed: boolean; code: string; registering: string | null; authorising: string | null };
-  /** Whether the ad network's module is there. */
-  ads: boolean;
 }
 
 type Part<T> = T extends unknown[] ? T : T extends object ? Partial<T> : T;
@@ -72,6 +71,8 @@ const switchedOn = (): PhoneState => ({
   links: ['http', 'https', 'tel', 'mailto', 'app-settings', 'weixin'],
   wechat: { installed: true, code: 'sandbox-code', registering: null, authorising: null },
   ads: false,
+  video: 'rewarded',
+  payment: 'paid',
 });
 
 const fail = (words: string | null) => {
@@ -114,7 +115,9 @@ export function playPhone(desk: Surface) {
       return null;
     },
   };
+  const { ads, pay } = playTrade(desk, state, tellAll, go);
   const wechat: Answers<'wechat'> = {
+    'wechat.pay': pay,
     'wechat.register': () => {
       fail(state.wechat.registering);
       return null;
@@ -127,19 +130,6 @@ export function playPhone(desk: Surface) {
       fail(state.wechat.authorising);
       return state.wechat.code;
     },
-  };
-  /** Tells of an ad when it has been on the screen for so long. */
-  const show = async (ms: number, event: string) => {
-    if (!state.ads) throw new Error('The ad module is missing');
-    await wait(300);
-    setTimeout(() => tellAll('ads.event', { name: event, data: null }), ms).unref();
-    return true;
-  };
-  const ads: Answers<'ads'> = {
-    'ads.isAvailable': () => state.ads,
-    'ads.init': () => state.ads,
-    'ads.splash': () => show(2000, 'onSplashDismiss'),
-    'ads.reward': () => show(3000, 'onRewardVerify'),
   };
 
   return {

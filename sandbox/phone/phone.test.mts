@@ -17,6 +17,7 @@ const base64 = (text: string, form: BufferEncoding = 'utf8') => Buffer.from(text
 const text = (value: string) => Buffer.from(value, 'base64').toString();
 
 let log: object[];
+let credited: unknown[];
 let published: Record<string, unknown>;
 let devices: VirtualDevice[];
 let phone: ReturnType<typeof playPhone>;
@@ -32,7 +33,10 @@ beforeEach(async () => {
   onTestFinished(clock.stop);
   const world: DeviceWorld = { publish: (topic, message) => (published[topic] = JSON.parse(message)), ...clock };
   devices = seedDevices(world, 0);
+  credited = [];
+  const credit = (what: unknown) => credited.push(what) > 0;
   phone = playPhone({
+    partners: { paid: credit, watched: credit },
     log: entry => log.push(entry),
     devices,
     world,
@@ -184,3 +188,19 @@ test('ads, WeChat, links and the background', async () => {
   expect(() => phone.control({ sssid: null })).toThrow('sssid');
   expect(await app.next('ads.event')).toMatchObject({ name: 'onRewardVerify' });
 });
+
+test('a payment and a video end as they are told to', async () => {
+  const request = { partnerId: '1', prepayId: '2', nonceStr: '3', timeStamp: '4', package: 'Sign=WXPay', sign: '5' };
+  control({ payment: 'cancelled', ads: true, video: 'failsOnce' });
+  expect(await app.ask('wechat.pay', request)).toEqual({ errCode: -2 });
+  control({ payment: 'failed' });
+  await expect(app.ask('wechat.pay', request)).rejects.toThrow('refused');
+  control({ payment: 'paid' });
+  expect(await app.ask('wechat.pay', request)).toEqual({ errCode: 0 });
+
+  const video = { codeId: '1', userId: 'digest', extra: '{}' };
+  await expect(app.ask('ads.reward', video)).rejects.toThrow('No video');
+  await app.ask('ads.reward', video);
+  await app.next('ads.event');
+  expect(credited).toEqual([request, 'digest']);
+}, 15_000);

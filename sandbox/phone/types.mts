@@ -1,12 +1,14 @@
 /** What the pieces of the phone know of each other. */
 import type { PhoneCalls, PhoneEvents } from '../../src/platform/phoneWire.ts';
 import type { Order } from '../cloud/requests.mts';
-import type { DeviceWorld, VirtualDevice } from '../types.mts';
+import type { DeviceWorld, Partners, VirtualDevice } from '../types.mts';
 
 /** What the phone is lent: the log of all that reaches its radios, and the account's devices. */
 export interface Surface {
   log(entry: object): void;
   devices: VirtualDevice[];
+  /** Without it no payment is taken and no video earns anything. */
+  partners?: Partners;
   world: DeviceWorld;
   /** Whether an account holds this device. */
   registered(device: VirtualDevice): boolean;

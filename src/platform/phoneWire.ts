@@ -20,6 +20,16 @@ export interface BleCharacteristic {
   isNotifiable: boolean;
 }
 
+/** An order of the back end, as WeChat takes it. */
+export interface PaymentRequest {
+  partnerId: string;
+  prepayId: string;
+  nonceStr: string;
+  timeStamp: string;
+  package: string;
+  sign: string;
+}
+
 export type BleState = 'PoweredOn' | 'PoweredOff' | 'Unauthorized' | 'Unsupported';
 export type PermissionName = 'bluetooth' | 'location' | 'camera' | 'photos' | 'nearbyWifi';
 export type PermissionAnswer = 'granted' | 'denied' | 'never_ask_again';
@@ -92,6 +102,8 @@ export interface PhoneCalls {
   'wechat.isInstalled': [Record<string, never>, boolean];
   /** The authorisation code; fails with WeChat's own words, or with an empty text. */
   'wechat.authorise': [{ scope: string; state: string }, string];
+  /** `errCode` 0: paid; -2: the user cancelled; -1: the order is not known. Fails with WeChat's own words. */
+  'wechat.pay': [PaymentRequest, { errCode: number }];
 
   /** False while the sandbox plays a phone without the ad network's module. */
   'ads.isAvailable': [Record<string, never>, boolean];

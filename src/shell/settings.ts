@@ -11,6 +11,7 @@ const given = {
   requestKey: process.env.EXPO_PUBLIC_REQUEST_KEY,
   aesKey: process.env.EXPO_PUBLIC_AES_KEY,
   aesVector: process.env.EXPO_PUBLIC_AES_VECTOR,
+  deductionCode: process.env.EXPO_PUBLIC_DEDUCTION_CODE,
   visitorAccount: process.env.EXPO_PUBLIC_VISITOR_ACCOUNT,
   visitorPassword: process.env.EXPO_PUBLIC_VISITOR_PASSWORD,
   noticeSite: process.env.EXPO_PUBLIC_NOTICE_SITE,
@@ -49,6 +50,8 @@ export const settings = {
   requestKey: given.requestKey ?? '123456789012345678901234',
   aesKey: given.aesKey ?? '0123456789abcdef',
   aesVector: given.aesVector ?? 'fedcba9876543210',
+  /** Five digits that the back end expects with every deduction of log credits. */
+  deductionCode: given.deductionCode ?? '13579',
 
   /** The account that "look around" signs in with. */
   visitorAccount: given.visitorAccount ?? '13900000000',
