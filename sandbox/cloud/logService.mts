@@ -10,6 +10,9 @@ const { products, logService } = settings;
 
 /** Minutes of the past that a fresh desk knows. */
 const HISTORY = 72 * 60;
+/** The same for the devices whose screens chart a whole week. */
+const LONG_HISTORY = 8 * 24 * 60;
+const longRoutes = new Set(['SheBeiCaoZuoWenDuZiZhuScreen', 'SheBeiCaoZuoWenDu04Screen']);
 /** In the past every device switched each time that so many minutes had gone. */
 const SPELL = 45;
 
@@ -89,28 +92,34 @@ export class LogService {
     const [from, to, offset, line] = numbers.map(Number) as [number, number, number, number];
     const records = [...this.#records(topic, search[1]!.replaceAll('\\:', ':'), Number(search[2] ?? 0), from, to)];
     if (query.get('reverse') === 'true') records.reverse();
-    return c.json(records.slice(offset, offset + line));
+    return c.json(records.slice(offset, offset + line).map(written => written()));
   }
 
-  /** Oldest first. Each device, and each address on its bus, has switched at times of its own. */
+  /** Oldest first, each worked out only when its page is asked for. Each device, and each address on its bus, has switched at times of its own. */
   *#records(topic: (typeof topics)[string], source: string, address: number, from: number, to: number) {
-    if (!this.devices.some(({ mac }) => mac === source.split('_')[0])) return;
+    const device = this.devices.find(({ mac }) => mac === source.split('_')[0]);
+    if (!device) return;
+    const first = this.#opened - (longRoutes.has(device.record.controllerURL) ? LONG_HISTORY : HISTORY);
     const shift = Number.parseInt(source.slice(15), 16) + address;
     const log = this.#measured.get(source) ?? [];
     const measured = typeof topic === 'string' && topic in (log[0] ?? {}) ? log : [];
     const last = Math.min(Math.floor(to / 60), thisMinute());
-    for (let minute = Math.max(Math.ceil(from / 60), this.#opened - HISTORY); minute <= last; minute++) {
+    for (let minute = Math.max(Math.ceil(from / 60), first); minute <= last; minute++) {
       const spells = (minute + shift) / SPELL;
-      let fields = measured[minute - this.#opened];
-      if (minute < this.#opened && measured[0]) fields = before(measured[0], spells);
-      if (minute < this.#opened && typeof topic === 'function' && Number.isInteger(spells)) fields = topic(spells);
-      if (!fields) continue;
-      // All fields are kept as texts.
-      const texts = Object.entries(fields).map(([name, value]) => [name, String(value)]);
-      yield { __time__: minute * 60, ...Object.fromEntries(texts) };
+      const [sample, then] = [measured[0], measured[minute - this.#opened]];
+      if (minute >= this.#opened) {
+        if (then) yield () => entry(minute, then);
+      } else if (sample) yield () => entry(minute, before(sample, spells));
+      else if (typeof topic === 'function' && Number.isInteger(spells)) yield () => entry(minute, topic(spells));
     }
   }
 }
+
+/** All fields are kept as texts. */
+const entry = (minute: number, fields: Fields) => ({
+  __time__: minute * 60,
+  ...Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, String(value)])),
+});
 
 /** Around the first reading: up while the device worked, down while it rested. */
 const before = (first: Fields, spells: number): Fields =>

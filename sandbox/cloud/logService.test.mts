@@ -66,7 +66,17 @@ test('pages lead through three days, in either direction, and end with an empty 
 });
 
 test.each([
+  ['Germination chamber', 'WSD', 8],
+  ['恒温水浴', 'YLT', 8],
+  ['Orchid room', 'WSD', 3],
+])('%s has a past in %s of %i days', async (nickName, topic, days) => {
+  const [oldest] = await ask(nickName, { topic, from: 0 });
+  expect((now - oldest!['__time__']) / 86_400).toBeCloseTo(days, 1);
+});
+
+test.each([
   ['Rain tank', { topic: 'SD' }, { wd: /^6\d/ }],
+  ['Irrigation tank', {}, { wd: /^4\d/ }],
   ['鲜切花冷库', {}, { wd: /^-1\d/ }],
   ['Guest room heater', {}, { wd: /^(18|19)/ }],
   ['Bench supply', { store: 'dianyuan', topic: 'dianyuan' }, { V: /^1\d/, A: /^1/ }],

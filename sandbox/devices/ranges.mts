@@ -16,6 +16,9 @@ export const upTo =
 
 export const onOff = upTo(1);
 
+export const busAddress: Range = value => value > 0 && upTo(247)(value);
+export const baudRate: Range = value => [9600, 14400, 19200, 38400, 56000, 57600, 115200].includes(value);
+
 /** The numbers of a value or a list, quoted or bare: one for each range, or none at all. */
 export function taken<Ranges extends Range[]>(param: unknown, ...ranges: Ranges) {
   const values = [param].flat().map(value => (typeof value === 'string' && value.trim() ? Number(value) : value));

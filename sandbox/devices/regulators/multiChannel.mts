@@ -2,6 +2,7 @@
 import type { Family, Reaction } from '../device.mts';
 import { checkedWrites, onOff, taken, upTo } from '../ranges.mts';
 import { at, channel, type Channel, type Start } from './channel.mts';
+import { ownSettings } from './ownSettings.mts';
 import { sensors } from './sensors.mts';
 
 /** What the controller hands on to the channel whose index comes first in `param`. */
@@ -61,7 +62,9 @@ export const multiChannel =
     return {
       status: front,
       hears: {
-        ...Object.fromEntries(channels.map(({ hears }, i) => [`APPWT_${i + 1}`, hears])),
+        ...Object.fromEntries(
+          channels.map((one, i) => [`APPWT_${i + 1}`, { ...one.hears, ...ownSettings(device, one) }]),
+        ),
         APPWT: {
           find: front,
           front,

@@ -1,46 +1,37 @@
 /** What all thermostats with letters for their mode share: one flat array, its settings, the bus and the sensor. */
 import type { Behaviour, Device, Reaction } from '../device.mts';
-import { drift, plain } from '../state.mts';
+import { baudRate, between, busAddress, oneDecimal, onOff, taken, upTo, type Range } from '../ranges.mts';
+import { drift } from '../state.mts';
+import { toUnit } from '../units.mts';
 
-type Takes = (value: unknown) => boolean;
-/** The place that a method writes, and the values that it takes. */
-export type Setting = [place: number, takes: Takes];
+/** The place that a method writes, and the numbers or the letters that it takes. */
+type Setting = [place: number, takes: Range | string[]];
 
-export const oneOf =
-  (...values: unknown[]): Takes =>
-  value =>
-    values.includes(value);
-export const whole =
-  (least: number, most: number): Takes =>
-  value =>
-    Number.isInteger(value) && Number(value) >= least && Number(value) <= most;
-export const flag = oneOf(0, 1);
-export const degrees: Takes = Number.isFinite;
-export const tenth = (value: number) => Math.round(value * 10) / 10;
+export const degrees = between(-999.9, 1999.9);
 
 export const settings: Record<string, Setting> = {
-  oprate: [1, oneOf('A', 'M')],
-  poweron: [2, oneOf(0, 1, 2)],
-  mode: [5, oneOf('H', 'C')],
+  oprate: [1, ['A', 'M']],
+  poweron: [2, upTo(2)],
+  mode: [5, ['H', 'C']],
   stemp: [6, degrees],
   btemp: [7, degrees],
   fix: [8, degrees],
-  delay: [9, whole(0, 9999)],
-  sw_otp: [10, flag],
+  delay: [9, upTo(9999)],
+  sw_otp: [10, onOff],
   otp: [11, degrees],
-  sw_ltp: [12, flag],
+  sw_ltp: [12, onOff],
   ltp: [13, degrees],
-  beep: [14, flag],
-  stop: [18, flag],
-  sw_dly: [19, flag],
-  wechat: [20, flag],
-  led: [21, flag],
+  beep: [14, onOff],
+  stop: [18, onOff],
+  sw_dly: [19, onOff],
+  wechat: [20, onOff],
+  led: [21, onOff],
 };
 
 /** The module's own side of the bus: it takes these also while it cannot reach the controller. */
 const busSettings: Record<string, Setting> = {
-  rate: [22, oneOf(9600, 14400, 19200, 38400, 56000, 57600, 115200)],
-  slaveadd: [23, whole(1, 247)],
+  rate: [22, baudRate],
+  slaveadd: [23, busAddress],
 };
 
 /** Places 0 to 23. Those that no setting names: 0 relay, 3 reading, 4 unit, 15 fault, 16 and 17 upload frequency. */
@@ -66,7 +57,7 @@ interface Kind {
   /** What it answers in a way of its own, without a status. */
   hears?: Record<string, Record<string, Reaction>>;
   /** What else a change of unit concerns. */
-  convert?: (temperature: (value: number) => number, difference: (value: number) => number) => void;
+  convert?: (to: ReturnType<typeof toUnit>) => void;
   /** The array that holds model and firmware, where that is not the status, and the model's place in it. */
   chip: { state?: unknown[]; model: number };
 }
@@ -90,22 +81,21 @@ export function controller(device: Device, start: Start, kind: Kind): Behaviour 
     Object.entries(table).map(([method, [place, takes]]): [string, Reaction] => [
       method,
       ({ param }) => {
-        const value = plain(param);
-        if (!takes(value)) return;
-        if (method === 'fix') state[3] = tenth(Number(state[3]) + Number(value) - Number(state[place]));
+        const value = Array.isArray(takes) ? takes.find(letter => letter === param) : taken(param, takes)?.[0];
+        if (value === undefined) return;
+        if (method === 'fix') state[3] = oneDecimal(Number(state[3]) + Number(value) - Number(state[place]));
         state[place] = value;
       },
     ]);
 
   const unit: Reaction = ({ param }) => {
-    if (!oneOf('CF', 'FC')(`${String(state[4])}${String(param)}`)) return;
-    const difference = (value: number) => tenth(param === 'F' ? value * 1.8 : value / 1.8);
-    const temperature = (value: number) => (param === 'F' ? tenth(value * 1.8 + 32) : difference(value - 32));
+    if (!(param === 'F' && state[4] === 'C') && !(param === 'C' && state[4] === 'F')) return;
+    const { temperature, difference } = toUnit(param);
     for (const place of [3, 6, 11, 13]) state[place] = temperature(Number(state[place]));
     state[7] = (isStartStop(state) ? temperature : difference)(Number(state[7]));
     state[8] = difference(Number(state[8]));
     state[4] = param;
-    kind.convert?.(temperature, difference);
+    kind.convert?.({ temperature, difference });
   };
 
   const own = new Map(writing(busSettings));

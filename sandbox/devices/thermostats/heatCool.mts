@@ -1,8 +1,7 @@
 /** The thermostat with a relay for heating and one for cooling, of which only one works at a time. */
 import type { Family, Reaction } from '../device.mts';
-import { plain } from '../state.mts';
-import { controller, flag, plainState, settings, type Start } from './controller.mts';
-import { switchingDelay } from './switching.mts';
+import { controller, plainState, settings, type Start } from './controller.mts';
+import { switchingDelay, switchWord } from './switching.mts';
 
 const [RESTS, HEATS, COOLS] = [0, 1, 2];
 
@@ -15,9 +14,8 @@ export const heatCoolThermostat =
     const relay =
       (work: number): Reaction =>
       ({ param }) => {
-        if (!flag(plain(param))) return;
-        if (plain(param)) state[0] = work;
-        else if (state[0] === work) state[0] = RESTS;
+        if (switchWord(param) === 1) state[0] = work;
+        if (switchWord(param) === 0 && state[0] === work) state[0] = RESTS;
       };
 
     const regulate = () => {

@@ -1,13 +1,13 @@
 /** The heating pad with its ten zones. */
+import { deadline } from '../deadline.mts';
 import type { Family, Reaction } from '../device.mts';
-import { plain } from '../state.mts';
-import { flag, whole, type Setting } from './controller.mts';
+import { between, checkedWrites, onOff, taken, upTo, type Write } from '../ranges.mts';
 
-const settings: Record<string, Setting> = {
-  switch: [1, flag],
-  s_temp: [2, whole(27, 80)],
-  sleep: [3, flag],
-  lock: [4, flag],
+const settings: Record<string, Write> = {
+  switch: [1, onOff],
+  s_temp: [2, between(27, 80)],
+  sleep: [3, onOff],
+  lock: [4, onOff],
 };
 const [STARTS, STOPS] = [1, 2];
 
@@ -15,39 +15,29 @@ const [STARTS, STOPS] = [1, 2];
 export const heatingPad =
   ({ fault = 0 } = {}): Family =>
   device => {
-    const { world } = device;
     /** Temperature, power, set temperature, sleep, lock, two unused, timer, its hours and minutes, the zones. */
     const state = [31, 1, 42, 0, 0, 6, 0, 0, 0, 0, 29, 30, 32, 33, 31, 34, 32, 31, 28, 30, fault];
     const status = () => device.say('PROWT', { param: state, ERR: 0 });
-    let callOff = () => {};
 
-    const countDown = (minutes: number) => {
-      callOff();
-      state.splice(8, 2, Math.floor(minutes / 60), minutes % 60);
-      if (!minutes) state[7] = 0;
-      else
-        callOff = world.at(world.now() + 60_000, () => {
-          if (minutes === 1) state[1] = Number(state[7] === STARTS);
-          countDown(minutes - 1);
-          status();
-        });
-    };
+    let minutes = 0;
+    const nextMinute = deadline(device, () => {
+      if (minutes === 1) state[1] = Number(state[7] === STARTS);
+      countDown(state[7]!, minutes - 1);
+    });
+    function countDown(kind: number, left: number) {
+      minutes = left;
+      state.splice(7, 3, left && kind, Math.floor(left / 60), left % 60);
+      if (left) nextMinute.set(60_000);
+      else nextMinute.clear();
+      status();
+    }
     const timer =
       (kind: number): Reaction =>
       ({ param }) => {
-        if (whole(0, 12)(plain(param))) {
-          state[7] = kind;
-          countDown(Number(param) * 60);
-        }
-        status();
+        const [hours] = taken(param, upTo(12)) ?? [];
+        if (hours === undefined) status();
+        else countDown(kind, hours * 60);
       };
-    const writes = Object.entries(settings).map(([method, [place, takes]]): [string, Reaction] => [
-      method,
-      ({ param }) => {
-        if (takes(plain(param))) state[place] = Number(plain(param));
-        status();
-      },
-    ]);
 
     device.live(state, () => {
       const target = state[1] ? state[2]! : 22;
@@ -57,7 +47,9 @@ export const heatingPad =
     });
     return {
       status,
-      hears: { APPWT: { find: status, ...Object.fromEntries(writes), t_on: timer(STARTS), t_off: timer(STOPS) } },
+      hears: {
+        APPWT: { find: status, ...checkedWrites(state, settings, status), t_on: timer(STARTS), t_off: timer(STOPS) },
+      },
       controls: {
         state(places: Record<number, number>) {
           Object.assign(state, places);

@@ -1,23 +1,13 @@
 /** The thermostat that moves its own set value through three segments, step by step. */
 import type { Family, Reaction } from '../device.mts';
-import { plain } from '../state.mts';
-import {
-  controller,
-  degrees,
-  flag,
-  isStartStop,
-  plainState,
-  settings,
-  tenth,
-  whole,
-  type Start,
-} from './controller.mts';
+import { oneDecimal, onOff, taken, upTo } from '../ranges.mts';
+import { controller, degrees, isStartStop, plainState, settings, type Start } from './controller.mts';
 import { twoPoint, warn } from './oneRelay.mts';
 
 type Segment = [enabled: number, hours: number, minutesOfAStep: number, tenthsOfAStep: number];
 
 /** In the order of a segment's columns. */
-const writes = { WListEnable: flag, WListHour: whole(0, 999), WListMinu: whole(0, 999), WListTemp: whole(0, 9999) };
+const writes = { WListEnable: onOff, WListHour: upTo(999), WListMinu: upTo(999), WListTemp: upTo(9999) };
 
 /** Behind the usual array: model, firmware, pre-alarm, the running segment (0: none), the minutes left of it. */
 export const programThermostat =
@@ -45,7 +35,7 @@ export const programThermostat =
         const [, , interval, tenths] = program[running - 1]!;
         if (++minutesRun % interval === 0)
           for (const place of isStartStop(state) ? [6, 7] : [6])
-            state[place] = tenth(Number(state[place]) + (state[5] === 'H' ? tenths : -tenths) / 10);
+            state[place] = oneDecimal(Number(state[place]) + (state[5] === 'H' ? tenths : -tenths) / 10);
         goOn(running);
         device.report();
       });
@@ -54,10 +44,10 @@ export const programThermostat =
     const write = Object.entries(writes).map(([method, takes], column): [string, Reaction] => [
       method,
       ({ param }) => {
-        const [number, value] = Array.isArray(param) ? param.map(plain) : [];
-        const segment = program[Number(number) - 1];
-        if (segment && takes(value)) {
-          segment[column] = Number(value);
+        const [number = 0, value = 0] = taken(param, upTo(3), takes) ?? [];
+        const segment = program[number - 1];
+        if (segment) {
+          segment[column] = value;
           goOn(running || 1);
         }
         tell();
@@ -76,7 +66,7 @@ export const programThermostat =
         warn(state, Number(state[3]) >= Number(state[26]));
         return switchRelay();
       },
-      convert(temperature, difference) {
+      convert({ temperature, difference }) {
         state[26] = temperature(Number(state[26]));
         for (const segment of program) segment[3] = Math.round(difference(segment[3]));
         tell();
