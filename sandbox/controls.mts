@@ -31,6 +31,11 @@ export function controls(sandbox: Sandbox) {
       }),
     );
   });
+  app.get('/device/:mac/files', c => {
+    const files = sandbox.desk.devices.find(d => d.mac === c.req.param('mac'))?.files();
+    if (!files) return c.json({ error: 'no such device' }, 404);
+    return c.json(Object.fromEntries(Object.entries(files).map(([name, file]) => [name, file.toString('base64')])));
+  });
   app.post('/device/:mac', async c => {
     const device = sandbox.desk.devices.find(d => d.mac === c.req.param('mac'));
     if (!device) return c.json({ error: 'no such device' }, 404);

@@ -60,7 +60,8 @@ export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }:
 
   const app = new Hono<Env>();
   app.use(cors());
-  for (const path of ['/api/*', '/wechat-api/*', '/logstores/*']) app.use(path, sandbox.requests.take);
+  for (const path of ['/api/*', '/wechat-api/*', '/logstores/*', '/site/maker/:folder/*'])
+    app.use(path, sandbox.requests.take);
   app.all('/api/*', c => {
     const { status, body } = sandbox.desk.cloud.answer(c.get('asked'));
     return c.json(body as object, status);

@@ -24,6 +24,14 @@ export interface HttpAnswer {
   body: Buffer | string;
 }
 
+/** What the back end holds between two accounts' weather clocks; both clocks have the same record. */
+export interface Pairing {
+  id: string;
+  applicant: VirtualDevice;
+  asked: VirtualDevice;
+  status: 'pending' | 'accepted' | 'refused';
+}
+
 /** One module on the desk. Its family decides what it hears and says. */
 export interface VirtualDevice {
   readonly mac: string;
@@ -54,8 +62,11 @@ export interface VirtualDevice {
   greet(): void;
   /** The link over this way is a new one: what was asked for over the last one is forgotten. */
   forget(way: Way): void;
+  pairing?: Pairing;
   /** Its own web server, if it has one. A silent module takes the request and gives nothing. */
   readonly serve?: (asked: HttpAsked) => HttpAnswer | undefined;
+  /** The files that it keeps, by name. */
+  files(): Record<string, Buffer>;
   /** Lets it report its whole state. */
   report(): void;
   /** Something happens at the device itself. Throws when its family knows no such thing. */

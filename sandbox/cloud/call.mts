@@ -40,6 +40,9 @@ export const says = {
   noCategory: ['The category does not exist', '分类不存在'],
   lastCategory: ['Move the devices first: this is the last category', '这是最后一个分类，请先移走设备'],
   notYours: ['Only the owner can do this', '只有设备所有者可以操作'],
+  ownClock: ['You cannot pair with yourself', '不能与自己配对'],
+  noClock: ['This account has no such clock', '对方账号下没有此类设备'],
+  pairedBefore: ['One of the clocks is already paired', '设备已存在互动关系'],
   ownAccount: ['You cannot share with yourself', '不能分享给自己'],
   sharedBefore: ['The device is already shared with this account', '该设备已分享给此账号'],
 } satisfies Record<string, [english: string, chinese: string]>;

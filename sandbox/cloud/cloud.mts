@@ -3,6 +3,8 @@ import { accountCalls } from './accounts.mts';
 import { appCalls } from './appCalls.mts';
 import { Refusal, says, type Calls, type OwnCall, type Said, type Services } from './call.mts';
 import { creditCalls } from './credits/creditCalls.mts';
+import { pairingCalls } from './clocks/pairingCalls.mts';
+import { weatherCalls } from './clocks/weatherCalls.mts';
 import { deviceCalls } from './deviceCalls.mts';
 import { read } from '../devices/reader.mts';
 import { noticeCalls } from './notices.mts';
@@ -15,7 +17,17 @@ import { timerCalls } from './timers/timerCalls.mts';
 const singular = new Set(['/api/appupdate/getVersion', '/api/user/logout', '/api/user/cancelUser']);
 
 const endpoints = new Map<string, { who: keyof Calls; run: (call: OwnCall) => unknown }>();
-for (const table of [appCalls, accountCalls, subAccountCalls, deviceCalls, timerCalls, creditCalls, noticeCalls])
+for (const table of [
+  appCalls,
+  accountCalls,
+  subAccountCalls,
+  deviceCalls,
+  timerCalls,
+  creditCalls,
+  noticeCalls,
+  weatherCalls,
+  pairingCalls,
+])
   for (const who of ['anyone', 'signedIn', 'members'] as const)
     for (const [path, run] of Object.entries(table[who] ?? {})) endpoints.set(path, { who, run });
 

@@ -1,7 +1,7 @@
 /** What the sandbox begins with: four accounts, and the virtual devices in their hands. */
 import { settings } from '../../src/shell/settings.ts';
 import { catalogue, kinds } from './credits/catalogue.mts';
-import { RECEIVED, Store, type Account, type Binding } from './store.mts';
+import { FRIENDS, RECEIVED, Store, type Account, type Binding } from './store.mts';
 import { DELAY, ENABLED, LOOP, minuteOf, WEEKLY } from './timers/record.mts';
 import type { VirtualDevice } from '../types.mts';
 
@@ -18,8 +18,12 @@ export function seedStore(devices: VirtualDevice[]) {
   store.addCategory(abroad, 'My devices');
 
   for (const device of devices) {
+    if (device.category === FRIENDS) {
+      store.bind(device, store.category(friend, FRIENDS));
+      continue;
+    }
     // A device in the category of received ones belongs to the friend, who shares it.
-    const from = device.category === RECEIVED ? store.bind(device, store.category(friend, '我的设备')) : undefined;
+    const from = device.category === RECEIVED ? store.bind(device, store.category(friend, FRIENDS)) : undefined;
     const binding = store.bind(device, store.category(main, device.category), from);
     if (!store.timers.length) addTimers(store, binding);
   }

@@ -51,6 +51,13 @@ interface Property {
 /** The category that collects what others share; it shows itself only while it holds a device. */
 export const RECEIVED = '接收到的分享设备';
 
+/** Seeds of this category belong to the second account alone. */
+export const FRIENDS = '我的设备';
+
+export function unpair({ pairing }: VirtualDevice) {
+  if (pairing) pairing.applicant.pairing = pairing.asked.pairing = undefined;
+}
+
 export class Store {
   accounts: Account[] = [];
   categories: Category[] = [];
@@ -125,6 +132,7 @@ export class Store {
 
   /** Ends a hold on a device, and with an owner's hold all that was shared from it. */
   release(binding: Binding) {
+    if (!binding.from) unpair(binding.device);
     this.bindings = this.bindings.filter(b => b !== binding && b.from !== binding);
   }
 }

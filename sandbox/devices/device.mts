@@ -26,6 +26,9 @@ export interface Behaviour {
   upgraded?: (err: number) => void;
   /** Also tells its going and coming, and the end of an upgrade, on topics that begin with its address. */
   addressFirst?: true;
+  /** Its web server on the local network, and the files that it keeps. */
+  serve?: VirtualDevice['serve'];
+  files?: VirtualDevice['files'];
   /** What can happen at the device itself (a key is pressed, a sensor lost): further fields of `POST /sandbox/device/<mac>`. */
   controls?: Record<string, (value: never) => void>;
 }
@@ -43,6 +46,8 @@ export class Device implements VirtualDevice {
   silent = false;
   fail: VirtualDevice['fail'];
   lan: VirtualDevice['lan'];
+  pairing: VirtualDevice['pairing'];
+  readonly serve: VirtualDevice['serve'];
   readonly near: VirtualDevice['near'] = new Set();
   readonly direct: VirtualDevice['direct'] = {};
   /** Firmware of the module itself. */
@@ -74,6 +79,8 @@ export class Device implements VirtualDevice {
     this.version = version;
     this.#online = online;
     this.behaviour = family(this);
+    const { serve } = this.behaviour;
+    this.serve = serve && (asked => (this.silent ? undefined : serve(asked)));
     this.#own = {
       findisonline: () => this.presence('returnisonline'),
       '/findisonline': () => this.presence('/returnisonline'),
@@ -189,6 +196,10 @@ export class Device implements VirtualDevice {
 
   report() {
     this.behaviour.status();
+  }
+
+  files() {
+    return this.behaviour.files?.() ?? {};
   }
 
   control(name: string, value: unknown) {

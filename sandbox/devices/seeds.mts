@@ -18,8 +18,8 @@ import { baseThermostat, relayThermostat, thermostat } from './thermostats/oneRe
 import { panelThermostat } from './thermostats/panel.mts';
 import { programThermostat } from './thermostats/program.mts';
 import { timeClock } from './timeClock.mts';
-import { weatherClock } from './weatherClock.mts';
-import { RECEIVED } from '../cloud/store.mts';
+import { weatherClock, withClock } from './weatherClock/weatherClock.mts';
+import { FRIENDS, RECEIVED } from '../cloud/store.mts';
 import type { DeviceWorld, SeedDevices, VirtualDevice } from '../types.mts';
 
 /** What the back end sells: the role in plain words, the route of its screen, its class and its product. */
@@ -60,6 +60,12 @@ const products = {
   pwm: ['PWM generator, two channels', 'SheBeiCaoZuoIndexIndexShuangLuPWMDScreen', 'pwmGeneratorClassId'],
   pwmSingle: ['PWM generator, one channel', 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen', 'pwmGeneratorBClassId'],
   weatherClock: ['weather clock', 'SheBeiCaoZuoIndexWeatherScreen', 'weatherClockClassId'],
+  jpegClock: [
+    'weather clock with JPEG photos',
+    'SheBeiCaoZuoIndexWeatherScreen',
+    'weatherClockClassId',
+    'jpegPhotoClockProductId',
+  ],
   heatingPad: ['heating pad', 'SheBeiCaoZuoIndexDianReTanScreen', 'heatingPadClassId'],
 } satisfies Record<string, [role: string, route: string, kind: ProductSetting, product?: ProductSetting]>;
 
@@ -98,7 +104,14 @@ const desk: Record<string, Seed[]> = {
     [0x09, '钢琴房', 'pianoClimate', pianoClimate()],
     [0x0a, "Grandma's heating pad", 'heatingPad', heatingPad({ fault: 3 })],
     [0x0b, 'Kitchen clock', 'timeClock', timeClock(), { version: NEWEST }],
-    [0x0c, '床头天气钟', 'weatherClock', weatherClock()],
+    [0x0c, '床头天气钟', 'weatherClock', weatherClock(), { lan: '10:0:0:60' }],
+    [
+      0x0602,
+      'Photo clock',
+      'jpegClock',
+      weatherClock({ model: 'jpeg', city: ['伦敦', 'London'], zone: 14 }),
+      { lan: '10:0:0:61' },
+    ],
   ],
   Workshop: [
     [0x0d, '空压机', 'relay', relay({ retained: true })],
@@ -112,7 +125,7 @@ const desk: Record<string, Seed[]> = {
     [0x15, 'Battery charger', 'classicSupply', classicSupply({ wrong: { BaudRate: 19200 } })],
     [0x0251, 'Lab supply', 'supply', powerSupply({ state: { 10: 264, 12: 1500 } }), { lan: '10:0:0:51' }],
     [0x0252, 'Test rig supply', 'classicSupply', classicSupply(), { lan: '10.0.0.52' }],
-    [0x0253, '桌面时钟电源', 'displaySupply', powerSupply({ state: { 12: 900 } })],
+    [0x0253, '桌面时钟电源', 'displaySupply', withClock(powerSupply({ state: { 12: 900 } })), { lan: '10:0:0:62' }],
     [0x0254, 'Quiet supply', 'supply', powerSupply({ state: { 12: 330, 18: 2 } })],
     [0x0255, '老款数控电源', 'supply', powerSupply({ length: 36 })],
     [0x0256, 'Anodising supply', 'classicSupply', classicSupply({ city: false, state: { 12: 3600, 32: 24578 } })],
@@ -197,6 +210,7 @@ const desk: Record<string, Seed[]> = {
     [0x108, 'Potting shed', 'relayThermostat', relayThermostat({ state: { 3: 19.2, 6: 20 } })],
     [0x10b, 'Irrigation tank', 'busLevel', baseThermostat({ state: { 3: 42, 4: '%', 6: 70, 7: 10, 11: 95, 13: 15 } })],
   ],
+  [FRIENDS]: [[0x0601, '朋友的天气钟', 'weatherClock', weatherClock({ city: ['上海', 'Shanghai'] })]],
   [RECEIVED]: [
     [0x24, 'Summer house pump', 'relay', relay()],
     [0x25, '妈妈的电热毯', 'heatingPad', heatingPad()],

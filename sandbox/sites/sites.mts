@@ -2,6 +2,7 @@
 import { Hono, type Context } from 'hono';
 
 import { settings } from '../../src/shell/settings.ts';
+import { clockFiles } from './clockFiles.mts';
 import * as pages from './pages.mts';
 import { chapters, maker } from './texts.mts';
 
@@ -39,6 +40,7 @@ const site = new Hono()
   )
   .get('/maker', c => c.html(pages.whole(asked(c), maker.name, pages.makerPage)))
   .get('/short-video', c => c.html(pages.whole(asked(c), maker.name, pages.filmsPage)))
+  .route('/maker', clockFiles)
   // Else the app itself would show up inside its web view.
   .get('*', c => c.text('There is no such page', 404));
 

@@ -123,6 +123,8 @@ export const settings = {
     humidityProductId: '9a0d0c70-0000-4000-8000-000000000005',
     thermostatPlainProductId: '9a0d0c70-0000-4000-8000-000000000006',
     thermostatPoffProductId: '9a0d0c70-0000-4000-8000-000000000007',
+    /** The weather clock that keeps its photos as JPEG files. */
+    jpegPhotoClockProductId: '9a0d0c70-0000-4000-8000-000000000060',
     /** The relay with a PWM output. */
     pwmRelayProductId: '9a0d0c70-0000-4000-8000-000000000008',
     ...(given.productIds ? (JSON.parse(given.productIds) as object) : {}),

@@ -1,0 +1,53 @@
+/** What the maker's site holds for weather clocks: font packs, and the page that edits pictures. */
+import { Hono } from 'hono';
+import { html, raw } from 'hono/html';
+
+import { fontFile, packs } from './fontPacks.mts';
+import { whole } from './pages.mts';
+
+// The app puts a `postMessage` of its own into the page before it calls.
+const script = raw(`
+  window.APP = {
+    invokeWebMethod(name, argument) {
+      document.getElementById('given').textContent = name + ' ' + JSON.stringify(argument);
+    },
+  };
+  document.getElementById('post').onclick = () => window.postMessage(document.getElementById('text').value);
+`);
+
+const editor = (language: string, origin: string) =>
+  whole(
+    language,
+    ['Picture editor', '图片编辑器'],
+    say => html`
+      <header><h1>${say(['Picture editor', '图片编辑器'])}</h1></header>
+      <div class="card">
+        <h3>${say(['From the app', '来自应用'])}</h3>
+        <p id="given" class="quiet">${say(['Nothing yet', '暂无'])}</p>
+      </div>
+      <label class="card">
+        <h3>${say(['Link for the phone to open', '让手机打开的链接'])}</h3>
+        <input id="text" value="${origin}/site/manual?lang=${language}" />
+      </label>
+      <button id="post" class="button">${say(['Open', '打开'])}</button>
+      <script>
+        ${script};
+      </script>
+    `,
+  );
+
+export const clockFiles = new Hono()
+  .get('/morvilentafont/setting.json', c => {
+    const list = (name: 1 | 2) =>
+      packs.map(pack => ({ code: pack[0], name: pack[name], url: new URL(`${pack[0]}/`, c.req.url).href }));
+    return c.json({ en: list(1), zh: list(2) });
+  })
+  .get('/morvilentafont/:pack/:file', c => {
+    const file = fontFile(c.req.param('pack'), Number(/^font(\d+)\.bin$/.exec(c.req.param('file'))?.[1]));
+    return file
+      ? c.body(file, 200, { 'content-type': 'application/octet-stream' })
+      : c.text('There is no such font', 404);
+  })
+  .get('/mvlpic/bundle/index.html', c =>
+    c.html(editor(c.req.query('lang') === 'zh' ? 'zh' : 'en', new URL(c.req.url).origin)),
+  );
