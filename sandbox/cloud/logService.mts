@@ -50,12 +50,20 @@ const readings: Record<string, (param: unknown[]) => Fields[]> = {
 /** The methods of reports that hold the whole state; older families name none. */
 const statusReports = new Set(['tm_return', 'pw_return', 'front']);
 
+/** Regulators log under one topic only, by their unit: each one's place for it, by the route of its screen. */
+const units: Record<string, (param: unknown[], channel: number) => unknown> = {
+  SheBeiCaoZuoWenDuZDLK8Screen: param => param[4],
+  SheBeiCaoZuoWenDuZGSK8Screen: param => param[4],
+  SheBeiCaoZuoIndexDuoLuScreen: (param, channel) => (param[channel] as unknown[])[1],
+};
+
 const thisMinute = () => Math.floor(Date.now() / 60_000);
 
 export class LogService {
   readonly #opened = thisMinute();
   /** What each address measured in the minutes since then; the first reading also tells what the past was like. */
   readonly #measured = new Map<string, Fields[]>();
+  readonly #onlyTopic = new Map<string, string>();
 
   constructor(readonly devices: VirtualDevice[]) {
     for (const device of devices) {
@@ -68,6 +76,8 @@ export class LogService {
         if (method === 'front' && read === supply) return;
         for (const [i, fields] of read(param).entries()) {
           const source = device.record.isHaveChild ? `${device.mac}_${i + 1}` : device.mac;
+          const unit = units[device.record.controllerURL ?? '']?.(param, i);
+          if (unit) this.#onlyTopic.set(source, unit === '%' ? 'SD' : 'WSD');
           const log = this.#measured.get(source);
           if (!log) this.#measured.set(source, [fields]);
           else if (device.online && !ERR) log[thisMinute() - this.#opened] ??= fields;
@@ -88,6 +98,9 @@ export class LogService {
     const search = /^\* and source: ((?:[^ :\\]|\\:)+)(?: and add:(\d+))?$/.exec(query.get('query')!);
     const numbers = ['from', 'to', 'offset', 'line'].map(name => query.get(name)!);
     if (!search || !numbers.every(text => /^\d+$/.test(text))) return refuse('WrongQuery');
+
+    const only = this.#onlyTopic.get(search[1]!.replaceAll('\\:', ':'));
+    if (topic === 'wd' && only && only !== query.get('topic')) return c.json([]);
 
     const [from, to, offset, line] = numbers.map(Number) as [number, number, number, number];
     const records = [...this.#records(topic, search[1]!.replaceAll('\\:', ':'), Number(search[2] ?? 0), from, to)];

@@ -75,6 +75,16 @@ test.each([
 });
 
 test.each([
+  ['Propagator', '', 'WSD', 'SD'],
+  ['菇房加湿', '', 'SD', 'WSD'],
+  ['育苗棚三路控制器', '_1', 'WSD', 'SD'],
+  ['育苗棚三路控制器', '_3', 'SD', 'WSD'],
+])('the regulator %s%s logs under %s and not under %s', async (nickName, add, topic, other) => {
+  expect(await ask(nickName, { add, topic })).toHaveLength(100);
+  expect(await ask(nickName, { add, topic: other })).toEqual([]);
+});
+
+test.each([
   ['Rain tank', { topic: 'SD' }, { wd: /^6\d/ }],
   ['Irrigation tank', {}, { wd: /^4\d/ }],
   ['鲜切花冷库', {}, { wd: /^-1\d/ }],

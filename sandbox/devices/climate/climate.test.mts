@@ -1,0 +1,125 @@
+// @vitest-environment node
+import { describe, expect, test, vi } from 'vitest';
+
+import { testDevices } from '../testDevices.mts';
+
+const desk = testDevices();
+const MINUTE = 60_000;
+
+describe('the controller with two relays', () => {
+  const it = () => desk.find('浴室温湿度');
+  const last = (verb: string) => desk.reports(it(), `/return${verb}`).at(-1)!;
+  const send = (verb: string, content: string) =>
+    desk.tell(it(), `/${verb}`, `{method: "${verb}", mac: "<mac>", commandContent: ${content}}`);
+
+  test.each([
+    ['findrhtemp', '""', 'rhtemp', { param: [23.4, 51.2, '0', '0'] }],
+    ['findstartendrh', '""', 'startendrh', { param: [60, 45] }],
+    ['settempunit', '"F"', 'tempunit', { unit: 'F' }],
+    ['settempunit', '"F"', 'nowstatus', { type: 'wenshidu', params: { temp: 74.1, rh: 51.2, unit: 'F' } }],
+    ['setrhtempmodel', '"S"', 'rhtempmodel', { model: 'S' }],
+    ['setstartendtemp', '[25.277778,30.000000]', 'startendtemp', { param: [25.277778, 30] }],
+    ['setstartendtemp', '[25.000000,30.000000]', 'rhtemp', { param: [23.4, 51.2, '1', '0'] }],
+    ['setstartendrh', '[50,40]', 'rhtemp', { param: [23.4, 51.2, '0', '1'] }],
+    ['setstartendrh', '[NaN,40]', 'startendrh', { param: [60, 45] }],
+    ['setrealtemp', '-0.5', 'realtemp', { param: -0.5 }],
+    ['setrealrh', '2', 'rhtemp', { param: [23.4, 53.2, '0', '0'] }],
+    ['updatesdstatus', '[1,0]', 'sdstatus', { commandContent: [2, 0] }],
+    ['setselflock', '["1","1","125"]', 'selflock', { commandContent: [1, 1, 125] }],
+    ['findselflock', '"0"', 'selflock', { commandContent: [0, 0, 5] }],
+  ])('%s with %s is answered on %s', (verb, content, answer, report) => {
+    send(verb, content);
+    expect(last(answer)).toEqual(report);
+  });
+
+  test('an inching relay is released, the other stays, and no range comes unasked', () => {
+    send('setrhtempmodel', '"S"');
+    send('setselflock', '["1","1","125"]');
+    send('setjdqkg', '[1,1]');
+    send('setjdqkg', '[2,1]');
+    expect(last('jdqkg')).toEqual({ param: [1, 1] });
+    vi.advanceTimersByTime(126_000);
+    expect(last('rhtemp').param.slice(2)).toEqual(['1', '0']);
+    expect(desk.said.filter(({ topic }) => topic.includes('startend'))).toEqual([]);
+  });
+
+  test('an upgrade is told on its own topics: result, going, coming, version', () => {
+    desk.tell(it(), 'ServerProducerToClient', `{"method":"update","codeurl":"${it().record.guJianDownLoadUrl}"}`);
+    vi.advanceTimersByTime(10_000);
+    expect(last('update')).toEqual({ update: 2 });
+    expect(desk.reports(it(), '/returnisonline').map(report => report['isOnLine'])).toEqual([false, true]);
+    expect(last('version')).toEqual({ version: it().record.guJianBanBen });
+  });
+});
+
+function open(name: string) {
+  const device = desk.find(name);
+  const status = () => ({ ...desk.reports(device, 'PROWT').findLast(report => !report['method'])!.param });
+  const send = (method: string, param: string | number) =>
+    desk.tell(device, 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
+  const after = (ms: number) => (desk.clock.moveAhead(ms), status());
+  return { device, status, send, after };
+}
+
+test.each(['钢琴房', '鲜切花冷库'])('%s leaves time to type', name => {
+  vi.advanceTimersByTime(5 * MINUTE);
+  expect(desk.reports(desk.find(name), 'PROWT').length).toBeOneOf([9, 10]);
+});
+
+test('the piano keeps its two offsets apart, converts with its unit, and stops a relay in alarm', () => {
+  const { device, status, send } = open('钢琴房');
+  send('fix-t', -0.5);
+  send('fix-h', 5);
+  expect(status()).toMatchObject({ 2: 1, 3: 213, 5: -5, 8: 1, 9: 612, 12: 50 });
+  send('unit', 'F');
+  send('oprate', 'X');
+  expect(status()).toMatchObject({ 0: 'A', 1: 'F', 3: 703, 4: 752, 5: -9, 12: 50 });
+  device.control('temperatureAlarm', true);
+  expect(status()).toMatchObject({ 2: 0, 6: 1, 8: 1 });
+  device.control('sensor', false);
+  expect(status()).toMatchObject({ 8: 0, 16: 1 });
+});
+
+describe('the cold store', () => {
+  test.each([
+    ['col_set', 0, 'col_set', [30, -5, -30, 1, 0, 7935]],
+    ['col_set', '[120,35.0,-25.5]', 'col_set', [120, 35, -25.5, 1, 0, 7935]],
+    ['col_set', '[400,35,-25]', 'col_set', [30, -5, -30, 1, 0, 7935]],
+    ['col_ltpsw', 1, 'col_set', [30, -5, -30, 1, 1, 7935]],
+    ['def_set', '[2.5,5.0,1.0]', 'def_set', [2.5, 5, 1, 425]],
+    ['def_otpsw', 0, 'def_set', [3, 12, 0, 425]],
+    ['wechat', '"1"', 'setting', [['深圳', 'Shenzhen'], 27, 1, 5, 1]],
+  ])('answers %s with %s by its record alone, without its address', (method, value, answer, param) => {
+    open('鲜切花冷库').send(method, value);
+    expect(desk.said.map(({ text }) => JSON.parse(text))).toEqual([{ method: answer, param }]);
+  });
+
+  test('goes through standby, delay, cooling, defrost and drip by its temperatures', () => {
+    const { device, status, after } = open('鲜切花冷库');
+    const at = (control: string, value: number) => (device.control(control, value), status());
+    expect(at('reading', -20)).toMatchObject({ 1: 0, 14: 0 });
+    expect(at('reading', -4)).toMatchObject({ 1: 1, 2: 30, 14: 2 });
+    expect(after(30_000)).toMatchObject({ 1: 2, 2: 0 });
+    expect(at('coil', -26)).toMatchObject({ 1: 3 });
+    expect(at('coil', 8)).toMatchObject({ 1: 4, 2: 180 });
+    expect(after(3 * MINUTE)).toMatchObject({ 1: 1 });
+  });
+
+  test('runs by hand for the set times, and defrosts by its cycle unless that is disabled', () => {
+    const { status, send, after } = open('鲜切花冷库');
+    send('c_mode', 0);
+    send('c_man_t', 1);
+    send('d_mode', 0);
+    expect(status()).toMatchObject({ 1: 3, 19: 60, 20: 1200 });
+    expect(after(20 * MINUTE)).toMatchObject({ 1: 4, 19: 40, 20: 0 });
+    expect(after(40 * MINUTE)).toMatchObject({ 1: 0, 19: 0 });
+
+    send('d_mode', 2);
+    send('cy_modify', '[2,10]');
+    expect(after(119 * MINUTE)[1]).toBe(0);
+    expect(after(MINUTE)[1]).toBe(3);
+    expect(after(10 * MINUTE)[1]).toBe(4);
+    send('def_sw', 0);
+    expect(after(115 * MINUTE)[1]).toBe(0);
+  });
+});
