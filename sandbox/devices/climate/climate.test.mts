@@ -54,7 +54,13 @@ describe('the controller with two relays', () => {
 
 function open(name: string) {
   const device = desk.find(name);
-  const status = () => ({ ...desk.reports(device, 'PROWT').findLast(report => !report['method'])!.param });
+  const status = () =>
+    Object.fromEntries(
+      desk
+        .reports(device, 'PROWT')
+        .findLast(report => !report['method'])!
+        .param.entries(),
+    );
   const send = (method: string, param: string | number) =>
     desk.tell(device, 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
   const after = (ms: number) => (desk.clock.moveAhead(ms), status());
