@@ -14,10 +14,24 @@ export const upTo =
   value =>
     Number.isInteger(value) && value >= 0 && value <= most;
 
+/** Whole numbers, or those with no more than so many decimals. */
+export const stepped =
+  (least: number, most: number, decimals = 0): Range =>
+  value =>
+    between(least, most)(value) && Number(value.toFixed(decimals)) === value;
+
 export const onOff = upTo(1);
 
 export const busAddress: Range = value => value > 0 && upTo(247)(value);
 export const baudRate: Range = value => [9600, 14400, 19200, 38400, 56000, 57600, 115200].includes(value);
+
+/** For devices that take bare numbers only. */
+export const fits = (value: unknown, range: Range): value is number => typeof value === 'number' && range(value);
+
+export const allFit = (values: unknown, ranges: Range[]): values is number[] =>
+  Array.isArray(values) && values.length === ranges.length && ranges.every((range, i) => fits(values[i], range));
+
+export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 
 /** The numbers of a value or a list, quoted or bare: one for each range, or none at all. */
 export function taken<Ranges extends Range[]>(param: unknown, ...ranges: Ranges) {
@@ -37,6 +51,22 @@ export const checkedWrites = (state: unknown[], table: Record<string, Write>, th
         const values = taken(param, ...ranges);
         if (!values) return refused();
         state.splice(place, values.length, ...values);
+        then();
+      },
+    ]),
+  );
+
+/** The same for a state with names, and for bare numbers. */
+export const checkedFields = <Field extends string>(
+  state: Record<NoInfer<Field>, number>,
+  table: Record<string, [Field, Range]>,
+  then: () => void,
+) =>
+  Object.fromEntries(
+    Object.entries(table).map(([method, [field, range]]): [string, Reaction] => [
+      method,
+      ({ param }) => {
+        if (fits(param, range)) state[field] = param;
         then();
       },
     ]),
