@@ -24,6 +24,8 @@ export interface Behaviour {
   chip?: { state: unknown[]; model: number; numbering: 'current' | 'older' };
   /** Tells how an upgrade of the module went (0: well), where the family has a way of its own for it. */
   upgraded?: (err: number) => void;
+  /** Such a family tells no progress before that, unless it says so here. */
+  tellsProgress?: true;
   /** Also tells its going and coming, and the end of an upgrade, on topics that begin with its address. */
   addressFirst?: true;
   /** Its web server on the local network, and the files that it keeps. */

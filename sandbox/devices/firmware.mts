@@ -61,11 +61,11 @@ export function firmware(device: Device): Record<string, Reaction> {
   return {
     version: () => device.say('returnversion', { version: device.version }),
     update({ codeurl, param }) {
-      const { upgraded, addressFirst } = device.behaviour;
+      const { upgraded, tellsProgress, addressFirst } = device.behaviour;
       const words = addressFirst ? ['returnupdate', '/returnupdate'] : ['returnupdate'];
       upgradeModule(
         codeurl ?? param,
-        report => upgraded || device.say('ClientProducerToServer', { method: 'update', ...report }),
+        report => (upgraded && !tellsProgress) || device.say('ClientProducerToServer', { method: 'update', ...report }),
         upgraded ?? (err => words.forEach(word => device.say(word, { update: err || 2 }))),
       );
     },

@@ -1,47 +1,184 @@
-/** The speed controller for motors. */
-import type { Family } from './device.mts';
-import { writes } from './state.mts';
+/** The speed controller for motors: a PWM output with limits and times, and two outputs for brake and direction. */
+import { deadline } from './deadline.mts';
+import type { Family, Reaction } from './device.mts';
+import { frequencyOf, hertz, keptInside, type Frequency } from './parts/frequency.mts';
+import { allFit, checkedFields, clamp, fits, onOff, stepped, upTo } from './ranges.mts';
+
+/** The highest frequency in normal and in fine mode. */
+const tops: Frequency[] = [
+  { gear: 3, value: 150 },
+  { gear: 2, value: 150 },
+];
+/** Milliseconds of one step, by the code of a time. */
+const steps = [1000, 10, 100, 60_000];
+/** The levels of A1 and A2 for brake, hanging, forward and reverse. */
+const combinations = [
+  [0, 0],
+  [1, 1],
+  [1, 0],
+  [0, 1],
+] as const;
+const rates = [9600, 14_400, 19_200, 38_400, 56_000, 57_600, 115_200];
 
 export const motor = (): Family => device => {
-  // Mode, frequency pair, duty, running; then limits, times and switches as the table says.
-  const state = [0, 200, 2, 45, 0, 0, 100, 1, 0, 150, 3, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 3, 1, 3, 1, 0, 1, 0, 1, 1, 0];
-  state.push(9600, 1);
-  const table = {
-    mode: 0,
-    fre: 1,
-    duty: 3,
-    pwm_sw: 4,
-    'd-n': 5,
-    'd-u': 6,
-    'f-n': 7,
-    'f-u': 9,
-    dly: 11,
-    dly_sw: 13,
-    opt: 14,
-    opt_sw: 16,
-    pon: 17,
-    wechat: 19,
-    lock: 20,
-    st_time: 21,
-    st_sw: 22,
-    sp_time: 23,
-    sp_sw: 24,
-    brake: 25,
-    dir: 26,
-    control: 27,
-    brake_t: 28,
-    dir_t: 29,
-    '0_10v': 30,
-    rate: 31,
-    slaveadd: 32,
+  const frequencies = { now: { gear: 2, value: 200 }, lower: { gear: 0, value: 1 }, upper: tops[0]! };
+  /** Each a value and its code. */
+  const times = { delay: [0, 0], longest: [0, 0] };
+  const state = {
+    fine: 0,
+    running: 0,
+    /** Percent, in fine mode tenths of it. */
+    duty: 45,
+    dutyLower: 0,
+    dutyUpper: 100,
+    delayOn: 0,
+    longestOn: 0,
+    atPowerUp: 0,
+    notice: 0,
+    lock: 0,
+    softStart: 3,
+    softStartOn: 1,
+    softStop: 3,
+    softStopOn: 1,
+    a1: 0,
+    a2: 1,
+    combined: 0,
+    /** The levels that brake, and that turn forward. */
+    a1Active: 1,
+    a2Active: 1,
+    analog: 0,
+    rate: 9600,
+    address: 1,
   };
-  const status = () => device.say('PROWT', { param: state, ERR: 0 });
+
+  const pair = ({ gear, value }: Frequency) => [value, gear];
+  const status = () => {
+    const s = state;
+    const param = [
+      [s.fine, ...pair(frequencies.now), s.duty, s.running, s.dutyLower, s.dutyUpper],
+      [...pair(frequencies.lower), ...pair(frequencies.upper)],
+      [...times.delay, s.delayOn, ...times.longest, s.longestOn],
+      [s.atPowerUp, Number(s.a2 === s.a2Active), s.notice, s.lock],
+      [s.softStart, s.softStartOn, s.softStop, s.softStopOn],
+      [s.a1, s.a2, s.combined, s.a1Active, s.a2Active, s.analog, s.rate, s.address],
+    ].flat();
+    // The controller behind the module keeps its own rate and address.
+    device.say('PROWT', { param, ERR: s.rate === 9600 && s.address === 1 ? 0 : 1 });
+  };
+
+  /** Every command is answered with the status, which shows whether it was taken. */
+  const command =
+    (act: (param: unknown) => unknown): Reaction =>
+    ({ param }) => {
+      act(param);
+      const { now, lower, upper } = frequencies;
+      frequencies.now = keptInside(now, lower, upper);
+      state.duty = clamp(state.duty, state.dutyLower, state.dutyUpper);
+      status();
+    };
+
+  const turning = deadline(device, () => {
+    turn(1 - state.running);
+    status();
+  });
+  /** 0 when that time is switched off. */
+  const msOf = (on: number, [value, code]: number[]) => on * value! * steps[code!]!;
+  const turn = (running: number) => {
+    turning.clear();
+    state.running = running;
+    const longest = msOf(state.longestOn, times.longest);
+    if (running && longest) turning.set(longest);
+  };
+  const start = () => {
+    const delay = msOf(state.delayOn, times.delay);
+    if (delay) turning.set(delay);
+    else turn(1);
+  };
+
+  const capped = (frequency: Frequency) => keptInside(frequency, { gear: 0, value: 0 }, tops[state.fine]!);
+  const setFrequency = (name: keyof typeof frequencies) =>
+    command(param => {
+      const frequency = Array.isArray(param) && param.length === 2 && frequencyOf(param[1], param[0]);
+      if (!frequency) return;
+      const next = { ...frequencies, [name]: capped(frequency) };
+      if (hertz(next.lower) <= hertz(next.upper)) Object.assign(frequencies, next);
+    });
+  const setDuty = (name: 'duty' | 'dutyLower' | 'dutyUpper') =>
+    command(param => {
+      if (!fits(param, upTo(state.fine ? 1000 : 100))) return;
+      const next = { ...state, [name]: param };
+      if (next.dutyLower <= next.dutyUpper) state[name] = param;
+    });
+  const setTime = (name: keyof typeof times) =>
+    command(param => {
+      if (allFit(param, [upTo(9999), upTo(3)])) times[name] = param;
+    });
+  const setOutput = (output: 'a1' | 'a2') =>
+    command(param => {
+      if (fits(param, onOff)) state[output] = Number(param === state[`${output}Active`]);
+    });
+  /** A brake that is on stays on, so an output that stands by itself changes its level too. */
+  const setActiveLevel = (output: 'a1' | 'a2') =>
+    command(param => {
+      if (!fits(param, onOff) || param === state[`${output}Active`]) return;
+      state[`${output}Active`] = param;
+      if (!state.combined) state[output] = 1 - state[output];
+    });
+
   return {
     status,
     upgraded(err) {
       device.say('ClientProducerToServer', { method: 'update', param: err || 2 });
       status();
     },
-    hears: { APPWT: { find: status, ...writes(state, table, status) } },
+    hears: {
+      APPWT: {
+        find: status,
+        pwm_sw: command(param => (param === 'close' ? turn(0) : param === 'open' && !state.running && start())),
+        mode: command(param => {
+          if (!fits(param, onOff) || param === state.fine) return;
+          state.fine = param;
+          for (const name of ['duty', 'dutyLower', 'dutyUpper'] as const)
+            state[name] = param ? state[name] * 10 : Math.floor(state[name] / 10);
+          for (const name of ['lower', 'upper'] as const) frequencies[name] = capped(frequencies[name]);
+        }),
+        fre: setFrequency('now'),
+        'f-n': setFrequency('lower'),
+        'f-u': setFrequency('upper'),
+        duty: setDuty('duty'),
+        'd-n': setDuty('dutyLower'),
+        'd-u': setDuty('dutyUpper'),
+        dly: setTime('delay'),
+        opt: setTime('longest'),
+        brake: setOutput('a1'),
+        dir: setOutput('a2'),
+        brake_t: setActiveLevel('a1'),
+        dir_t: setActiveLevel('a2'),
+        comp: command(param => {
+          if (fits(param, upTo(3))) [state.a1, state.a2] = combinations[param]!;
+        }),
+        rate: command(param => {
+          state.rate = rates.find(rate => rate === param) ?? state.rate;
+        }),
+        ...checkedFields(
+          state,
+          {
+            dly_sw: ['delayOn', onOff],
+            opt_sw: ['longestOn', onOff],
+            st_time: ['softStart', upTo(999)],
+            st_sw: ['softStartOn', onOff],
+            sp_time: ['softStop', upTo(999)],
+            sp_sw: ['softStopOn', onOff],
+            control: ['combined', onOff],
+            '0_10v': ['analog', onOff],
+            pon: ['atPowerUp', onOff],
+            lock: ['lock', onOff],
+            wechat: ['notice', onOff],
+            slaveadd: ['address', stepped(1, 247)],
+          },
+          status,
+        ),
+      },
+    },
   };
 };

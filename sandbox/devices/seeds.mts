@@ -5,8 +5,10 @@ import { pianoClimate } from './climate/piano.mts';
 import { twoRelayClimate } from './climate/twoRelay.mts';
 import { Device, type Family } from './device.mts';
 import { heatingPad } from './thermostats/heatingPad.mts';
+import { fan } from './fan.mts';
 import { motor } from './motor.mts';
 import { pwmGenerator } from './pwm/generator.mts';
+import { receiver } from './receiver.mts';
 import { multiChannel } from './regulators/multiChannel.mts';
 import { controller } from './regulators/regulator.mts';
 import { offlineController, pcStick, relay, restless } from './relays.mts';
@@ -57,6 +59,9 @@ const products = {
   ],
   acMeter: ['AC power meter', 'SheBeiCaoZuoIndexJiaoLiuDianYuanScreen', 'acPowerMeterClassId'],
   timeClock: ['time clock', 'SheBeiCaoZuoShouShiScreen', 'timeClockClassId'],
+  // These two have no class of their own, and a record without a class gets no tile.
+  receiver: ['remote receiver', 'SheBeiCaoZuoYaoKong', 'timeClockClassId'],
+  fan: ['four-way fan controller', 'SheBeiCaoZuoSiLuFengShanScreen', 'timeClockClassId'],
   pwm: ['PWM generator, two channels', 'SheBeiCaoZuoIndexIndexShuangLuPWMDScreen', 'pwmGeneratorClassId'],
   pwmSingle: ['PWM generator, one channel', 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen', 'pwmGeneratorBClassId'],
   weatherClock: ['weather clock', 'SheBeiCaoZuoIndexWeatherScreen', 'weatherClockClassId'],
@@ -104,6 +109,8 @@ const desk: Record<string, Seed[]> = {
     [0x09, '钢琴房', 'pianoClimate', pianoClimate()],
     [0x0a, "Grandma's heating pad", 'heatingPad', heatingPad({ fault: 3 })],
     [0x0b, 'Kitchen clock', 'timeClock', timeClock(), { version: NEWEST }],
+    [0x700, '书房时钟', 'timeClock', timeClock({ hasAlarms: false }), { version: 'V1.1.3' }],
+    [0x701, 'Garage door', 'receiver', receiver()],
     [0x0c, '床头天气钟', 'weatherClock', weatherClock(), { lan: '10:0:0:60' }],
     [
       0x0602,
@@ -132,6 +139,7 @@ const desk: Record<string, Seed[]> = {
     [0x16, 'Mains meter', 'acMeter', acMeter(), { lan: '10.0.0.53' }],
     [0x17, 'Signal generator', 'pwm', pwmGenerator('dual')],
     [0x18, '单路信号源', 'pwmSingle', pwmGenerator('single')],
+    [0x702, '机柜风扇', 'fan', fan()],
     [0x19, 'Paint booth heater', 'thermostat', thermostat(), { online: false, version: 'V1.0.7' }],
     [0x102, 'Wax melter', 'modeThermostat', thermostat({ state: { 3: 64.2, 6: 63, 7: 67, 11: 80, 24: 20481 } })],
     [

@@ -1,0 +1,52 @@
+// @vitest-environment node
+import { expect, test } from 'vitest';
+
+import { testDevices } from './testDevices.mts';
+
+const desk = testDevices();
+const last = () => desk.reports(desk.find('Band saw'), 'PROWT').at(-1)!;
+/** Each command is a method and its value as it stands in the text. */
+const send = (commands: string) => {
+  for (const [method, param] of commands.split('; ').map(command => command.split(' ')))
+    desk.tell(desk.find('Band saw'), 'APPWT', `{"method":"${method}","param":${param},"time":1}`);
+};
+
+test.each([
+  ['comp 0', { 25: 0, 26: 0 }],
+  ['comp 1', { 25: 1, 26: 1 }],
+  ['comp 2', { 25: 1, 26: 0 }],
+  ['comp 0; comp 3', { 25: 0, 26: 1 }],
+  ['brake 1; dir 0', { 25: 1, 26: 0 }],
+  ['brake_t 0; dir_t 0; brake 1; dir 0', { 25: 0, 26: 1, 28: 0, 29: 0 }],
+  ['d-n 10; d-u 80; mode 1; mode 1', { 0: 1, 1: 150, 2: 2, 3: 450, 5: 100, 6: 800, 9: 150, 10: 2 }],
+  ['mode 1; duty 455; mode 0', { 3: 45, 6: 100 }],
+  ['mode 1; f-u [100,3]', { 9: 150, 10: 2 }],
+  ['f-n [200,1]; fre [800,0]', { 1: 200, 2: 1 }],
+  ['f-u [500,0]; f-n [100,1]', { 1: 500, 2: 0, 7: 1, 8: 0 }],
+  ['d-u 30; d-n 31', { 3: 30, 5: 0 }],
+  ['duty 50.5; duty NaN; fre [100,4]; st_time 1000; pwm_sw 1', { 1: 200, 2: 2, 3: 45, 4: 0, 21: 3 }],
+  ['dly [125,1]; opt [2,3]; opt_sw 1; wechat 1; sp_time 9', { 11: 125, 12: 1, 14: 2, 15: 3, 16: 1, 19: 1, 23: 9 }],
+])('%s', (commands, slots) => {
+  send(commands);
+  expect(last().param).toHaveLength(33);
+  expect({ ...last().param }).toMatchObject(slots);
+});
+
+test('it starts after its delay unless that is called off, and stops after its longest time', () => {
+  const runsAfter = (seconds: number) => {
+    desk.clock.moveAhead(seconds * 1000);
+    return last().param[4];
+  };
+  send('dly [100,2]; dly_sw 1; opt [2,3]; opt_sw 1; pwm_sw open; pwm_sw close');
+  expect(runsAfter(11)).toBe(0);
+  send('pwm_sw open');
+  expect([9, 1, 119, 1].map(runsAfter)).toEqual([0, 1, 1, 0]);
+});
+
+test('a wrong rate or address is an error until both are put right', () => {
+  const errors = ['rate 56000', 'slaveadd 2', 'rate 9600', 'slaveadd 1'].map(command => {
+    send(command);
+    return last()['ERR'];
+  });
+  expect(errors).toEqual([1, 1, 1, 0]);
+});
