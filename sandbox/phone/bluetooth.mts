@@ -2,7 +2,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { BleState, PermissionAnswer } from '../../src/platform/phoneWire.ts';
-import { NEWCOMER, services, surroundings, type Module } from './surroundings.mts';
+import { speakers, type SpeakerQuirks } from './speakers/speakers.mts';
+import { characteristics, NEWCOMER, surroundings, type Module } from './surroundings.mts';
 import type { Answers, Firmware, Surface, Tell } from './types.mts';
 
 export interface Radio {
@@ -29,6 +30,7 @@ export function playBluetooth(
     bluetooth: Radio;
     permissions: { bluetooth: PermissionAnswer };
     scan: string[];
+    speakers: SpeakerQuirks;
     waiting: { bluetooth: boolean };
   },
   newcomer: Firmware,
@@ -39,7 +41,7 @@ export function playBluetooth(
 
   /** What each module said last; reading it gives that. */
   const said = new Map<string, Buffer>();
-  const modules = surroundings(devices, newcomer).map(module =>
+  const modules = [...surroundings(devices, newcomer), ...speakers(() => state.speakers)].map(module =>
     Object.assign(module, {
       hear: module.firmware(bytes => {
         said.set(module.id, bytes);
@@ -49,10 +51,10 @@ export function playBluetooth(
   );
   const find = (name: string) => modules.find(module => (module.name ?? module.id) === name);
 
-  const value = ({ id, service }: Module, bytes: Buffer) => ({
-    id,
-    service: long(service!),
-    characteristic: long(services[service!].notifies),
+  const value = (module: Module, bytes: Buffer) => ({
+    id: module.id,
+    service: long(module.service!),
+    characteristic: long(characteristics(module).notifies!),
     value: bytes.toString('base64'),
   });
   const note = (op: string, id?: string, characteristic?: string, bytes?: Buffer) =>
@@ -83,7 +85,7 @@ export function playBluetooth(
       const link = linked(id);
       const module = modules.find(one => one.id === id)!;
       const known = link.discovered && module.service === short(service);
-      if (!known || services[module.service!][use] !== short(characteristic))
+      if (!known || characteristics(module)[use] !== short(characteristic))
         throw new Error(`Characteristic ${characteristic} of ${id} was not found`);
       return { link, module };
     };
@@ -127,9 +129,10 @@ export function playBluetooth(
         });
         ready();
         if (!works) throw new Error(`Connecting to ${id} ${soon ? 'failed' : 'timed out'}`);
-        const link = { mtu: Math.min(mtu, 512), discovered: false, notifies: false };
+        const module = modules.find(one => one.id === id)!;
+        const link = { mtu: Math.min(mtu, module.mtu ?? 512), discovered: false, notifies: false };
         links.set(id, link);
-        modules.find(module => module.id === id)!.linked?.();
+        module.linked?.();
         return { mtu: link.mtu };
       },
       'ble.disconnect': ({ id }) => {
@@ -143,9 +146,9 @@ export function playBluetooth(
         note('discover', id);
         await wait(100);
         linked(id).discovered = true;
-        const service = modules.find(module => module.id === id)!.service;
-        return Object.entries(service ? services[service] : {}).map(([use, uuid]) => ({
-          service: long(service!),
+        const module = modules.find(one => one.id === id)!;
+        return Object.entries(characteristics(module)).map(([use, uuid]) => ({
+          service: long(module.service!),
           uuid: long(uuid),
           isReadable: use === 'written',
           isWritableWithResponse: use === 'written',

@@ -9,6 +9,7 @@ import { playBluetooth, type Radio } from './bluetooth.mts';
 import { playCamera } from './camera.mts';
 import { playHttp } from './http.mts';
 import { playLan, type LanDevice } from './lan.mts';
+import { soundSpeakers, type SpeakerQuirks } from './speakers/speakers.mts';
 import { inRange } from './surroundings.mts';
 import { playTrade, type Trade } from './trade.mts';
 import type { Answers, Surface, Tell } from './types.mts';
@@ -29,6 +30,7 @@ interface PhoneState extends Trade, WifiState, NewcomerState {
   /** True while another app is in front. */
   background: boolean;
   bluetooth: Radio;
+  speakers: SpeakerQuirks;
   /** The devices on the local network; at first those that are seeded with an address there. */
   lan: { address: string; devices: LanDevice[] };
   /** Schemes of links that the phone can open. */
@@ -65,6 +67,7 @@ const switchedOn = (): PhoneState => ({
     nearbyWifi: 'granted',
   },
   scan: inRange,
+  speakers: soundSpeakers,
   background: false,
   bluetooth: { state: 'PoweredOn', connect: 'works', recv: 1 },
   lan: { address: '10.0.0.7', devices: [] },

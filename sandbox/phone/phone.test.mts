@@ -113,6 +113,17 @@ test('speakers take frames and JSON', async () => {
   expect(JSON.parse(text((await app.next('ble.value')).value)).param).toEqual({ volume: 7 });
 });
 
+test('the JSON speaker can be given the small MTU and the other characteristic', async () => {
+  control({ speakers: { mtu: 23, notifies: 'a7f4' } });
+  const at = await link('Velmorax-App-26', 'a7f0', 'a7f4');
+  await expect(app.ask('ble.notify', { ...at, characteristic: uuid('a7f3'), on: true })).rejects.toThrow('not found');
+  const write = (message: string) =>
+    app.ask('ble.write', { ...at, characteristic: uuid('a7f1'), value: base64(message), response: true });
+  await expect(write('{"method":"play","id":1}')).rejects.toThrow('MTU of 23');
+  await write('{"method":"play"}');
+  expect((await app.next('ble.value')).characteristic).toBe(uuid('a7f4'));
+});
+
 test('connecting that hangs ends with its time-out or when it is called off', async () => {
   control({ bluetooth: { connect: 'hangs' } });
   await app.ask('ble.scan', {});

@@ -1,10 +1,9 @@
 /** The Bluetooth modules that can be near the phone: how they call themselves, what they offer and what is inside. */
 import type { VirtualDevice } from '../types.mts';
-import { frameSpeaker, jsonSpeaker } from './speakers.mts';
 import type { Firmware } from './types.mts';
 
 /** The characteristics of each service: one is written and read, one notifies. */
-export const services = {
+const services = {
   ae00: { written: 'ae10', notifies: 'ae04' },
   a7f0: { written: 'a7f1', notifies: 'a7f3' },
   a8f0: { written: 'a8f1', notifies: 'a8f3' },
@@ -16,10 +15,17 @@ export interface Module {
   name: string | null;
   rssi: number;
   service?: keyof typeof services;
+  /** Where it notifies, when not where its service usually does. */
+  notifies?: string;
+  /** The largest MTU that it agrees to, when that is less than any phone's. */
+  mtu?: number;
   firmware: Firmware;
   /** A phone has made a new link to it. */
   linked?: () => void;
 }
+
+export const characteristics = ({ service, notifies }: Module): { written?: string; notifies?: string } =>
+  service ? { ...services[service], ...(notifies && { notifies }) } : {};
 
 /** The Wi-Fi module's own Bluetooth address lies two above the one it is known by. */
 const above = (mac: string) => {
@@ -52,6 +58,7 @@ export const inRange = [
   NEWCOMER,
   'velmorax-42',
   'Velmorax-App-08',
+  'Velmorax-App-12',
   'Velmorax-App-26',
   'Living room TV',
   '5C:F3:70:8A:11:03',
@@ -59,8 +66,6 @@ export const inRange = [
 
 export const surroundings = (devices: VirtualDevice[], newcomer: Firmware): Module[] => [
   { id: 'A4:C1:38:00:F0:5E', name: NEWCOMER, rssi: -58, service: 'a7f0', firmware: newcomer },
-  { id: 'A4:C1:38:00:F3:08', name: 'Velmorax-App-08', rssi: -63, service: 'ae00', firmware: frameSpeaker },
-  { id: 'A4:C1:38:00:F3:26', name: 'Velmorax-App-26', rssi: -67, service: 'a7f0', firmware: jsonSpeaker },
   { id: '5C:F3:70:8A:11:02', name: 'Living room TV', rssi: -80, firmware: stranger },
   { id: '5C:F3:70:8A:11:03', name: null, rssi: -88, firmware: stranger },
   ...devices.filter(({ category }) => category).map(atHand),

@@ -31,6 +31,7 @@ const given = {
   adIds: process.env.EXPO_PUBLIC_AD_IDS,
   udpHandshake: process.env.EXPO_PUBLIC_UDP_HANDSHAKE,
   hotspotFactoryPassword: process.env.EXPO_PUBLIC_HOTSPOT_FACTORY_PASSWORD,
+  speakerToken: process.env.EXPO_PUBLIC_SPEAKER_TOKEN,
   productIds: process.env.EXPO_PUBLIC_PRODUCT_IDS,
 };
 
@@ -97,6 +98,14 @@ export const settings = {
 
   /** 8 digits: opens the hotspot of a module that waits to be set up. */
   hotspotFactoryPassword: given.hotspotFactoryPassword ?? '12345678',
+
+  /** A speaker of the family answers the handshake's number with (factor × number + addend) XOR mask, cut to 16 bits. */
+  speakerToken: {
+    factor: 75,
+    addend: 0x1234,
+    mask: 0x5aa5,
+    ...(given.speakerToken ? (JSON.parse(given.speakerToken) as object) : {}),
+  },
 
   /** The back end's ids of the product classes and products that the app treats specially. */
   products: {
