@@ -2,7 +2,7 @@
 import { deadline } from './deadline.mts';
 import type { Family, Reaction } from './device.mts';
 import { frequencyOf, hertz, keptInside, type Frequency } from './parts/frequency.mts';
-import { allFit, checkedFields, clamp, fits, onOff, stepped, upTo } from './ranges.mts';
+import { allFit, baudRate, busAddress, checkedFields, clamp, fits, onOff, upTo } from './ranges.mts';
 
 /** The highest frequency in normal and in fine mode. */
 const tops: Frequency[] = [
@@ -18,7 +18,6 @@ const combinations = [
   [1, 0],
   [0, 1],
 ] as const;
-const rates = [9600, 14_400, 19_200, 38_400, 56_000, 57_600, 115_200];
 
 export const motor = (): Family => device => {
   const frequencies = { now: { gear: 2, value: 200 }, lower: { gear: 0, value: 1 }, upper: tops[0]! };
@@ -157,9 +156,6 @@ export const motor = (): Family => device => {
         comp: command(param => {
           if (fits(param, upTo(3))) [state.a1, state.a2] = combinations[param]!;
         }),
-        rate: command(param => {
-          state.rate = rates.find(rate => rate === param) ?? state.rate;
-        }),
         ...checkedFields(
           state,
           {
@@ -174,7 +170,8 @@ export const motor = (): Family => device => {
             pon: ['atPowerUp', onOff],
             lock: ['lock', onOff],
             wechat: ['notice', onOff],
-            slaveadd: ['address', stepped(1, 247)],
+            slaveadd: ['address', busAddress],
+            rate: ['rate', baudRate],
           },
           status,
         ),
