@@ -29,7 +29,7 @@ test.each([
 ])('%s', (commands, slots) => {
   send(commands);
   expect(last().param).toHaveLength(33);
-  expect({ ...last().param }).toMatchObject(slots);
+  expect(Object.fromEntries(last().param.entries())).toMatchObject(slots);
 });
 
 test('it starts after its delay unless that is called off, and stops after its longest time', () => {

@@ -36,8 +36,7 @@ export const clamp = (value: number, least: number, most: number) => Math.min(mo
 /** The numbers of a value or a list, quoted or bare: one for each range, or none at all. */
 export function taken<Ranges extends Range[]>(param: unknown, ...ranges: Ranges) {
   const values = [param].flat().map(value => (typeof value === 'string' && value.trim() ? Number(value) : value));
-  const fits = values.length === ranges.length && values.every((v, i) => typeof v === 'number' && ranges[i]!(v));
-  return fits ? (values as { [N in keyof Ranges]: number }) : undefined;
+  return allFit(values, ranges) ? (values as { [N in keyof Ranges]: number }) : undefined;
 }
 
 export type Write = [place: number, ...ranges: Range[]];
