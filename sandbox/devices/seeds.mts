@@ -112,13 +112,6 @@ const desk: Record<string, Seed[]> = {
     [0x700, '书房时钟', 'timeClock', timeClock({ hasAlarms: false }), { version: 'V1.1.3' }],
     [0x701, 'Garage door', 'receiver', receiver()],
     [0x0c, '床头天气钟', 'weatherClock', weatherClock(), { lan: '10:0:0:60' }],
-    [
-      0x0602,
-      'Photo clock',
-      'jpegClock',
-      weatherClock({ model: 'jpeg', city: ['伦敦', 'London'], zone: 14 }),
-      { lan: '10:0:0:61' },
-    ],
   ],
   Workshop: [
     [0x0d, '空压机', 'relay', relay({ retained: true })],
@@ -152,6 +145,13 @@ const desk: Record<string, Seed[]> = {
     [0x105, 'Timber kiln', 'heatCool', heatCoolThermostat({ state: { 3: 118, 6: 125, 7: 3, 11: 180, 24: 21505 } })],
     [0x109, 'Parts washer', 'relayThermostat', relayThermostat({ state: { 1: 'M', 3: 38.5, 6: 45 } })],
     [0x10a, '恒温水浴', 'relayThermostat', panelThermostat({ state: { 3: 36.4, 6: 37 } })],
+    [
+      0x0602,
+      'Photo clock',
+      'jpegClock',
+      weatherClock({ model: 'jpeg', city: ['伦敦', 'London'], zone: 14 }),
+      { lan: '10:0:0:61' },
+    ],
   ],
   Greenhouse: [
     [
