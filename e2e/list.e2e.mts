@@ -22,7 +22,8 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
 }) => {
   const desk = await openDesk();
   const { page, url, published, errors, picture } = desk;
-  const all = (await (await fetch(`${url}/sandbox/devices`)).json()) as { mac: string; online: boolean }[];
+  const onDesk = (await (await fetch(`${url}/sandbox/devices`)).json()) as { mac: string; online: boolean; businessId: string | null }[];
+  const all = onDesk.filter(({ businessId }) => businessId);
   const seen: string[] = [];
   for (const name of ['Home', 'Workshop', 'Greenhouse', 'device witch share to me']) {
     await category(desk, name).click();
