@@ -8,6 +8,13 @@ const meter = 'A4:C1:38:00:00:16';
 const shown = (desk: Desk) => desk.page.getByTestId(/^tile-/);
 const category = ({ page }: Desk, name: string) => page.getByRole('tab', { name, exact: true });
 
+/** The devices of the main account, each with the category that it was seeded into. */
+async function held({ url }: Desk) {
+  const answer = await fetch(`${url}/sandbox/devices`);
+  const all = (await answer.json()) as { mac: string; online: boolean; businessId: string | null; category: string }[];
+  return all.filter(({ businessId }) => businessId);
+}
+
 /** A call of another phone with the same or another account. */
 async function elsewhere({ url }: Desk, token: string, path: string, params: string) {
   const { CryptoHelper } = await import('../src/shell/crypto.ts');
@@ -21,9 +28,8 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
   expect,
 }) => {
   const desk = await openDesk();
-  const { page, url, published, errors, picture } = desk;
-  const onDesk = (await (await fetch(`${url}/sandbox/devices`)).json()) as { mac: string; online: boolean; businessId: string | null }[];
-  const all = onDesk.filter(({ businessId }) => businessId);
+  const { page, published, errors, picture } = desk;
+  const all = await held(desk);
   const seen: string[] = [];
   for (const name of ['Home', 'Workshop', 'Greenhouse', 'device witch share to me']) {
     await category(desk, name).click();
@@ -74,13 +80,14 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   expect,
 }) => {
   const desk = await openDesk();
-  const { page, url, log, device, answer, breakBroker, errors } = desk;
+  const { page, log, device, answer, breakBroker, errors } = desk;
   await category(desk, 'Home').waitFor();
   for (let n = 0; n < 20; n++) await category(desk, ['Workshop', 'Greenhouse', 'Home'][n % 3]!).click({ delay: 0 });
   await category(desk, 'Home').click();
   const light = page.getByTestId(`toggle-${lamp}`);
   await light.waitFor();
-  expect(await shown(desk).count()).toBe(12);
+  const atHome = (await held(desk)).filter(one => one.category === 'Home');
+  expect(await shown(desk).count()).toBe(atHome.length);
 
   // Ten seconds without the broker, and a lamp that is switched by hand meanwhile.
   const before = await light.getAttribute('aria-checked');
@@ -95,8 +102,7 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
 
   // Another phone deletes a device, and a friend shares one.
   const [token] = (await log()).flatMap(({ token: used }) => used || []);
-  const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as { mac: string; businessId: string }[];
-  const { businessId } = devices.find(({ mac }) => mac === lamp)!;
+  const { businessId } = atHome.find(({ mac }) => mac === lamp)!;
   await elsewhere(desk, token!, '/api/userDevice/deleteUserDevice', `{businessId:"${businessId}"}`);
   await light.click();
   const friend = (await elsewhere(
@@ -131,7 +137,7 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
     `${share},shareUserPhone:"+86-13800138000"}`,
   );
   await page.getByText('Received new sharing devices').click();
-  await expect.poll(() => shown(desk).count()).toBe(11);
+  await expect.poll(() => shown(desk).count()).toBe(atHome.length - 1);
 
   // The back end is away while a page is left; then it is back.
   await answer({ path: '/api/userDevice/getAllUserDeviceClassify', times: 4, body: 'Bad gateway' });

@@ -25,9 +25,9 @@ export function controls(sandbox: Sandbox) {
     return c.json(
       devices.map(device => {
         const binding = store.bindings.find(b => b.device === device && b.category.owner === main);
-        const { mac, role, online, record } = device;
+        const { mac, role, category, online, record } = device;
         const { id: businessId = null, nickName = record.nickName } = binding ?? {};
-        return { mac, businessId, nickName, controllerURL: record.controllerURL, role, online, record };
+        return { mac, businessId, nickName, controllerURL: record.controllerURL, role, category, online, record };
       }),
     );
   });
