@@ -32,6 +32,16 @@ export interface Pairing {
   status: 'pending' | 'accepted' | 'refused';
 }
 
+/** One entry of a device's operation log; `add` is a supply's address on its bus. */
+export interface Switching {
+  /** Epoch milliseconds. */
+  time: number;
+  tp: number;
+  cz: number;
+  channel?: string;
+  add?: number;
+}
+
 /** One module on the desk. Its family decides what it hears and says. */
 export interface VirtualDevice {
   readonly mac: string;
@@ -67,6 +77,8 @@ export interface VirtualDevice {
   readonly serve?: (asked: HttpAsked) => HttpAnswer | undefined;
   /** The files that it keeps, by name. */
   files(): Record<string, Buffer>;
+  /** What it has switched since the desk was opened, oldest first. */
+  readonly switching: { entries: Switching[] };
   /** Lets it report its whole state. */
   report(): void;
   /** Something happens at the device itself. Throws when its family knows no such thing. */

@@ -98,14 +98,26 @@ export class LogService {
     const search = /^\* and source: ((?:[^ :\\]|\\:)+)(?: and add:(\d+))?$/.exec(query.get('query')!);
     const numbers = ['from', 'to', 'offset', 'line'].map(name => query.get(name)!);
     if (!search || !numbers.every(text => /^\d+$/.test(text))) return refuse('WrongQuery');
+    const source = search[1]!.replaceAll('\\:', ':');
 
-    const only = this.#onlyTopic.get(search[1]!.replaceAll('\\:', ':'));
+    const only = this.#onlyTopic.get(source);
     if (topic === 'wd' && only && only !== query.get('topic')) return c.json([]);
 
     const [from, to, offset, line] = numbers.map(Number) as [number, number, number, number];
-    const records = [...this.#records(topic, search[1]!.replaceAll('\\:', ':'), Number(search[2] ?? 0), from, to)];
+    const records = [...this.#records(topic, source, Number(search[2] ?? 0), from, to)];
+    if (query.get('topic') === 'JDQ') records.push(...this.#switchings(source, search[2], from, to));
     if (query.get('reverse') === 'true') records.reverse();
     return c.json(records.slice(offset, offset + line).map(written => written()));
+  }
+
+  /** What a device, one of its channels or one address on its bus has really switched, oldest first. */
+  #switchings(source: string, address: string | undefined, from: number, to: number) {
+    const [mac, channel] = source.split('_');
+    return (this.devices.find(device => device.mac === mac)?.switching.entries ?? [])
+      .filter(one => one.channel === channel && (address === undefined || one.add === Number(address)))
+      .map(({ time, tp, cz }) => ({ __time__: Math.floor(time / 1000), tp: String(tp), cz: String(cz) }))
+      .filter(({ __time__: second }) => second >= from && second <= to)
+      .map(one => () => one);
   }
 
   /** Oldest first, each worked out only when its page is asked for. Each device, and each address on its bus, has switched at times of its own. */

@@ -98,6 +98,15 @@ test.each([
   for (const [name, text] of Object.entries(fields)) expect(entry![name]).toMatch(text);
 });
 
+test('what a device really switches is the newest entry of its log, under its own address only', async () => {
+  const { mac } = devices.find(device => device.nickName === 'Rack supply 3')!;
+  await fetch(`${sandbox.url}/sandbox/device/${mac}`, { method: 'POST', body: '{"registers":{"16":0}}' });
+  const newest = (add: string) =>
+    ask('Rack supply 3', { topic: 'JDQ', add, from: now, to: now + 600, reverse: 'true' });
+  expect(await newest(' and add:3')).toMatchObject([{ tp: '1', cz: '11' }]);
+  expect(await newest(' and add:4')).toEqual([]);
+});
+
 test('what is wrongly signed or unknown is refused, and seen in the log without the key', async () => {
   expect(await ask('客厅地暖', {}, 'another secret')).toEqual({ errorCode: 'WrongSignature' });
   expect(await ask('客厅地暖', { store: 'nowhere' })).toEqual({ errorCode: 'UnknownTopic' });

@@ -7,17 +7,18 @@ export function deadline({ world }: Device, then: () => void) {
     due?.callOff();
     due = undefined;
   };
+  const at = (time: number) => {
+    clear();
+    const callOff = world.at(time, () => {
+      due = undefined;
+      then();
+    });
+    due = { time, callOff };
+  };
   return {
     clear,
-    set(ms: number) {
-      clear();
-      const time = world.now() + ms;
-      const callOff = world.at(time, () => {
-        due = undefined;
-        then();
-      });
-      due = { time, callOff };
-    },
+    at,
+    set: (ms: number) => at(world.now() + ms),
     get runs() {
       return due !== undefined;
     },

@@ -1,6 +1,7 @@
 /** One living module: it hears what is meant for it, answers late and in order, and tells whether it is there. */
 import type { DeviceWorld, VirtualDevice, Way } from '../types.mts';
 import { firmware } from './firmware.mts';
+import { causes, switchLog } from './parts/switchLog.mts';
 import { read, type Heard } from './reader.mts';
 import { wifiModule } from './wifiModule.mts';
 
@@ -57,6 +58,7 @@ export class Device implements VirtualDevice {
   /** From the order to upgrade the module until that has failed, or the module is back. */
   loading = false;
   readonly wifi = wifiModule(this);
+  readonly switching = switchLog(() => this.#online);
   readonly behaviour: Behaviour;
   readonly #own: Hears;
   readonly #waiting: (() => void)[] = [];
@@ -112,8 +114,10 @@ export class Device implements VirtualDevice {
     const heard = read(text || '{}');
     const react = heard && (find(this.behaviour.hears, word, heard) ?? find(this.#own, word, heard));
     if (!react) return false;
+    const cause = heard['source'] === 'timer' ? causes.timer : causes.app;
+    const act = () => this.switching.because(cause, () => react(heard));
     // Whichever delay ends first serves the text that came first: commands are never taken in the wrong order.
-    this.#waiting.push(() => (this.#online || directly) && this.#over(way, () => react(heard)));
+    this.#waiting.push(() => (this.#online || directly) && this.#over(way, act));
     this.world.after(this.#delay(), () => this.#waiting.shift()!());
     return true;
   }
@@ -189,6 +193,7 @@ export class Device implements VirtualDevice {
 
   /** The same without its name: a record or a list as it is given, or a text byte for byte. */
   sayBare(word: string, report: object | string, retain = false) {
+    this.switching.look();
     if (this.silent) return;
     const text = typeof report === 'string' ? report : JSON.stringify(report);
     // Its own reports, not what it tells the broker about itself.
@@ -207,7 +212,7 @@ export class Device implements VirtualDevice {
   control(name: string, value: unknown) {
     const { controls = {} } = this.behaviour;
     if (!Object.hasOwn(controls, name)) throw new Error(`a ${this.role} has no control "${name}"`);
-    controls[name]!(value as never);
+    this.switching.because(causes.key, () => controls[name]!(value as never));
   }
 
   #addressOf(word: string) {

@@ -11,6 +11,8 @@ export const receiver = (): Family => device => {
   let remoteAtHand = true;
 
   const tell = (running: number) => {
+    // The log's numbers for ON, STOP and OFF begin at 8.
+    if (running) device.switching.note(running + 7);
     const { notice, keysDisabled, megahertz, learned, learning } = state;
     device.say('PROWT', { param: [notice, keysDisabled, megahertz, running, learned, learning] });
   };

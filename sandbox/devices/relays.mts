@@ -43,6 +43,7 @@ export const relay =
     };
     const power = () => device.say('returnsdstatus', { state: state.atPowerUp });
     const selfLock = () => device.say('returnselflock', { param: [state.inching, state.seconds] });
+    device.switching.watch({ isOn: () => state.on });
     if (retained) status();
     return {
       status,
@@ -78,6 +79,7 @@ export const offlineController =
       status();
       hold(to && state[3] ? state[4]! * 1000 : 0, () => turn(false));
     };
+    device.switching.watch({ isOn: () => state[0] });
     return {
       status,
       hears: {
@@ -100,6 +102,8 @@ export const pcStick = (): Family => device => {
   /** Goes to the first state, and 3 s later to the next. */
   const walk = (...way: number[]) => {
     state[0] = way.shift()!;
+    // The log has the same numbers for what the PC is told to do.
+    if (state[0] >= 2) device.switching.note(state[0]);
     status();
     step(way.length ? 3000 : 0, () => walk(...way));
     autoOff(state[0] === 1 && state[4] ? state[5]! * 60_000 : 0, () => walk(3, 0));

@@ -81,6 +81,26 @@ test('a thermostat keeps its channels apart, and stops when told', () => {
   expect(desk.reports(desk.find('客厅地暖'), 'PROWT').at(-1)!.param[18]).toBe(1);
 });
 
+test.each<[name: string, fenLu: string, word: string, place: number, byHand?: [word: string, text: string]]>([
+  ['Dust extractor', '', 'ClientProducerToServer', 0],
+  ['Guest room heater', '1', 'PROWT', 0],
+  ['Orchid room', '1', 'PROWT', 29, ['APPWT', '{"method":"oprate","param":"M"}']],
+  ['钢琴房', '2', 'PROWT', 8, ['APPWT', '{"method":"oprate","param":"M"}']],
+  ['浴室温湿度', '2', '/returnjdqkg', 1, ['/setrhtempmodel', '{"commandContent":"S"}']],
+  ['电镀电源', '', 'PowerRead', 16],
+  ['Rack supply 3', '', 'PROWT', 16],
+  ['Mains meter', '', 'PROWT', 8],
+  ['Band saw', '', 'PROWT', 4],
+])('%s understands the back end', (name, fenLu, word, place, byHand) => {
+  if (byHand) desk.tell(desk.find(name), ...byHand);
+  const after = (command: string) => {
+    create(`${once(1, command)},fenLu:"${fenLu}"`, name);
+    pass(1);
+    return desk.reports(desk.find(name), word).at(-1)!.param[place];
+  };
+  expect(['command-off', 'command-on', 'command-off'].map(after)).toEqual([0, 1, 0]);
+});
+
 test("what cannot be read or run is refused, and so is another account's record", () => {
   const timer = create(once(5));
   const before = list();

@@ -32,6 +32,8 @@ export const at = {
 
 const [STANDBY, DELAY, COOLING, DEFROST, DRIP] = [0, 1, 2, 3, 4];
 const [MANUAL, AUTOMATIC, CYCLE] = [0, 1, 2];
+/** The third cooling mode: it cools only while a slot of its schedule holds. */
+const TIMED = 2;
 const MINUTE = 60_000;
 
 /** `report` is called for each change that the run makes by itself, and by `changed`. */
@@ -43,6 +45,7 @@ export function coldRun(device: Device, report: () => void) {
   const defrost: [number, number, number, number] = [3, 12, 1, 425];
   const n = (place: number) => state[place]!;
   let sensorLost = false;
+  let slotHolds = false;
   let counted = device.world.now();
 
   const phaseEnd = deadline(device, changed);
@@ -62,6 +65,7 @@ export function coldRun(device: Device, report: () => void) {
 
   function wantsCooling() {
     if (n(at.coolMode) === MANUAL) return manualCooling.runs;
+    if (n(at.coolMode) === TIMED && !slotHolds) return false;
     if (sensorLost || n(at.reading) <= n(at.coolStop)) return false;
     return n(at.phase) === DELAY || n(at.phase) === COOLING || n(at.reading) >= n(at.coolStart);
   }
@@ -130,6 +134,10 @@ export function coldRun(device: Device, report: () => void) {
     },
     restartCycle() {
       cycle.clear();
+      changed();
+    },
+    inSlot(holds: boolean) {
+      slotHolds = holds;
       changed();
     },
     sensor(there: boolean) {

@@ -1,5 +1,7 @@
 /** The controller of a cold store: what it hears and says. Only its status names the device, and only that has no method. */
 import type { Family, Reaction } from '../device.mts';
+import { slots } from '../parts/slots.mts';
+import { setFrequency } from '../parts/uploadFrequency.mts';
 import { between, checkedWrites, oneDecimal, onOff, taken, upTo } from '../ranges.mts';
 import { at, coldRun } from './coldRun.mts';
 
@@ -15,6 +17,19 @@ export const coldStore = (): Family => device => {
   const setting = () => device.sayBare('PROWT', { method: 'setting', param: record });
   // Each status overwrites what is being typed into the cycle's dialog.
   device.live(state, run.live, 31_000);
+
+  /** The start and stop that it returns to when no slot holds. */
+  let ownValues: number[] | undefined;
+  const schedule = slots(device, {
+    lasting: true,
+    seed: warmer => [1, (state[at.coolStart]! + warmer) * 10, (state[at.coolStop]! + warmer) * 10],
+    follow(slot) {
+      ownValues ??= [state[at.coolStart]!, state[at.coolStop]!];
+      state.splice(at.coolStart, 2, ...(slot ? [slot[3] / 10, slot[4] / 10] : ownValues));
+      if (!slot) ownValues = undefined;
+      run.inSlot(Boolean(slot));
+    },
+  });
 
   /** A query is a write that brings no list. The status follows only where the new values change the run. */
   const answer = (method: string, param: number[]) => () => {
@@ -40,6 +55,7 @@ export const coldStore = (): Family => device => {
     status: changed,
     chip: { state, model: at.model, numbering: 'older' },
     hears: {
+      ServerProducerToClient: schedule.hears,
       APPWT: {
         find: changed,
         ...checkedWrites(
@@ -76,6 +92,7 @@ export const coldStore = (): Family => device => {
           answer('def_set', defrost),
         ),
         setting,
+        alilog: setFrequency(record, 3, setting),
         ...checkedWrites(record, { wechat: [2, onOff] }, setting),
       },
     },

@@ -1,6 +1,8 @@
 /** One regulated value: all of a single regulator, and each channel of a multi-channel controller. */
 import { deadline } from '../deadline.mts';
 import type { Device, Reaction } from '../device.mts';
+import { causes } from '../parts/switchLog.mts';
+import { ownFrequency } from '../parts/uploadFrequency.mts';
 import { between, checkedWrites, oneDecimal, onOff, taken, upTo, type Write } from '../ranges.mts';
 import { drift } from '../state.mts';
 
@@ -129,6 +131,7 @@ export function channel(device: Device, word: string, start: Start = {}, after =
 
   const hears: Record<string, Reaction> = {
     find: tell,
+    ...ownFrequency(device, tell, word),
     ...checkedWrites(state, plainSettings, changed),
     ...checkedWrites(state, { stemp: [at.first, value], btemp: [at.second, value] }, thresholdChanged, tell),
     ...checkedWrites(state, { relay: [at.output, onOff] }, switchedByHand, tell),
@@ -147,7 +150,16 @@ export function channel(device: Device, word: string, start: Start = {}, after =
     rself: () => device.sayBare(word, { method: 'rself', param: [n(at.inching), n(at.keepTime)] }),
   };
 
+  /** For the log; nothing where somebody switched it. */
+  function why() {
+    if (n(at.shutdown) && n(at.fault) > 1) return n(at.fault) % 2 ? causes.tooCold : causes.tooWarm;
+    if (n(at.mode) === MANUAL || !n(at.power)) return undefined;
+    if (sensorLost) return causes.sensorLost;
+    return [causes.heating, causes.cooling, causes.humidifying, causes.drying][n(at.work) >> 1];
+  }
+
   settle();
+  device.switching.watch({ isOn: () => n(at.output), why, place: () => ({ channel: word.split('_')[1] }) });
   return {
     state,
     word,

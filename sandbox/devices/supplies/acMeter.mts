@@ -1,5 +1,6 @@
 /** The meter for alternating current, with a heater behind its relay. */
 import type { Family, Reaction } from '../device.mts';
+import { moduleFrequency } from '../parts/uploadFrequency.mts';
 
 const at = {
   volts: 0,
@@ -47,6 +48,7 @@ export const acMeter = (): Family => device => {
     Object.assign(state, held);
   }
   device.live(state, measure);
+  device.switching.watch({ isOn: () => state[at.relay] });
 
   const status = () => device.say('PROWT', { param: state, ERR: 0 });
   const put = (place: number, value: number) => {
@@ -74,6 +76,7 @@ export const acMeter = (): Family => device => {
     },
     hears: {
       PowerRefresh: status,
+      wifimodulewrite: moduleFrequency(device),
       APPWT: {
         find: status,
         relay: ({ param }) => (param === 'open' || param === 'close') && put(at.relay, param === 'open' ? 1 : 0),

@@ -1,5 +1,6 @@
 /** The first generation of power supplies: a topic for each kind of text, and only reports on the local network. */
 import type { Family, Reaction } from '../device.mts';
+import { moduleFrequency } from '../parts/uploadFrequency.mts';
 import { bus, type BusSettings } from './bus.mts';
 import { isWhole } from './registers.mts';
 import { supply, type Start } from './supply.mts';
@@ -46,7 +47,7 @@ export const classicSupply =
       hears: {
         PowerRefresh: status,
         PowerWrite: wire.across(unit.commands(status), status),
-        wifimodulewrite: { wr, ...(city === false && { city: tell }) },
+        wifimodulewrite: { wr, ...moduleFrequency(device), ...(city === false && { city: tell }) },
         ...wire.across({
           PowerGDRead: ({ ground }) => group(ground, true),
           PowerGDWrite: ({ ground, param }) => group(ground, unit.groups.write(ground, param)),

@@ -1,5 +1,6 @@
 /** The second generation of power supplies: the same texts over the broker, Bluetooth and the local network. */
 import type { Device, Family, Reaction } from '../device.mts';
+import { ownFrequency } from '../parts/uploadFrequency.mts';
 import { bus, type BusSettings } from './bus.mts';
 import { front } from './front.mts';
 import { at, isWhole } from './registers.mts';
@@ -42,6 +43,7 @@ export const powerSupply =
 
     const methods: Record<string, Reaction> = {
       find: status,
+      ...ownFrequency(device, status),
       AutoRsp: () =>
         device.keepTelling(() => {
           wire.poll();

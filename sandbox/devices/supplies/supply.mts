@@ -1,5 +1,6 @@
 /** The supply behind a module of either generation: its registers, and a load that draws what it is given. */
 import type { Device, Reaction } from '../device.mts';
+import { actions } from '../parts/switchLog.mts';
 import { charging } from './charging.mts';
 import { dataGroups } from './dataGroups.mts';
 import { at, isBig, isWhole, NO_PROBE, passedLimit, settable, type Register } from './registers.mts';
@@ -32,6 +33,22 @@ const small: Values = {
   SlaveAdd: 1,
 };
 const big: Values = { ...small, input: 7200, 'I-SET': 800, 'S-OVP': 6200, 'S-OCP': 2100, 'S-OPP': 1250 };
+
+/** The log's number for each protection's alarm code. */
+const loggedAlarms: Record<number, number> = {
+  1: 11,
+  2: 12,
+  3: 13,
+  4: 14,
+  5: 15,
+  6: 16,
+  7: 17,
+  8: 18,
+  9: 19,
+  12: 20,
+  13: 21,
+  14: 22,
+};
 
 const modes = { voltage: 0, current: 1, mppt: 3 };
 
@@ -97,6 +114,12 @@ export function supply(device: Device, start: Record<number, number> = {}) {
     measure();
   }
   measure();
+  device.switching.watch({
+    isOn: () => state[at.output],
+    logs: actions.output,
+    why: () => loggedAlarms[state[at.PROTECT]!],
+    place: () => ({ add: state[at.SlaveAdd] }),
+  });
 
   const orders: Record<string, (value: number) => void> = {
     ...Object.fromEntries(Object.keys(settable).map(name => [name, (value: number) => set({ [name]: value })])),

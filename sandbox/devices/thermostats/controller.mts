@@ -1,8 +1,11 @@
 /** What all thermostats with letters for their mode share: one flat array, its settings, the bus and the sensor. */
 import type { Behaviour, Device, Reaction } from '../device.mts';
+import { actions, causes } from '../parts/switchLog.mts';
+import { setFrequency } from '../parts/uploadFrequency.mts';
 import { baudRate, between, busAddress, oneDecimal, onOff, taken, upTo, type Range } from '../ranges.mts';
 import { drift } from '../state.mts';
 import { toUnit } from '../units.mts';
+import { schedule } from './schedule.mts';
 
 /** The place that a method writes, and the numbers or the letters that it takes. */
 type Setting = [place: number, takes: Range | string[]];
@@ -58,8 +61,23 @@ interface Kind {
   hears?: Record<string, Record<string, Reaction>>;
   /** What else a change of unit concerns. */
   convert?: (to: ReturnType<typeof toUnit>) => void;
+  /** It keeps a schedule of slots. */
+  scheduled?: true;
   /** The array that holds model and firmware, where that is not the status, and the model's place in it. */
   chip: { state?: unknown[]; model: number };
+}
+
+function logSwitching({ switching }: Device, state: unknown[]) {
+  // Where there are two relays, place 0 says which of them works.
+  let worked = state[0];
+  const why = () => {
+    worked = state[0] || worked;
+    if (state[1] === 'M' || state[18]) return undefined;
+    if (state[15] === 1) return causes.sensorLost;
+    return state[5] === 'C' || worked === 2 ? causes.cooling : causes.heating;
+  };
+  switching.watch({ isOn: () => state[18], logs: actions.stop });
+  switching.watch({ isOn: () => state[0], why });
 }
 
 export function controller(device: Device, start: Start, kind: Kind): Behaviour {
@@ -68,6 +86,8 @@ export function controller(device: Device, start: Start, kind: Kind): Behaviour 
   const bus = { rate: 9600, address: start.address ?? 1 };
   const isReached = () => state[22] === bus.rate && state[23] === bus.address;
   let held = false;
+  const slots = kind.scheduled && schedule(device, state, () => isStartStop(state));
+  logSwitching(device, state);
 
   const status = () => {
     if (isReached()) kind.regulate();
@@ -95,10 +115,11 @@ export function controller(device: Device, start: Start, kind: Kind): Behaviour 
     state[7] = (isStartStop(state) ? temperature : difference)(Number(state[7]));
     state[8] = difference(Number(state[8]));
     state[4] = param;
+    slots?.convert({ temperature, difference });
     kind.convert?.({ temperature, difference });
   };
 
-  const own = new Map(writing(busSettings));
+  const own = new Map(writing(busSettings)).set('alilog', setFrequency(state, 16));
   const passedOn = new Map([...writing(kind.settings), ...Object.entries(kind.commands ?? {})]);
   if (kind.settings['stemp']) passedOn.set('unit', unit);
   // Whatever is not taken is still answered: the unchanged status is the only refusal that there is.
@@ -121,6 +142,7 @@ export function controller(device: Device, start: Start, kind: Kind): Behaviour 
     chip: { state, ...kind.chip, numbering: 'older' },
     hears: {
       ...kind.hears,
+      ServerProducerToClient: { ...kind.hears?.['ServerProducerToClient'], ...slots?.hears },
       APPWT: { ...Object.fromEntries(methods.map(method => [method, obey])), ...kind.hears?.['APPWT'] },
     },
     controls: {

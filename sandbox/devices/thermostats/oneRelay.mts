@@ -58,6 +58,7 @@ function oneRelay(
     state,
     settings: kind.settings,
     chip: { model: kind.model },
+    scheduled: true,
     regulate() {
       if (kind.warns) warn(state, state[10] && Number(state[3]) >= Number(state[11]));
       return switchRelay();

@@ -36,6 +36,7 @@ export const panelThermostat =
       state,
       settings: { wechat: settings['wechat']!, stop: settings['stop']! },
       regulate,
+      scheduled: true,
       chip: { state: chip, model: 0 },
     });
   };
