@@ -114,12 +114,13 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   const [theirs] = (await elsewhere(desk, friend.appLoginToken, '/api/userDevice/getAllUserDeviceClassify', '{}')) as {
     businessId: string;
   }[];
-  const [summerHouse] = (await elsewhere(
+  const friends = (await elsewhere(
     desk,
     friend.appLoginToken,
     `/api/userDevice/getDevicesByClassifyId?classifyId=${theirs!.businessId}`,
     '{}',
-  )) as { businessId: string }[];
+  )) as { businessId: string; nickName: string }[];
+  const summerHouse = friends.find(({ nickName }) => nickName === 'Summer house pump');
   const share = `{businessId:"${summerHouse!.businessId}"`;
   const [me] = (await elsewhere(desk, friend.appLoginToken, '/api/userDevice/getDeviceShareUsers', `${share}}`)) as {
     businessId: string;
