@@ -218,11 +218,11 @@ const desk: Record<string, Seed[]> = {
     [0x108, 'Potting shed', 'relayThermostat', relayThermostat({ state: { 3: 19.2, 6: 20 } })],
     [0x10b, 'Irrigation tank', 'busLevel', baseThermostat({ state: { 3: 42, 4: '%', 6: 70, 7: 10, 11: 95, 13: 15 } })],
   ],
-  [FRIENDS]: [[0x0601, '朋友的天气钟', 'weatherClock', weatherClock({ city: ['上海', 'Shanghai'] })]],
   [RECEIVED]: [
     [0x24, 'Summer house pump', 'relay', relay()],
     [0x25, '妈妈的电热毯', 'heatingPad', heatingPad()],
   ],
+  [FRIENDS]: [[0x0601, '朋友的天气钟', 'weatherClock', weatherClock({ city: ['上海', 'Shanghai'] })]],
 };
 
 /** The same numbers at every start, so that what happened can be made to happen again. */
