@@ -4,11 +4,13 @@ import { coldStore } from './climate/coldStore.mts';
 import { pianoClimate } from './climate/piano.mts';
 import { twoRelayClimate } from './climate/twoRelay.mts';
 import { Device, type Family } from './device.mts';
+import { master, mixedRack } from './group/master.mts';
 import { heatingPad } from './thermostats/heatingPad.mts';
 import { fan } from './fan.mts';
 import { motor } from './motor.mts';
 import { pwmGenerator } from './pwm/generator.mts';
 import { receiver } from './receiver.mts';
+import { benchPrograms, growingPrograms, runningLoop, runningSequence } from './programs/samples.mts';
 import { multiChannel } from './regulators/multiChannel.mts';
 import { controller } from './regulators/regulator.mts';
 import { offlineController, pcStick, relay, restless } from './relays.mts';
@@ -57,6 +59,7 @@ const products = {
     'powerSupplyClassId',
     'displayPowerSupplyProductId',
   ],
+  master: ['master of supplies', 'SheBeiCaoZuoIndexQunKongScreen', 'powerSupplyClassId'],
   acMeter: ['AC power meter', 'SheBeiCaoZuoIndexJiaoLiuDianYuanScreen', 'acPowerMeterClassId'],
   timeClock: ['time clock', 'SheBeiCaoZuoShouShiScreen', 'timeClockClassId'],
   // These two have no class of their own, and a record without a class gets no tile.
@@ -129,6 +132,10 @@ const desk: Record<string, Seed[]> = {
     [0x0254, 'Quiet supply', 'supply', powerSupply({ state: { 12: 330, 18: 2 } })],
     [0x0255, '老款数控电源', 'supply', powerSupply({ length: 36 })],
     [0x0256, 'Anodising supply', 'classicSupply', classicSupply({ city: false, state: { 12: 3600, 32: 24578 } })],
+    [0xf551, 'Burn-in rack', 'master', master(mixedRack, { records: benchPrograms }), { lan: '10.0.0.55' }],
+    [0x0502, '电池化成柜', 'master', master([1, 2, 3].map(address => ({ address, state: { 12: 420 }, ohms: 2 + address })))],
+    [0xf553, 'LED tester', 'supply', powerSupply({ programs: { records: benchPrograms } })],
+    [0x0504, '循环老化台', 'supply', powerSupply({ programs: { records: benchPrograms, running: [0, 1] } })],
     [0x16, 'Mains meter', 'acMeter', acMeter(), { lan: '10.0.0.53' }],
     [0x17, 'Signal generator', 'pwm', pwmGenerator('dual')],
     [0x18, '单路信号源', 'pwmSingle', pwmGenerator('single')],
@@ -184,6 +191,13 @@ const desk: Record<string, Seed[]> = {
       ),
       { channels: ['Basil', 'Chillies', '生菜', 'Mint', '冻库', '草莓', 'Fog', 'Drying'], humid: ['Fog', 'Drying'] },
     ],
+    [0x0505, 'Germinator', 'controller', controller({ state: { programs: runningSequence } })],
+    [0x0506, '换气扇', 'controller', controller({ state: { programs: runningLoop } })],
+    [0x0507, 'Climate cabinets', 'multiChannel', multiChannel(
+      { programs: runningSequence },
+      { programs: runningLoop },
+      { 1: 2, 3: 61, 4: '%', 6: 60, 7: 70, 12: 95, 19: 2, programs: { records: growingPrograms(65) } },
+    ), { channels: ['Seedlings', '通风', 'Cuttings'], humid: ['Cuttings'] }],
     [0x20, 'Rain tank', 'level', baseThermostat({ state: { 3: 64, 4: '%', 6: 80, 7: 5, 11: 95, 13: 10 } })],
     [0x21, '鲜切花冷库', 'coldStore', coldStore()],
     [0x22, 'Roof vent', 'motor', motor(), { online: false }],

@@ -14,6 +14,8 @@ interface Regulated {
   word: string;
   /** Settles and reports. */
   changed(): void;
+  /** Where it starts and stops when no program says otherwise. */
+  own(): number[];
 }
 
 export function regulatorPrograms(device: Device, regulated: Regulated, held: Programs = {}) {
@@ -37,7 +39,6 @@ export function regulatorPrograms(device: Device, regulated: Regulated, held: Pr
       counted: changed,
       apply(step) {
         if (step) state[MODE] = SMART;
-        if (state[MODE] === SMART && (!step || step.waits)) state[RELAY] = 0;
       },
       starts(record) {
         if (record[1] === LOOPS) loop.start(regulatorKinds[LOOPS]!, record, []);
@@ -52,11 +53,12 @@ export function regulatorPrograms(device: Device, regulated: Regulated, held: Pr
     held,
   );
 
-  function ai(own: number[]) {
+  function ai() {
     const { step, secondsLeft, paused } = player;
     if (!step) return undefined;
     const [id, type] = step.record;
-    return [id, step.name, secondsLeft, step.runsLeft, ...(step.values ?? own), Number(paused), type, phaseOf(step)];
+    const values = step.values ?? regulated.own();
+    return [id, step.name, secondsLeft, step.runsLeft, ...values, Number(paused), type, phaseOf(step)];
   }
   const lop = () => loop.step && [loop.step.name, loop.secondsLeft, loop.step.runsLeft];
 
@@ -78,14 +80,14 @@ export function regulatorPrograms(device: Device, regulated: Regulated, held: Pr
       if (!state[POWER] || state[MODE] !== SMART) player.stop();
       if (!state[POWER] || state[MODE] !== MANUAL) loop.stop();
     },
-    /** Where the running program starts and stops regulating. `own` is for an interval without presets. */
-    thresholds: (own: number[]) => (!player.step || player.step.waits ? undefined : (player.step.values ?? own)),
+    /** Where the running program starts and stops regulating. */
+    thresholds: () => (!player.step || player.step.waits ? undefined : (player.step.values ?? regulated.own())),
     /** What a single regulator reports beside its array. */
-    running: (own: number[]) => ({ ai: ai(own), lop: lop() }),
+    running: () => ({ ai: ai(), lop: lop() }),
     /** What a controller with channels reports of each. */
-    record(own: number[]) {
+    record() {
       const counts = store.counts();
-      return { lop: [counts.slice(TIMERS), lop() ?? []], ai: [counts.slice(0, ACTIONS), ai(own) ?? []] };
+      return { lop: [counts.slice(TIMERS), lop() ?? []], ai: [counts.slice(0, ACTIONS), ai() ?? []] };
     },
   };
 }

@@ -1,5 +1,6 @@
 /** The programs that seeded devices hold from the start. */
-import type { Stored } from './kinds.mts';
+import { LOOPS, SEQUENCES, type Stored } from './kinds.mts';
+import type { Programs } from './store.mts';
 
 const [ONCE, WORKDAYS, WEEKEND, DAILY] = [0, 62, 65, 127];
 
@@ -43,3 +44,6 @@ export const growingPrograms =
       [1, 5, 0, ONCE, 'Airing', at(11), 200, 1, 120, 0, 300],
     ];
   };
+
+export const runningSequence: Programs = { records: growingPrograms(23), running: [SEQUENCES, 1] };
+export const runningLoop: Programs = { records: growingPrograms(23), running: [LOOPS, 1] };

@@ -3,6 +3,8 @@ import { deadline } from '../deadline.mts';
 import type { Device, Reaction } from '../device.mts';
 import { causes } from '../parts/switchLog.mts';
 import { ownFrequency } from '../parts/uploadFrequency.mts';
+import { regulatorPrograms } from '../programs/regulatorPrograms.mts';
+import type { Programs } from '../programs/store.mts';
 import { between, checkedWrites, oneDecimal, onOff, taken, upTo, type Write } from '../ranges.mts';
 import { drift } from '../state.mts';
 
@@ -34,7 +36,7 @@ export const at = {
   keepTime: 23,
 };
 
-const [AUTOMATIC, MANUAL, SMART] = [0, 1, 2];
+const [AUTOMATIC, MANUAL] = [0, 1];
 const value = between(-999.9, 999.9);
 
 const plainSettings: Record<string, Write> = {
@@ -54,12 +56,10 @@ const plainSettings: Record<string, Write> = {
   insh_time: [at.keepTime, upTo(99_999)],
 };
 
-export type Start = Record<number, unknown>;
-/** The readings at which the output goes on and off. A start above the stop cools or dries. */
-export type Thresholds = [start: number, stop: number];
+export type Start = Record<number, unknown> & { programs?: Programs };
 
 /** `word` is that of the topic that it reports on; `after` follows each report of a change. */
-export function channel(device: Device, word: string, start: Start = {}, after = () => {}) {
+export function channel(device: Device, word: string, { programs: held, ...start }: Start = {}, after = () => {}) {
   const state: unknown[] = [0, 0, 1, 21.6, 'C', 0, 20, 24, 0, 0, 5, 0, 60, 0, 2, 0, 1, 0, 0, 0, 0, 2, 0, 10];
   Object.assign(state, start);
   const n = (place: number) => Number(state[place]);
@@ -67,7 +67,7 @@ export function channel(device: Device, word: string, start: Start = {}, after =
   /** The odd kinds hold a set value and how far the reading may leave it. */
   const startAndStop = () => n(at.kind) % 2 === 0;
   let sensorLost = n(at.fault) === 1;
-  let program: Thresholds | undefined;
+  const programs = regulatorPrograms(device, { state, word, changed, own: () => [ownAim().on, ownAim().off] }, held);
 
   const switchTo = (output: number) => () => {
     state[at.output] = output;
@@ -77,8 +77,12 @@ export function channel(device: Device, word: string, start: Start = {}, after =
   const released = deadline(device, switchTo(0));
 
   function aim() {
-    if (n(at.mode) === SMART && program)
-      return { on: program[0], off: program[1], way: program[0] > program[1] ? -1 : 1 };
+    const program = programs.thresholds();
+    // A start above the stop cools or dries.
+    return program ? { on: program[0]!, off: program[1]!, way: program[0]! > program[1]! ? -1 : 1 } : ownAim();
+  }
+
+  function ownAim() {
     const [first, second, way] = [n(at.first), n(at.second), n(at.direction) ? -1 : 1];
     return startAndStop() ? { on: first, off: second, way } : { on: first - second * way, off: first, way };
   }
@@ -91,11 +95,12 @@ export function channel(device: Device, word: string, start: Start = {}, after =
   }
 
   function settle() {
+    programs.settle();
     const { on, off, way } = aim();
     const manual = n(at.mode) === MANUAL;
     state[at.fault] = fault();
     const halted = !n(at.power) || (n(at.shutdown) && n(at.fault));
-    const regulates = !halted && !sensorLost && (n(at.mode) === AUTOMATIC || (!manual && program));
+    const regulates = !halted && !sensorLost && (n(at.mode) === AUTOMATIC || programs.thresholds());
     const reached = (n(at.reading) - off) * way >= 0;
     const due = regulates && !reached && !n(at.output) && (n(at.reading) - on) * way <= 0;
 
@@ -109,7 +114,7 @@ export function channel(device: Device, word: string, start: Start = {}, after =
   }
 
   function tell() {
-    device.say(word, { method: 'tm_return', param: state, ERR: 0 });
+    device.say(word, { method: 'tm_return', param: state, ...programs.running(), ERR: 0 });
   }
 
   function changed() {
@@ -132,6 +137,7 @@ export function channel(device: Device, word: string, start: Start = {}, after =
   const hears: Record<string, Reaction> = {
     find: tell,
     ...ownFrequency(device, tell, word),
+    ...programs.hears,
     ...checkedWrites(state, plainSettings, changed),
     ...checkedWrites(state, { stemp: [at.first, value], btemp: [at.second, value] }, thresholdChanged, tell),
     ...checkedWrites(state, { relay: [at.output, onOff] }, switchedByHand, tell),
@@ -168,8 +174,7 @@ export function channel(device: Device, word: string, start: Start = {}, after =
     settle,
     /** For whoever has written into the array: the output follows, and everybody is told. */
     changed,
-    /** What the smart mode regulates by; with nothing its output rests. Holds from the next `changed`. */
-    steer: (thresholds?: Thresholds) => void (program = thresholds),
+    programs,
     /** A moment passes. Says whether that changed anything, and tells nobody. */
     live() {
       const before = String(state);
@@ -181,6 +186,7 @@ export function channel(device: Device, word: string, start: Start = {}, after =
       return String(state) !== before;
     },
     controls: {
+      ...programs.controls,
       reading(reading: number) {
         state[at.reading] = reading;
         changed();

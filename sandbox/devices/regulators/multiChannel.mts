@@ -19,11 +19,11 @@ const channelCommands = [
   'insh_time',
 ];
 
-const none = [0, 0];
-const programs = { lop: [[none, none], []], ai: [[none, none, none], []] };
+/** The same, but a regulator takes their value in a list. */
+const programCommands = ['AiPause', 'AiStop', 'CircleStop'];
 
 /** A channel as the overview has it. */
-const card = ({ state }: Channel) => [
+const card = ({ state, programs }: Channel) => [
   ...[at.reading, at.unit, at.output, at.mode, at.first, at.second, at.direction, at.power, at.fault].map(
     i => state[i],
   ),
@@ -32,7 +32,7 @@ const card = ({ state }: Channel) => [
   state[at.work],
   0,
   ...[at.delayOn, at.delay, at.powerOn, at.inching, at.keepTime].map(i => state[i]),
-  programs,
+  programs.record(),
 ];
 
 export const multiChannel =
@@ -57,7 +57,7 @@ export const multiChannel =
 
     const handOn: Reaction = ({ method, param }) => {
       const [index, value] = Array.isArray(param) ? (param as unknown[]) : [];
-      channels[Number(index)]?.hears[String(method)]?.({ param: value });
+      channels[Number(index)]?.hears[String(method)]?.({ param: programCommands.includes(String(method)) ? [value] : value });
     };
     return {
       status: front,
@@ -68,7 +68,7 @@ export const multiChannel =
         APPWT: {
           find: front,
           front,
-          ...Object.fromEntries(channelCommands.map(method => [method, handOn])),
+          ...Object.fromEntries([...channelCommands, ...programCommands].map(method => [method, handOn])),
           ...checkedWrites(keys, { beep: [0, onOff], lock: [1, onOff] }, front),
           e_stop({ param }) {
             const [power] = taken(param, onOff) ?? [];

@@ -21,6 +21,7 @@ export function charging(device: Device, state: number[]) {
 
   return {
     hears: { ...record('bat', bat), ...record('mppt', mppt) },
+    track: (on: boolean) => void (mppt[1] = Number(on)),
     isTracking: () => mppt[1] === 1,
     /** Switches the output by what was measured last. */
     watch() {

@@ -1,6 +1,8 @@
 /** The second generation of power supplies: the same texts over the broker, Bluetooth and the local network. */
 import type { Device, Family, Reaction } from '../device.mts';
 import { ownFrequency } from '../parts/uploadFrequency.mts';
+import type { Programs } from '../programs/store.mts';
+import { supplyPrograms } from '../programs/supplyPrograms.mts';
 import { bus, type BusSettings } from './bus.mts';
 import { front } from './front.mts';
 import { at, isWhole } from './registers.mts';
@@ -11,6 +13,7 @@ interface Second extends Start {
   address?: number | null;
   /** An older firmware's array ends early. */
   length?: number;
+  programs?: Programs;
 }
 
 /** The texts about data groups have no method: one with a list writes, one without reads. */
@@ -22,7 +25,7 @@ export const groupTexts = (device: Device, { groups }: Supply): Record<string, R
 });
 
 export const powerSupply =
-  ({ state: start, address = null, length }: Second = {}): Family =>
+  ({ state: start, address = null, length, programs: held }: Second = {}): Family =>
   device => {
     const unit = supply(device, address ? { ...start, [at.SlaveAdd]: address } : start);
     const wire = bus(device, unit);
@@ -33,6 +36,12 @@ export const powerSupply =
       ERR: wire.error(),
     });
     const status = () => device.sayBare('PROWT', report());
+    const powered = () => !unit.state[at.standby];
+    const programs = supplyPrograms(device, { powered, set: unit.drive, changed: status }, held);
+    const obeyed = () => {
+      if (!powered()) programs.stop();
+      status();
+    };
     const moduleSetting =
       (name: keyof BusSettings): Reaction =>
       ({ param }) => {
@@ -52,7 +61,8 @@ export const powerSupply =
       BaudRate: moduleSetting('BaudRate'),
       SlaveAdd: moduleSetting('SlaveAdd'),
       ...front(device, unit.state),
-      ...wire.across(unit.commands(status), status),
+      ...programs.hears,
+      ...wire.across(unit.commands(obeyed), status),
       ...wire.across({ ...unit.charging, ...groupTexts(device, unit) }),
     };
     const meant = Object.entries(methods).map(([method, react]): [string, Reaction] => [
@@ -64,7 +74,7 @@ export const powerSupply =
       // The handshake only opens the way; "AutoRsp" asks for the reports.
       greeted() {},
       chip: { state: unit.state, model: 32, numbering: 'current' },
-      controls: wire.controls,
+      controls: { ...wire.controls, ...programs.controls },
       hears: { PowerRefresh: status, APPWT: Object.fromEntries(meant) },
     };
   };

@@ -157,6 +157,16 @@ export function supply(device: Device, start: Record<number, number> = {}) {
     charging: charger.hears,
     /** Carries out one command, as if it had been heard. */
     obey,
+    /** A step of a program. Unlike a person, it does not switch on against an alarm. */
+    drive(output: boolean, [voltage = state[at['V-SET']], current = state[at['I-SET']]]: number[] = []) {
+      count();
+      set({ 'V-SET': voltage, 'I-SET': current, output: Number(output && !state[at.PROTECT] && !state[at.standby]) });
+      measure();
+    },
+    track(on: boolean) {
+      charger.track(on);
+      measure();
+    },
     /** The reactions to all commands that carry one number. */
     commands: (then: () => void): Record<string, Reaction> =>
       Object.fromEntries(
