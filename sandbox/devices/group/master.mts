@@ -155,7 +155,17 @@ export const master =
           bus.fill(count);
           changed();
         },
-        slave({ address, online, registers, load }: { address: number; online?: number; registers?: never; load?: number }) {
+        slave({
+          address,
+          online,
+          registers,
+          load,
+        }: {
+          address: number;
+          online?: number;
+          registers?: never;
+          load?: number;
+        }) {
           const slave = bus.wired.get(address);
           if (!slave) throw new Error(`no supply has the address ${address}`);
           const own = slave.unit.controls(() => {});

@@ -59,17 +59,18 @@ export function programs(device: Device, host: Host, held: Programs) {
     const param = step && phase ? [phase, step.name, step.record[0], step.runsLeft, Number(paused)] : [0, '', 0, 0, 0];
     return { method: 'AiStatus', param };
   };
-  let told = JSON.stringify(status());
+  /** Nothing while the device is being put together: a seeded program begins without a word. */
+  let told: string | undefined;
 
   function changed() {
+    if (told === undefined) return;
     const text = JSON.stringify(status());
     if (text !== told) device.sayBare(host.word, (told = text));
     host.changed();
   }
 
-  // Once the device that holds this part is whole.
-  const { running } = held;
-  if (running) device.world.after(0, () => start(store.find(...running)));
+  if (held.running) start(store.find(...held.running));
+  told = JSON.stringify(status());
 
   const hears: Record<string, Reaction> = {
     ...store.hears,

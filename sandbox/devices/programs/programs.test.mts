@@ -36,8 +36,21 @@ test('a known number replaces, a free one adds; only action rows close up after 
   expect(list(0)).toEqual([[0, 2, ''], sequence(2, 'new'), sequence(5, 'a "b" \\ 三')]);
 
   send('dAiList', [3, 2]);
-  expect(list(3).slice(1).map(row => [row[0], row[2]])).toEqual([[1, 330], [2, 900], [3, 1200]]);
-  expect(send('rAiTotal')).toEqual([[2, 10], [1, 10], [1, 20], [3, 20]]);
+  expect(
+    list(3)
+      .slice(1)
+      .map(row => [row[0], row[2]]),
+  ).toEqual([
+    [1, 330],
+    [2, 900],
+    [3, 1200],
+  ]);
+  expect(send('rAiTotal')).toEqual([
+    [2, 10],
+    [1, 10],
+    [1, 20],
+    [3, 20],
+  ]);
 });
 
 test('what is refused is answered with its code and changes nothing', () => {
@@ -66,7 +79,10 @@ test('a question over Bluetooth is answered there alone, and without the name of
 test('a sequence moves the supply row by row, waits between its runs, and obeys pause and stop', () => {
   const { send, last, output } = open('LED tester');
   send('AiStart', [0, 2]);
-  expect([output(), last('AiStatus').param]).toEqual([[900, 1500, 1], [1, '上电冲击', 2, 3, 0]]);
+  expect([output(), last('AiStatus').param]).toEqual([
+    [900, 1500, 1],
+    [1, '上电冲击', 2, 3, 0],
+  ]);
   pass(30);
   expect(output()).toEqual([1200, 2000, 1]);
 
@@ -89,7 +105,12 @@ test('a falling current scan starts at its time, ends on its last value, and "on
   send('wVAScan', [1, 1, 1, 0, 'down', soon(100), 1, 0, 1, 1000, 250, 500, 10, 500]);
   pass(95);
   const seen = [1, 2, 3, 4].map(() => (pass(10), output()));
-  expect(seen).toEqual([[500, 1000, 1], [500, 500, 1], [500, 250, 1], [500, 250, 0]]);
+  expect(seen).toEqual([
+    [500, 1000, 1],
+    [500, 500, 1],
+    [500, 250, 1],
+    [500, 250, 0],
+  ]);
   expect(list(1)[1]![2]).toBe(0);
 });
 
@@ -100,16 +121,43 @@ test('an interval holds its presets over midnight, on its weekday only', () => {
   send('ONOFF', 0);
   send('wTRange', [1, 2, 1, TUESDAY, soon(11 * 3600), soon(14 * 3600), 1, 700, 900]);
   const seen = [12, 24, 3].map(hours => (pass(hours * 3600), output()));
-  expect(seen).toEqual([[1200, 2000, 0], [700, 900, 1], [700, 900, 0]]);
+  expect(seen).toEqual([
+    [1200, 2000, 0],
+    [700, 900, 1],
+    [700, 900, 0],
+  ]);
 });
 
 test('a curve moves the thresholds by which the regulator works, until its mode is left', () => {
   const { send, last } = open('Propagator');
-  send('wCurveScan', [1, 1, 0, 0, 'up', 1, 1, 0, 0, 40, 1.5, 50, 0, [[60, 0.1, 90], [30, -2, 60]]]);
+  send('wCurveScan', [
+    1,
+    1,
+    0,
+    0,
+    'up',
+    1,
+    1,
+    0,
+    0,
+    40,
+    1.5,
+    50,
+    0,
+    [
+      [60, 0.1, 90],
+      [30, -2, 60],
+    ],
+  ]);
   send('AiStart', [1, 1]);
   expect(last('tm_return').param.slice(0, 2)).toEqual([1, 2]);
   const seen = [0, 60, 30, 30].map(seconds => (pass(seconds), last('tm_return').ai!.slice(4, 6)));
-  expect(seen).toEqual([[38.5, 40], [38.6, 40.1], [38.7, 40.2], [36.7, 38.2]]);
+  expect(seen).toEqual([
+    [38.5, 40],
+    [38.6, 40.1],
+    [38.7, 40.2],
+    [36.7, 38.2],
+  ]);
   send('oprate', 0);
   expect(last('tm_return').ai).toBeUndefined();
 });
@@ -143,7 +191,11 @@ test('each channel has its own store, and the overview shows its counts and what
   const programs = () => (whole.last('front').param as Record<'ai' | 'lop', unknown[][]>[][]).map(card => card[18]!);
   third.send('dAiList', [0, 1]);
   expect(third.list(0)[0]).toEqual([0, 1, '%']);
-  expect(programs().map(({ ai }) => ai[0]![0])).toEqual([[2, 10], [2, 10], [1, 10]]);
+  expect(programs().map(({ ai }) => ai[0]![0])).toEqual([
+    [2, 10],
+    [2, 10],
+    [1, 10],
+  ]);
   expect(programs().map(({ ai, lop }) => [ai[1]![1], lop[1]![0]])).toEqual([
     ['Day and night', undefined],
     [undefined, 'Airing'],

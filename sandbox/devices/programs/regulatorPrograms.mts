@@ -20,7 +20,9 @@ interface Regulated {
 
 export function regulatorPrograms(device: Device, regulated: Regulated, held: Programs = {}) {
   const { state, word } = regulated;
-  const changed = () => regulated.changed();
+  /** A seeded loop begins while the regulator is still being put together. */
+  let whole = false;
+  const changed = () => whole && regulated.changed();
 
   const loop = new Player(device.world, step => {
     if (step) Object.assign(state, { [MODE]: MANUAL, [RELAY]: step.values![0] ? 1 : 0 });
@@ -52,6 +54,8 @@ export function regulatorPrograms(device: Device, regulated: Regulated, held: Pr
     },
     held,
   );
+
+  whole = true;
 
   function ai() {
     const { step, secondsLeft, paused } = player;

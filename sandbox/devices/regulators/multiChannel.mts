@@ -57,7 +57,9 @@ export const multiChannel =
 
     const handOn: Reaction = ({ method, param }) => {
       const [index, value] = Array.isArray(param) ? (param as unknown[]) : [];
-      channels[Number(index)]?.hears[String(method)]?.({ param: programCommands.includes(String(method)) ? [value] : value });
+      channels[Number(index)]?.hears[String(method)]?.({
+        param: programCommands.includes(String(method)) ? [value] : value,
+      });
     };
     return {
       status: front,
