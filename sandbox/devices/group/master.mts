@@ -169,7 +169,7 @@ export const master =
           const slave = bus.wired.get(address);
           if (!slave) throw new Error(`no supply has the address ${address}`);
           const own = slave.unit.controls(() => {});
-          if (online !== undefined) slave.online = Number(online);
+          if (online !== undefined) slave.online = online;
           if (registers) own.registers(registers);
           if (load !== undefined) own.load(load);
           changed();

@@ -1,5 +1,7 @@
 /** What supplies and regulators do alike with their programs: keep them, start them, and tell what runs. */
+import type { Clock } from '../../clock.mts';
 import type { Device, Reaction } from '../device.mts';
+import { causes } from '../parts/switchLog.mts';
 import { SCANS, SEQUENCES, type Kind, type Stored } from './kinds.mts';
 import { Player, type Playing } from './player.mts';
 import { listOf, programStore, type Programs } from './store.mts';
@@ -28,13 +30,19 @@ export function phaseOf(step: Playing | undefined) {
   return step.record[1] * 2 + (step.waits ? 2 : 1);
 }
 
+/** The desk's clock, with all that a program switches at its time logged as a timer's doing. */
+export const clockOf = ({ world, switching }: Device): Clock => ({
+  ...world,
+  at: (time, act) => world.at(time, () => switching.because(causes.timer, act)),
+});
+
 export function programs(device: Device, host: Host, held: Programs) {
-  const player = new Player(device.world, step => {
+  const player = new Player(clockOf(device), step => {
     host.apply(step);
     changed();
   });
   const store = programStore(
-    device.world,
+    clockOf(device),
     host.kinds,
     {
       answer: report => device.answer(report, host.word),

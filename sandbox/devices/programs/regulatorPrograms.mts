@@ -2,7 +2,7 @@
 import type { Device, Reaction } from '../device.mts';
 import { ACTIONS, LOOPS, regulatorKinds, TIMERS } from './kinds.mts';
 import { Player } from './player.mts';
-import { phaseOf, programs } from './programs.mts';
+import { clockOf, phaseOf, programs } from './programs.mts';
 import { listOf, type Programs } from './store.mts';
 
 const [RELAY, MODE, POWER, UNIT] = [0, 1, 2, 4];
@@ -24,7 +24,7 @@ export function regulatorPrograms(device: Device, regulated: Regulated, held: Pr
   let whole = false;
   const changed = () => whole && regulated.changed();
 
-  const loop = new Player(device.world, step => {
+  const loop = new Player(clockOf(device), step => {
     if (step) Object.assign(state, { [MODE]: MANUAL, [RELAY]: step.values![0] ? 1 : 0 });
     else if (state[MODE] === MANUAL) state[RELAY] = 0;
     changed();

@@ -163,8 +163,8 @@ export function supply(device: Device, start: Record<number, number> = {}) {
       set({ 'V-SET': voltage, 'I-SET': current, output: Number(output && !state[at.PROTECT] && !state[at.standby]) });
       measure();
     },
-    track(on: boolean) {
-      charger.track(on);
+    track(follows: boolean) {
+      charger.track(follows);
       measure();
     },
     /** The reactions to all commands that carry one number. */
