@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { addListener, emit } from './events';
-import { MqttConnection, mqttClient, mqttInit } from './mqtt';
+import { MqttConnection, mqttClient, mqttInit, startReconnectCheck } from './mqtt';
 import type { MqttLink } from './mqttLink';
 
 /** Stands in for a connection to the broker. */
@@ -158,4 +158,14 @@ test('listeners run in their order; one that throws or leaves does not stop the 
   emit('findnowstatus', 'N');
   expect(heard).toEqual(['a M', 'b', 'c', 'a N', 'c']);
   for (const listener of listeners) listener.remove();
+});
+
+test('another network and a return to the front test the line at once', () => {
+  vi.useFakeTimers();
+  const probe = vi.spyOn(mqttClient, 'probe');
+  startReconnectCheck();
+  window.dispatchEvent(new Event('online'));
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(probe).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
 });

@@ -1,4 +1,5 @@
 /** The app's one connection to the broker. It never reconnects by itself: the check below and the screens ask for it. */
+import { onLineInDoubt } from '../platform/lineInDoubt';
 import { emit } from './events';
 import { MqttLink } from './mqttLink';
 import { settings } from './settings';
@@ -58,6 +59,11 @@ export class MqttConnection {
     this.subscribed.clear();
     await client.ready(connectTimeout);
     this.connection++;
+  }
+
+  /** A connection that has died without closing is down within seconds of this. */
+  probe(): void {
+    this.client?.probe();
   }
 
   private received(destinationName: string, payload: Uint8Array, retained: boolean): void {
@@ -161,6 +167,7 @@ function run(callback?: () => void): void {
 
 /** For the life of the process: whenever the client is down, it is asked to connect. */
 export function startReconnectCheck(): void {
+  onLineInDoubt(() => mqttClient.probe());
   setInterval(() => {
     if (mqttClient.isConnected()) return;
     console.log('尝试了一次重新连接');

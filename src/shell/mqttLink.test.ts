@@ -40,7 +40,10 @@ beforeEach(async () => {
     server.close();
   };
 });
-afterEach(() => stop());
+afterEach(() => {
+  vi.useRealTimers();
+  stop();
+});
 
 const open = (address: string) => new NodeSocket(address, 'mqtt') as unknown as WebSocket;
 const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
@@ -143,12 +146,78 @@ test('an attempt that was given up says nothing when its socket opens after all'
   expect(socket.close).toHaveBeenCalledTimes(2);
 });
 
-test('a broker that falls silent is given up', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  const link = await connected();
-  vi.spyOn(link as unknown as { read(): void }, 'read').mockReturnValue();
-  vi.advanceTimersByTime(30_000);
-  expect(link.connected).toBe(true);
-  vi.advanceTimersByTime(30_000);
-  expect(link.connected).toBe(false);
+/** A link that the broker has welcomed, on a line and a clock that are the test's. */
+function onPlayedLine() {
+  vi.useFakeTimers();
+  const frames: Uint8Array[] = [];
+  const socket = Object.assign(new EventTarget(), {
+    readyState: 1,
+    send: (frame: Uint8Array) => frames.push(frame),
+    close: vi.fn(),
+  });
+  const heard = vi.fn();
+  const link = new MqttLink('', 'app', heard, () => socket as unknown as WebSocket);
+  const say = (...bytes: number[]) =>
+    socket.dispatchEvent(Object.assign(new Event('message'), { data: Uint8Array.from(bytes).buffer }));
+  say(0x20, 2, 0, 0);
+  const standsAfter = async (ms: number) => (await vi.advanceTimersByTimeAsync(ms), link.connected);
+  return { link, say, frames, heard, standsAfter };
+}
+const puback = [0x40, 2, 0, 1];
+const report = [0x30, 4, 0, 1, 0x61, 0x31];
+
+test('a line that says nothing within 5 s of a command is ended, and nothing goes out afterwards', async () => {
+  const { link, say, frames, standsAfter } = onPlayedLine();
+  link.publish('a', 'answered', 1, false);
+  say(...puback);
+  link.publish('a', 'needs no answer', 0, false);
+  expect(await standsAfter(10_000)).toBe(true);
+
+  link.publish('a', 'on', 1, false);
+  // What was on its way when the line stalled is no answer.
+  say(...report);
+  expect(await standsAfter(3000)).toBe(true);
+  link.publish('a', 'on again', 1, false);
+  expect(await standsAfter(1999)).toBe(true);
+  frames.length = 0;
+  link.publish('a', 'held', 1, false);
+  vi.advanceTimersByTime(1);
+  expect([await standsAfter(0), frames]).toEqual([false, []]);
+});
+
+test('a silent line is found by a probe at once, and by itself within 35 s', async () => {
+  const probed = onPlayedLine();
+  probed.link.probe();
+  probed.say(0xd0, 0);
+  expect(await probed.standsAfter(6000)).toBe(true);
+  probed.link.probe();
+  expect(await probed.standsAfter(5000)).toBe(false);
+
+  const { standsAfter } = onPlayedLine();
+  expect([await standsAfter(34_999), await standsAfter(1)]).toEqual([true, false]);
+});
+
+test('a burst of queries does not end a line that carries 2 kB a second', async () => {
+  const { link, say, frames, standsAfter } = onPlayedLine();
+  const size = 50;
+  for (let n = 0; n < 1000; n++) link.publish('a', 'x'.repeat(size - 7), 1, false);
+  await standsAfter(0);
+  for (const frame of frames.splice(0)) {
+    expect(await standsAfter(frame.length / 2)).toBe(true);
+    for (let n = 0; n < frame.length / size; n++) say(...puback);
+  }
+  expect(await standsAfter(6000)).toBe(true);
+});
+
+test.each([
+  ['a topic longer than its packet', [0x30, 3, 0, 9, 0x61]],
+  ['a message without a topic', [0x30, 0]],
+  ['QoS 1 without an id', [0x32, 3, 0, 1, 0x61]],
+  ['QoS 3', [0x36, 5, 0, 1, 0x61, 0, 1]],
+  ['a kind that no broker sends', [0xf0, 0]],
+  ['a length of 200 MB', [0x30, 0xff, 0xff, 0xff, 0x5f]],
+])('%s ends the link, and nothing of it or behind it is handed on', (_, bytes) => {
+  const { link, say, heard } = onPlayedLine();
+  say(...bytes, ...report);
+  expect([link.connected, heard.mock.calls]).toEqual([false, []]);
 });
