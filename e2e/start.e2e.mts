@@ -27,6 +27,16 @@ test('nobody signed in: the sign-in screen alone, after every hitch of the start
   expect(await (await fetch(`${url}/sandbox/devices`)).json()).not.toHaveLength(0);
 });
 
+test('a request that hangs holds the start only until the next probe', async () => {
+  const { page, answer } = await openDesk({ account: null });
+  await page.getByTestId('visitor').waitFor();
+  await answer({ path: '/api/guanggao/guangGaoInfo', times: 1, delay: 60_000 });
+  await page.reload();
+  // The browser itself gives up waiting behind a hanging request after 20 s.
+  await page.getByTestId('visitor').waitFor({ timeout: 18_000 });
+  expect(await page.getByTestId('boot-cover').count()).toBe(0);
+});
+
 test('signed in: five tabs, pages above them, and a connection that comes back', async () => {
   const { page, errors, breakBroker, log, clearLog, picture } = await openDesk();
   const loaded: string[] = [];

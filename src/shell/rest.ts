@@ -78,6 +78,8 @@ export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<
     method: endpoint.method ?? 'POST',
     headers: endpoint.token === false ? {} : { xAuthToken: globals.headerToken },
     body: formOf(endpoint, values),
+    // A browser lets a GET wait behind an identical one that hangs, unless it goes past the cache.
+    cache: 'no-store',
   });
   return withPlainMessages(await answer.json()) as T;
 }

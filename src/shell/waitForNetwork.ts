@@ -42,7 +42,8 @@ export function waitForNetwork({
       } else next = setTimeout(() => attempt(count + 1), interval);
     };
     const limit = setTimeout(() => end(false), timeout);
-    fetch(url).then(
+    // Past the cache: a browser lets a request wait behind an identical one that hangs.
+    fetch(url, { cache: 'no-store' }).then(
       answer => end(answer.ok),
       () => end(false),
     );

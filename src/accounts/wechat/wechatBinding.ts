@@ -55,6 +55,7 @@ async function ask(path: string, query: Record<string, string | null | undefined
     const answer = await fetch(`${api}/sns/${path}?${values.join('&')}`, {
       headers: { 'Content-Type': 'application/json; charset=utf-8' },
       signal: stop.signal,
+      cache: 'no-store',
     });
     return (await answer.json()) as Answer;
   } finally {
