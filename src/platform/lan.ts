@@ -14,14 +14,19 @@ export interface Lan {
   address(): Promise<string | null>;
   /** Iphones give some screens a port of their own choice. */
   readonly choosesPort: boolean;
-  /** Port 0 takes any free one. */
-  open(address: string, port: number, heard: (bytes: Uint8Array, host: string) => void): Promise<LanSocket>;
+  /** Port 0 takes any free one. `lost`: the system has taken the socket, which is closed then. */
+  open(
+    address: string,
+    port: number,
+    heard: (bytes: Uint8Array, host: string) => void,
+    lost?: () => void,
+  ): Promise<LanSocket>;
 }
 
 export const lan = {
   address: () => askPhone('lan.address', {}),
   choosesPort: false,
-  async open(_address, wanted, heard) {
+  async open(_address, wanted, heard, _lost?) {
     const { socket, port } = await askPhone('lan.open', { port: wanted });
     const end = onPhone('lan.datagram', datagram => {
       if (datagram.socket === socket) heard(fromBase64(datagram.value), datagram.host);

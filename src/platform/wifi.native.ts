@@ -1,10 +1,7 @@
 /** Which Wi-Fi the phone is on, and joining a module's own hotspot. */
-import NetInfo from '@react-native-community/netinfo';
-
 import PhoneNet from '../../modules/phone-net';
+import { NetInfo } from './netInfo';
 import type { Wifi } from './wifi';
-
-NetInfo.configure({ shouldFetchWiFiSSID: true });
 
 export const wifi = {
   async current() {

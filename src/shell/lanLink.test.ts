@@ -11,7 +11,7 @@ const handshake = '\x01\x02\x03\x04\x05\x06\x07\x08\x09\x0a\x0b';
 /** What went out, over the broker and as datagrams. */
 const sent: string[] = [];
 /** One entry for each open socket. */
-const sockets: { port: number; heard: (bytes: Uint8Array, host: string) => void }[] = [];
+const sockets: { port: number; heard: (bytes: Uint8Array, host: string) => void; lost: () => void }[] = [];
 const broker = vi.hoisted(() => ({ up: true, waiting: [] as (() => void)[] }));
 
 vi.mock('./mqtt', () => ({
@@ -26,8 +26,8 @@ vi.mock('../platform/lan', () => ({
   lan: {
     address: async () => '10.0.0.7',
     choosesPort: true,
-    async open(_address: string, port: number, heard: (bytes: Uint8Array, host: string) => void) {
-      const socket = { port: port || 40_000, heard };
+    async open(_address: string, port: number, heard: (bytes: Uint8Array, host: string) => void, lost: () => void) {
+      const socket = { port: port || 40_000, heard, lost };
       sockets.push(socket);
       return {
         port: socket.port,
@@ -229,4 +229,17 @@ test('a page above hears every method, and its end ends nothing', async () => {
   say('{"method":"front","param":[]}');
   expect(heard).toHaveBeenCalledExactlyOnceWith({ method: 'front', param: [] });
   expect(link.udpSocketBound).toBe(true);
+});
+
+test('a socket that the system has taken is replaced and announced with the next keep-alive', async () => {
+  const { link, transport } = await started('pwm');
+  say('{}');
+  const [taken] = sockets;
+  taken!.lost();
+  expect([link.udpIsConnect, transport.connType]).toEqual([false, 1]);
+  sent.length = 0;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(sockets).toHaveLength(1);
+  expect(sockets[0]).not.toBe(taken);
+  expect(sent).toEqual([expect.stringContaining(`appport${mac}`)]);
 });

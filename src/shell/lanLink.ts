@@ -129,6 +129,8 @@ export class LanLink {
 
   private readonly family: Family;
   private readonly guests = new Set<(report: Report) => void>();
+  /** The system has taken the socket; each keep-alive tries for a new one. */
+  private isLost = false;
   private beating: ReturnType<typeof setInterval> | undefined;
   private silence: ReturnType<typeof setTimeout> | undefined;
 
@@ -178,9 +180,15 @@ export class LanLink {
       const address = await lan.address();
       if (!address || held !== mine) return;
       const port = this.family.freePort && lan.choosesPort ? 0 : 50001 + Math.floor(Math.random() * 9999);
-      const socket = await lan.open(address, port, (bytes, sender) => held === mine && this.heard(bytes, sender));
+      const socket = await lan.open(
+        address,
+        port,
+        (bytes, sender) => held === mine && this.heard(bytes, sender),
+        () => held === mine && this.lose(),
+      );
       if (held !== mine) return socket.close();
       mine.socket = socket;
+      this.isLost = false;
       this.greet();
       this.senRealPort(address.split('.').map(Number), socket.port);
     } catch (error) {
@@ -228,6 +236,7 @@ export class LanLink {
   }
 
   private keepAlive(): void {
+    if (this.isLost && !held) void this.udpOnMessage();
     this.sendXinTiao();
     if (!this.family.yields || this.screen.transport?.connType !== 2) return;
     this.giveUpSocket();
@@ -302,6 +311,11 @@ export class LanLink {
     clearTimeout(this.silence);
     this.udpIsConnect = false;
     if (this.screen.transport?.connType === 3) this.screen.transport.changeConnType(1);
+  }
+
+  private lose(): void {
+    this.giveUpSocket();
+    this.isLost = true;
   }
 
   private giveUpSocket(): void {

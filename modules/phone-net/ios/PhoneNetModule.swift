@@ -2,13 +2,21 @@ import ExpoModulesCore
 import NetworkExtension
 
 public final class PhoneNetModule: Module {
-  private var sockets: [Int32: DispatchSourceRead] = [:]
-  private let queue = DispatchQueue(label: "app.phonenet")
+  private struct Socket {
+    let fd: Int32
+    let source: DispatchSourceRead
+  }
+
+  // By ids of our own: the system hands out a closed descriptor again at once.
+  private var sockets: [Int: Socket] = [:]
+  private var lastId = 0
+  // Only this queue touches the sockets.
+  private let queue = DispatchQueue(label: "app.phonenet", qos: .userInitiated)
   private var joined: String?
 
   public func definition() -> ModuleDefinition {
     Name("PhoneNet")
-    Events("onDatagram")
+    Events("onDatagram", "onLost")
 
     AsyncFunction("open") { (port: Int, address: String?) -> [String: Int] in
       try self.open(port, address ?? "0.0.0.0")
@@ -16,19 +24,26 @@ public final class PhoneNetModule: Module {
 
     AsyncFunction("send") { (socket: Int, host: String, port: Int, base64: String) in
       guard let data = Data(base64Encoded: base64) else { throw Exception(name: "ERR_BASE64", description: "Not Base64") }
-      guard self.sockets[Int32(socket)] != nil else { throw Exception(name: "ERR_CLOSED", description: "Socket \(socket) is closed") }
-      try self.send(Int32(socket), host, port, data)
+      try self.send(socket, host, port, data)
     }.runOnQueue(queue)
 
-    AsyncFunction("burst") { (socket: Int, host: String, port: Int, lengths: [Int], gapMs: Int) in
-      for length in lengths {
-        try self.send(Int32(socket), host, port, Data(repeating: 0x31, count: length))
-        usleep(UInt32(gapMs * 1000))
+    AsyncFunction("burst") { (socket: Int, host: String, port: Int, lengths: [Int], gapMs: Int, promise: Promise) in
+      // It sleeps between packets, which no queue that others wait on may do.
+      Thread.detachNewThread {
+        do {
+          for length in lengths {
+            try self.queue.sync { try self.send(socket, host, port, Data(repeating: 0x31, count: length)) }
+            usleep(UInt32(gapMs * 1000))
+          }
+          promise.resolve()
+        } catch {
+          promise.reject(error)
+        }
       }
     }
 
     Function("close") { (socket: Int) in
-      self.queue.async { self.sockets.removeValue(forKey: Int32(socket))?.cancel() }
+      self.queue.async { self.sockets.removeValue(forKey: socket)?.source.cancel() }
     }
 
     AsyncFunction("join") { (ssid: String, password: String?, promise: Promise) in
@@ -39,7 +54,7 @@ public final class PhoneNetModule: Module {
           promise.reject("ERR_NOT_FOUND", error.localizedDescription)
         } else {
           self.joined = ssid
-          promise.resolve()
+          self.confirm(ssid, looks: 20, promise)
         }
       }
     }
@@ -53,7 +68,23 @@ public final class PhoneNetModule: Module {
     }
 
     OnDestroy {
-      self.sockets.values.forEach { $0.cancel() }
+      self.queue.async {
+        self.sockets.values.forEach { $0.source.cancel() }
+        self.sockets = [:]
+      }
+    }
+  }
+
+  // iOS reports no error for a network that it could not join, and the name of one that it did join comes late.
+  private func confirm(_ ssid: String, looks: Int, _ promise: Promise) {
+    NEHotspotNetwork.fetchCurrent { network in
+      if network?.ssid == ssid {
+        promise.resolve()
+      } else if looks > 1 {
+        DispatchQueue.main.asyncAfter(deadline: .now() + 0.5) { self.confirm(ssid, looks: looks - 1, promise) }
+      } else {
+        promise.reject("ERR_NOT_FOUND", "Network not found or refused")
+      }
     }
   }
 
@@ -61,6 +92,8 @@ public final class PhoneNetModule: Module {
     let fd = socket(AF_INET, SOCK_DGRAM, 0)
     var yes: Int32 = 1
     setsockopt(fd, SOL_SOCKET, SO_BROADCAST, &yes, socklen_t(MemoryLayout<Int32>.size))
+    // A send on a socket that the system has taken must fail, not end the app.
+    setsockopt(fd, SOL_SOCKET, SO_NOSIGPIPE, &yes, socklen_t(MemoryLayout<Int32>.size))
     var address = Self.address(on, port)
     var size = socklen_t(MemoryLayout<sockaddr_in>.size)
     let bound = withUnsafeMutablePointer(to: &address) {
@@ -71,15 +104,18 @@ public final class PhoneNetModule: Module {
       Darwin.close(fd)
       throw Exception(name: "ERR_BIND", description: reason)
     }
+    lastId += 1
+    let id = lastId
     let source = DispatchSource.makeReadSource(fileDescriptor: fd, queue: queue)
-    source.setEventHandler { [weak self] in self?.receive(fd) }
+    source.setEventHandler { [weak self] in self?.receive(id, fd) }
     source.setCancelHandler { Darwin.close(fd) }
     source.resume()
-    sockets[fd] = source
-    return ["socket": Int(fd), "port": Int(UInt16(bigEndian: address.sin_port))]
+    sockets[id] = Socket(fd: fd, source: source)
+    return ["socket": id, "port": Int(UInt16(bigEndian: address.sin_port))]
   }
 
-  private func send(_ fd: Int32, _ host: String, _ port: Int, _ data: Data) throws {
+  private func send(_ id: Int, _ host: String, _ port: Int, _ data: Data) throws {
+    guard let fd = sockets[id]?.fd else { throw Exception(name: "ERR_CLOSED", description: "Socket \(id) is closed") }
     var to = Self.address(host, port)
     let sent = data.withUnsafeBytes { bytes in
       withUnsafePointer(to: &to) {
@@ -88,10 +124,19 @@ public final class PhoneNetModule: Module {
         }
       }
     }
-    if sent < 0 { throw Exception(name: "ERR_SEND", description: String(cString: strerror(errno))) }
+    if sent >= 0 { return }
+    let code = errno
+    if [EPIPE, ENOTCONN, EBADF].contains(code) { lose(id) }
+    throw Exception(name: "ERR_SEND", description: String(cString: strerror(code)))
   }
 
-  private func receive(_ fd: Int32) {
+  private func lose(_ id: Int) {
+    guard let dead = sockets.removeValue(forKey: id) else { return }
+    dead.source.cancel()
+    sendEvent("onLost", ["socket": id])
+  }
+
+  private func receive(_ id: Int, _ fd: Int32) {
     var buffer = [UInt8](repeating: 0, count: 65535)
     var from = sockaddr_in()
     var size = socklen_t(MemoryLayout<sockaddr_in>.size)
@@ -100,11 +145,11 @@ public final class PhoneNetModule: Module {
     }
     // iOS takes the sockets of an app that sleeps; such a one would report without end.
     guard count >= 0, size > 0 else {
-      sockets.removeValue(forKey: fd)?.cancel()
+      lose(id)
       return
     }
     sendEvent("onDatagram", [
-      "socket": Int(fd),
+      "socket": id,
       "host": String(cString: inet_ntoa(from.sin_addr)),
       "port": Int(UInt16(bigEndian: from.sin_port)),
       "base64": Data(buffer.prefix(count)).base64EncodedString(),

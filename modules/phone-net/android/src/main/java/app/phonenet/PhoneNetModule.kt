@@ -5,17 +5,20 @@ import android.net.ConnectivityManager
 import android.net.Network
 import android.net.NetworkCapabilities
 import android.net.NetworkRequest
+import android.net.wifi.WifiManager
 import android.net.wifi.WifiNetworkSpecifier
 import android.os.Build
+import android.os.Handler
+import android.os.Looper
 import android.util.Base64
 import expo.modules.kotlin.Promise
 import expo.modules.kotlin.exception.CodedException
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
+import java.io.IOException
 import java.net.DatagramPacket
 import java.net.DatagramSocket
 import java.net.InetAddress
-import java.net.SocketException
 import java.util.concurrent.ConcurrentHashMap
 import java.util.concurrent.atomic.AtomicBoolean
 import java.util.concurrent.atomic.AtomicInteger
@@ -24,18 +27,25 @@ import kotlin.concurrent.thread
 class PhoneNetModule : Module() {
   private val sockets = ConcurrentHashMap<Int, DatagramSocket>()
   private val lastId = AtomicInteger()
-  private var callback: ConnectivityManager.NetworkCallback? = null
+  @Volatile private var wish: Wish? = null
   private val manager: ConnectivityManager
     get() = appContext.reactContext!!.getSystemService(Context.CONNECTIVITY_SERVICE) as ConnectivityManager
 
+  // Without it the Wi-Fi chip drops what is sent to all. It costs power, so it is held only while a socket is open.
+  private val broadcasts by lazy {
+    val wifi = appContext.reactContext!!.applicationContext.getSystemService(Context.WIFI_SERVICE) as WifiManager
+    wifi.createMulticastLock("phone-net")
+  }
+
   override fun definition() = ModuleDefinition {
     Name("PhoneNet")
-    Events("onDatagram")
+    Events("onDatagram", "onLost")
 
     AsyncFunction("open") { port: Int, address: String? ->
       val socket = DatagramSocket(port, address?.let { InetAddress.getByName(it) }).apply { broadcast = true }
       val id = lastId.incrementAndGet()
       sockets[id] = socket
+      broadcasts.acquire()
       thread(isDaemon = true) { receive(id, socket) }
       mapOf("socket" to id, "port" to socket.localPort)
     }
@@ -45,12 +55,22 @@ class PhoneNetModule : Module() {
       socket(id).send(DatagramPacket(bytes, bytes.size, InetAddress.getByName(host), port))
     }
 
-    AsyncFunction("burst") { id: Int, host: String, port: Int, lengths: List<Int>, gapMs: Int ->
-      val to = InetAddress.getByName(host)
-      for (length in lengths) {
-        socket(id).send(DatagramPacket(ByteArray(length) { '1'.code.toByte() }, length, to, port))
-        Thread.sleep(gapMs.toLong())
+    // On a thread of its own: all modules share the one that this is called on.
+    AsyncFunction("burst") { id: Int, host: String, port: Int, lengths: List<Int>, gapMs: Int, promise: Promise ->
+      val socket = socket(id)
+      thread(isDaemon = true) {
+        try {
+          val to = InetAddress.getByName(host)
+          for (length in lengths) {
+            socket.send(DatagramPacket(ByteArray(length) { '1'.code.toByte() }, length, to, port))
+            Thread.sleep(gapMs.toLong())
+          }
+          promise.resolve(null)
+        } catch (error: Exception) {
+          promise.reject(if (socket.isClosed) "ERR_CLOSED" else "ERR_SEND", error.message, error)
+        }
       }
+      Unit
     }
 
     Function("close") { id: Int ->
@@ -76,7 +96,7 @@ class PhoneNetModule : Module() {
     }
 
     OnDestroy {
-      sockets.values.forEach { it.close() }
+      sockets.keys.forEach { sockets.remove(it)?.close() }
       release()
     }
   }
@@ -93,8 +113,14 @@ class PhoneNetModule : Module() {
         val base64 = Base64.encodeToString(packet.data, 0, packet.length, Base64.NO_WRAP)
         sendEvent("onDatagram", mapOf("socket" to id, "host" to packet.address.hostAddress, "port" to packet.port, "base64" to base64))
       }
-    } catch (_: SocketException) {
-      sockets.remove(id)
+    } catch (_: IOException) {
+      // A socket that the app has closed is no longer listed.
+      sockets.remove(id)?.let {
+        it.close()
+        sendEvent("onLost", mapOf("socket" to id))
+      }
+    } finally {
+      broadcasts.release()
     }
   }
 
@@ -103,32 +129,54 @@ class PhoneNetModule : Module() {
     .addTransportType(NetworkCapabilities.TRANSPORT_WIFI)
     .removeCapability(NetworkCapabilities.NET_CAPABILITY_INTERNET)
 
-  private fun use(request: NetworkRequest, promise: Promise) {
-    release()
-    val found = object : ConnectivityManager.NetworkCallback() {
-      private val open = AtomicBoolean(true)
-      override fun onAvailable(network: Network) {
-        if (callback !== this) return
-        manager.bindProcessToNetwork(network)
-        if (open.getAndSet(false)) promise.resolve(null)
-      }
-      override fun onUnavailable() {
-        if (open.getAndSet(false)) promise.reject("ERR_NOT_FOUND", "Network not found or refused", null)
-      }
-      override fun onLost(network: Network) {
-        manager.bindProcessToNetwork(null)
-      }
+  /** One request for a network, and who waits for it. */
+  private inner class Wish(private val promise: Promise) : ConnectivityManager.NetworkCallback() {
+    private val waiting = AtomicBoolean(true)
+
+    override fun onAvailable(network: Network) {
+      if (wish !== this) return
+      manager.bindProcessToNetwork(network)
+      if (waiting.getAndSet(false)) promise.resolve(null)
     }
-    callback = found
-    manager.requestNetwork(request, found, 30_000)
+
+    override fun onUnavailable() {
+      fail()
+    }
+
+    override fun onLost(network: Network) {
+      if (wish === this) manager.bindProcessToNetwork(null)
+    }
+
+    /** Tells whether somebody was still waiting. */
+    fun fail(): Boolean {
+      val waited = waiting.getAndSet(false)
+      if (waited) promise.reject("ERR_NOT_FOUND", "Network not found or refused", null)
+      return waited
+    }
   }
 
+  @Synchronized
+  private fun use(request: NetworkRequest, promise: Promise) {
+    release()
+    val mine = Wish(promise)
+    wish = mine
+    manager.requestNetwork(request, mine)
+    // The system's own time-out for a request came only with Android 8.
+    Handler(Looper.getMainLooper()).postDelayed({ giveUp(mine) }, 30_000)
+  }
+
+  @Synchronized
+  private fun giveUp(late: Wish) {
+    if (late.fail() && wish === late) release()
+  }
+
+  @Synchronized
   private fun release() {
-    val held = callback ?: return
-    callback = null
-    manager.unregisterNetworkCallback(held)
+    val held = wish ?: return
+    wish = null
+    // The system has already dropped a request that it refused.
+    runCatching { manager.unregisterNetworkCallback(held) }
     manager.bindProcessToNetwork(null)
-    // Whoever still waits for the network is told.
-    held.onUnavailable()
+    held.fail()
   }
 }
