@@ -24,7 +24,8 @@ async function started(db: Database) {
     run: async (statement: string, values: SqlValue[] = []) => db.run(statement, values),
     all: async <Row,>(statement: string, values: SqlValue[] = []) => db.all(statement, values) as Row[],
   }));
-  await log.initDatabase();
+  // The first use brings the schema.
+  await log.getLatestTimestamp('');
   return log;
 }
 

@@ -26,7 +26,7 @@ const sample = (timeStemp: number, dataValue: number) => ({ time: `at ${timeStem
 
 async function started() {
   const log = temperatureLog(open);
-  await log.initDatabase();
+  await log.getLatestTimestamp('a');
   return log;
 }
 
@@ -56,7 +56,7 @@ test('keeps one sample a second, and finds them by device, topic and time', asyn
   expect(await log.getSelectedDateRange('a')).toBe('72h');
 });
 
-test('a start cleans an old database and loses nothing else', async () => {
+test('the first use cleans an old database and loses nothing else', async () => {
   await started();
   db.exec(`DROP INDEX idx_device_topic_time;
     CREATE INDEX idx_device_time ON temperature_log (device_business_id, time_stemp);
@@ -88,7 +88,6 @@ test('a failed batch stores nothing, tells its caller, and the log goes on', asy
 test('without a database queries are empty and one line says why; it comes back with the next use', async () => {
   let held = true;
   const log = temperatureLog(() => (held ? Promise.reject(new Error('another tab has it')) : open()));
-  await expect(log.initDatabase()).rejects.toThrow();
   expect(await log.queryTemperatureByRange('a', 'WSD', 0, 99)).toEqual([]);
   expect(await log.getLatestTimestamp('a')).toBe(0);
   await expect(log.batchInsertTemperature('a', 'WSD', [sample(1, 1)])).rejects.toThrow();

@@ -21,7 +21,7 @@ export interface SampleRow {
  */
 const settings = ['PRAGMA locking_mode = EXCLUSIVE', 'PRAGMA journal_mode = WAL', 'PRAGMA synchronous = NORMAL'];
 
-/** Run one by one at every start: they also clean a database of an older app, which let one sample stand twice. */
+/** Run one by one before the log's first use: they also clean a database of an older app, which let one sample stand twice. */
 const schema = [
   `CREATE TABLE IF NOT EXISTS temperature_log (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -90,7 +90,7 @@ export function temperatureLog(open: OpenDatabase) {
     return result;
   }
 
-  /** The first use brings the schema, if the start has not done so. Without its index the log still works. */
+  /** The first use brings the schema: the start does not wait for a database. Without its index the log still works. */
   const withSchema = <T>(work: (db: SqlDatabase) => Promise<T>): Promise<T> =>
     inTurn(async db => {
       if (!schemaAsked) await applySchema(db).catch((error: unknown) => console.error('DB init error', error));
@@ -118,8 +118,6 @@ export function temperatureLog(open: OpenDatabase) {
   }
 
   return {
-    initDatabase: () => inTurn(applySchema),
-
     /** True when every sample is stored; a sample of the same device, topic and second is replaced. Rejects otherwise. */
     async batchInsertTemperature(device: string, topic: string, samples: readonly Sample[]): Promise<true> {
       const rows = JSON.stringify(samples.map(sample => [sample.time, sample.dataValue, sample.timeStemp]));
