@@ -1,6 +1,6 @@
 /**
  * Every value that a deployment chooses, read by the app and by the sandbox alike. The values that stand here are the
- * sandbox's own; a build for real devices sets the variables in its environment.
+ * sandbox's own; a build for real devices sets the variables in its environment (see `.env.example`).
  */
 
 // Each variable is named in full: the bundler replaces exactly this form by the value.
@@ -34,6 +34,9 @@ const given = {
   speakerToken: process.env.EXPO_PUBLIC_SPEAKER_TOKEN,
   productIds: process.env.EXPO_PUBLIC_PRODUCT_IDS,
 };
+
+// A line of an environment file that was left empty gives nothing.
+for (const name of Object.keys(given) as (keyof typeof given)[]) given[name] ||= undefined;
 
 /** In the browser everything comes from the address that served the app. */
 const origin =

@@ -1,0 +1,36 @@
+// @vitest-environment node
+import { spawnSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+
+import { expect, test } from 'vitest';
+
+import { settings } from '../src/shell/settings.ts';
+import { missingSettings, variables } from './missingSettings.cjs';
+
+const whole = {
+  ...Object.fromEntries(variables.map(name => [name, '{}'])),
+  EXPO_PUBLIC_BACK_END: 'https://cloud.example',
+  EXPO_PUBLIC_TENANT_ID: '',
+  EXPO_PUBLIC_AD_IDS: JSON.stringify(settings.ads),
+  EXPO_PUBLIC_PRODUCT_IDS: JSON.stringify(settings.products),
+  EXPO_PUBLIC_SPEAKER_TOKEN: JSON.stringify(settings.speakerToken),
+};
+
+test('a build for the sandbox needs nothing, one for a real back end everything', { timeout: 30_000 }, () => {
+  for (const env of [{}, { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000' }, whole])
+    expect(missingSettings(env)).toEqual([]);
+
+  const forgotten = {
+    EXPO_PUBLIC_BROKER: undefined,
+    EXPO_PUBLIC_REQUEST_KEY: '',
+    EXPO_PUBLIC_AD_IDS: JSON.stringify({ ...settings.ads, FEED_ID: undefined }),
+  };
+  const bundler = spawnSync(process.execPath, ['metro.config.js'], { env: { ...process.env, ...whole, ...forgotten } });
+  expect(bundler.status).toBe(1);
+  expect(String(bundler.stderr)).toContain('EXPO_PUBLIC_BROKER, EXPO_PUBLIC_REQUEST_KEY, EXPO_PUBLIC_AD_IDS.FEED_ID.');
+});
+
+test('.env.example lists every variable', () => {
+  const listed = readFileSync('.env.example', 'utf8').match(/^\w+(?==)/gm);
+  expect(new Set(listed)).toEqual(new Set(variables));
+});
