@@ -17,7 +17,8 @@ const guards: Record<PermissionName, Permission[]> = level
       bluetooth: level >= 31 ? [ANDROID.BLUETOOTH_SCAN, ANDROID.BLUETOOTH_CONNECT] : [],
       location: place,
       camera: [ANDROID.CAMERA],
-      photos: [level >= 33 ? ANDROID.READ_MEDIA_IMAGES : ANDROID.READ_EXTERNAL_STORAGE],
+      // The system's own picker hands over the chosen photo, and needs no permission for it.
+      photos: [],
       nearbyWifi: level >= 33 ? [ANDROID.NEARBY_WIFI_DEVICES] : place,
     }
   : { bluetooth: [], location: [IOS.LOCATION_WHEN_IN_USE], camera: [IOS.CAMERA], photos: [], nearbyWifi: [] };

@@ -1,0 +1,35 @@
+/** Adds to app.json what an iPhone says when it asks for a permission. Android has its own words. */
+
+/** Key, English, Chinese. */
+const permissionTexts = [
+  [
+    'NSBluetoothAlwaysUsageDescription',
+    'Finds, sets up and controls your devices nearby.',
+    '用于搜索、配置和控制附近的设备。',
+  ],
+  ['NSCameraUsageDescription', 'Reads the code on a device that you add.', '用于扫描设备上的二维码以添加设备。'],
+  [
+    'NSLocalNetworkUsageDescription',
+    'Finds, sets up and controls your devices in this network.',
+    '用于搜索、配置和控制局域网内的设备。',
+  ],
+  [
+    'NSLocationWhenInUseUsageDescription',
+    'Reads the name of your Wi-Fi when you add a device, and finds your city for the weather.',
+    '用于添加设备时获取 Wi-Fi 名称，以及确定天气所在的城市。',
+  ],
+  [
+    'NSPhotoLibraryUsageDescription',
+    'Lets you choose a photo for the display of your device.',
+    '用于选择要在设备屏幕上显示的照片。',
+  ],
+];
+
+const english = Object.fromEntries(permissionTexts.map(([key, text]) => [key, text]));
+const chinese = Object.fromEntries(permissionTexts.map(([key, , text]) => [key, text]));
+
+module.exports = ({ config }) => ({
+  ...config,
+  ios: { ...config.ios, infoPlist: { ...config.ios.infoPlist, ...english } },
+  locales: { en: { ios: english }, 'zh-Hans': { ios: chinese } },
+});
