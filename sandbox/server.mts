@@ -14,6 +14,7 @@ import { openDesk, type Desk } from './desk.mts';
 import { Log } from './log.mts';
 import { Requests, type Env } from './cloud/requests.mts';
 import { sites } from './sites/sites.mts';
+import { isOfThisMachine } from './thisMachine.mts';
 
 export interface SandboxOptions {
   /** 0 takes any free port. */
@@ -59,6 +60,9 @@ export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }:
   };
 
   const app = new Hono<Env>();
+  app.use((c, next) =>
+    isOfThisMachine(c.req.header()) ? next() : Promise.resolve(c.text('for this machine only', 403)),
+  );
   app.use(cors());
   for (const path of ['/api/*', '/wechat-api/*', '/logstores/*', '/site/maker/:folder/*'])
     app.use(path, sandbox.requests.take);
@@ -86,7 +90,7 @@ export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }:
     const path = request.url?.split('?')[0];
     const { broker, phone } = sandbox.desk;
     const attach = { '/mqtt': Date.now() < brokerBack ? undefined : broker.attach, '/phone': phone.attach }[path ?? ''];
-    if (attach) sockets.handleUpgrade(request, socket, head, attach);
+    if (attach && isOfThisMachine(request.headers)) sockets.handleUpgrade(request, socket, head, attach);
     else socket.destroy();
   });
   server.listen(port, '127.0.0.1');

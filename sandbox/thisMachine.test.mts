@@ -1,0 +1,28 @@
+// @vitest-environment node
+import { once } from 'node:events';
+import { get, type IncomingMessage } from 'node:http';
+
+import { expect, onTestFinished, test } from 'vitest';
+import { WebSocket } from 'ws';
+
+import { startSandbox } from './server.mts';
+
+test('the sandbox serves only pages of this machine, over HTTP and over its sockets', async () => {
+  const { url, stop } = await startSandbox({ port: 0, webRoot: '.' });
+  onTestFinished(stop);
+  const askers: [Record<string, string>, boolean][] = [
+    [{}, true],
+    [{ origin: 'http://localhost:8081', host: 'localhost:9000' }, true],
+    [{ origin: 'https://foreign.example' }, false],
+    [{ origin: 'http://localhost.foreign.example' }, false],
+    [{ origin: 'null' }, false],
+    [{ host: 'foreign.example' }, false],
+  ];
+  for (const [headers, served] of askers) {
+    const [answer] = (await once(get(`${url}/sandbox/log`, { headers }), 'response')) as [IncomingMessage];
+    const socket = new WebSocket(`${url.replace('http', 'ws')}/mqtt`, { headers });
+    const opened = await once(socket, 'open').then(Boolean, () => false);
+    socket.terminate();
+    expect([headers, answer.resume().statusCode, opened]).toEqual([headers, served ? 200 : 403, served]);
+  }
+});
