@@ -6,7 +6,7 @@ const source = join(__dirname, '../src/shell/settings.ts');
 const variables = [...new Set(readFileSync(source, 'utf8').match(/EXPO_PUBLIC_[A-Z_\d]+/g))];
 
 /** These have no stand-in value: the first may be unset, the second follows from the back end. */
-const optional = ['EXPO_PUBLIC_TENANT_ID', 'EXPO_PUBLIC_WECHAT_LINK'];
+const optional = new Set(['EXPO_PUBLIC_TENANT_ID', 'EXPO_PUBLIC_WECHAT_LINK']);
 /** Variables that hold a JSON record, and the setting whose members it must all name. */
 const records = {
   EXPO_PUBLIC_AD_IDS: 'ads',
@@ -20,7 +20,7 @@ function missingSettings(env) {
   if (isSandbox(env.EXPO_PUBLIC_BACK_END)) return [];
   const { settings } = require('tsx/cjs/api').require(source, __filename);
   return variables.flatMap(name => {
-    if (!env[name]) return optional.includes(name) ? [] : [name];
+    if (!env[name]) return optional.has(name) ? [] : [name];
     if (!records[name]) return [];
     const given = JSON.parse(env[name]);
     return Object.keys(settings[records[name]]).flatMap(member =>
