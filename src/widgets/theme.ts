@@ -40,3 +40,7 @@ export const bandGround = {
   experimental_backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
   backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
 } as object;
+
+/** From nothing to the band's colour three quarters across: what scrolls along the band disappears below it. */
+const toBand = 'linear-gradient(90deg, rgba(229,135,44,0) 0%, rgb(229,135,44) 85%)';
+export const bandFade = { experimental_backgroundImage: toBand, backgroundImage: toBand } as object;

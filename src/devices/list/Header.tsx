@@ -8,7 +8,7 @@ import { categoryName } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
 import { Text, TextInput } from '../../widgets/Text';
-import { bandGround, colors } from '../../widgets/theme';
+import { bandFade, bandGround, colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import type { DeviceList } from './DeviceList';
 
@@ -18,6 +18,7 @@ interface Props {
 
 const searchHeight = 40;
 const stripHeight = 46;
+const fadeWidth = 36;
 
 /** It reaches below the phone's own status bar. */
 export const useHeaderHeight = (): number => Math.max(useSafeAreaInsets().top, 12) + 4 + searchHeight + stripHeight;
@@ -28,7 +29,10 @@ export const Header = ({ screen }: Props) => {
     <View style={[bandGround, styles.header, { height }]}>
       <Search screen={screen} />
       <View style={styles.categories}>
-        <Strip screen={screen} />
+        <View style={styles.strip}>
+          <Strip screen={screen} />
+          <View style={styles.fade} />
+        </View>
         <PanelButton screen={screen} />
         <Touch label={t('WEATHER菜单')} onPress={() => screen.openMenu()} style={styles.button} testID="menu">
           <Picture name="dots" size={24} color={colors.card} />
@@ -107,7 +111,6 @@ const Strip = observer(({ screen }: Props) => {
       role="tablist"
       showsHorizontalScrollIndicator={false}
       onLayout={event => (width.current = event.nativeEvent.layout.width)}
-      style={styles.strip}
       contentContainerStyle={styles.stripContent}
     >
       {sheBeiFenLeiData.map(category => {
@@ -151,7 +154,8 @@ const styles = StyleSheet.create({
   clear: { width: 40, height: 40, ...center },
   categories: { flexDirection: 'row', alignItems: 'center', height: stripHeight, paddingRight: 4 },
   strip: { flex: 1 },
-  stripContent: { paddingHorizontal: 8 },
+  stripContent: { paddingLeft: 8, paddingRight: fadeWidth - 10 },
+  fade: { ...bandFade, position: 'absolute', top: 0, bottom: 0, right: 0, width: fadeWidth, pointerEvents: 'none' },
   category: { height: stripHeight, paddingHorizontal: 10, maxWidth: 180, ...center },
   categoryText: { fontSize: 15, lineHeight: 21, color: 'rgba(255,255,255,0.88)' },
   categoryOn: { color: colors.card, fontWeight: '700' },

@@ -23,7 +23,7 @@ const states: WorkState[] = [
   cooling,
   { picture: 'humidifyOff', text: 'DUOLU停止加湿' },
   { picture: 'humidify', text: 'DUOLU加湿中', active: 'cool' },
-  { picture: 'humidifyOff', text: 'DUOLU停止除湿' },
+  { picture: 'dehumidifyOff', text: 'DUOLU停止除湿' },
   { picture: 'dehumidify', text: 'DUOLU除湿中', active: 'warm' },
 ];
 const standby: WorkState = { picture: 'standby', text: 'INDEXWENDU0待机' };
