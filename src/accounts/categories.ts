@@ -1,11 +1,16 @@
 /** The account's categories of devices, as the back end keeps them. */
 import { I18n } from '../shell/i18n';
+import { recordsOf, text } from '../shell/records';
 import type { Endpoint } from '../shell/rest';
 
 export interface UserDeviceClassify {
   businessId: string;
   name: string;
 }
+
+/** The categories in an answer of the back end. */
+export const categoriesOf = (result: unknown) =>
+  recordsOf<UserDeviceClassify>(result, { businessId: text, name: text });
 
 export const categoryCalls = {
   getAllUserDeviceClassify: { path: '/api/userDevice/getAllUserDeviceClassify' },

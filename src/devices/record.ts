@@ -1,6 +1,7 @@
 /** What the back end says of one device that is bound to the account or shared with it, and what the app makes of it. */
 import type { RouteName } from '../navigation/routes';
 import type { Place } from '../navigation/Screen';
+import { type Fields, maybeNumber, maybeText, recordsOf, text } from '../shell/records';
 import { settings } from '../shell/settings';
 
 export interface DeviceRecord {
@@ -26,6 +27,26 @@ export interface DeviceRecord {
   guJianDownLoadUrl?: string;
   guJianVersion?: string;
 }
+
+const fields: Fields<DeviceRecord> = {
+  businessId: text,
+  macAddress: text,
+  nickName: text,
+  controllerURL: text,
+  productClassifyBusinessId: text,
+  productBusinessId: text,
+  isHaveChild: maybeNumber,
+  childDevices: list => (Array.isArray(list) ? devicesOf(list) : undefined),
+  share: value => (value === undefined ? undefined : Boolean(value)),
+  shareUserPhone: maybeText,
+  deviceAddress: maybeNumber,
+  guJianBanBen: maybeText,
+  guJianDownLoadUrl: maybeText,
+  guJianVersion: maybeText,
+};
+
+/** The records in an answer of the back end. */
+export const devicesOf = (result: unknown): DeviceRecord[] => recordsOf(result, fields);
 
 /** What the list hands to a device's screen. */
 export interface DeviceParams {

@@ -1,7 +1,7 @@
 /** One sub-account: made, changed, and given categories to manage. */
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
-import { categoryCalls, isReceived, type UserDeviceClassify } from '../categories';
+import { categoriesOf, categoryCalls, isReceived, type UserDeviceClassify } from '../categories';
 import { endpoints } from '../endpoints';
 import type { ZiZhangHao } from './SubAccounts';
 
@@ -73,10 +73,10 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   async getAllUserDeviceClassify() {
-    const answer = await this.call<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
+    const answer = await this.call(categoryCalls.getAllUserDeviceClassify);
     if (!answer) return;
     const granted = new Set(this.state.ziZhangHao.listDeviceClassify?.map(({ businessId }) => businessId));
-    this.state.zhuZhangHaoFenZu = (answer.result ?? [])
+    this.state.zhuZhangHaoFenZu = categoriesOf(answer.result)
       // Devices that others share can't be passed on.
       .filter(category => !isReceived(category))
       .map(category => ({ ...category, isFenPei: granted.has(category.businessId) ? 1 : 0 }));

@@ -298,6 +298,20 @@ test('without the back end: three more tries, then the retry page, which starts 
   expect([state.requestFail, names(screen)]).toEqual([true, '']);
 });
 
+test('what is no record is left out, and a field of the wrong type costs only itself', async () => {
+  categories = [null, categories[0], { businessId: 'odd', name: {} }] as never;
+  const odd = { ...device('Odd'), macAddress: 7, nickName: {}, childDevices: [null, { nickName: [] }] };
+  homes.home = [null, device('Lamp'), 'text', [], odd, device('Fan')];
+  const { state } = await open();
+  expect(state.sheBeiFenLeiData.map(({ name }) => name)).toEqual(['Home', '', 'My Bluetooth devices']);
+  expect(state.resultData).toMatchObject([
+    { nickName: 'Lamp' },
+    { macAddress: '7', nickName: '', childDevices: [{ nickName: '' }] },
+    { nickName: 'Fan' },
+  ]);
+  expect(broker.subscribed).toContainEqual(['returnisonlineM:Fan', 0]);
+});
+
 test('a record without its product is asked for again three times, then shown to the user', async () => {
   const half = { ...device('Half', { productBusinessId: '' }), macAddress: undefined };
   homes.home = [device('Lamp'), half as unknown as DeviceRecord];

@@ -1,7 +1,13 @@
 /** The home of the app: the devices of one category at a time, what they say, and what can be done to them from here. */
 import { reaction } from 'mobx';
 
-import { categoryCalls, categoryName, localGroupId, type UserDeviceClassify } from '../../accounts/categories';
+import {
+  categoriesOf,
+  categoryCalls,
+  categoryName,
+  localGroupId,
+  type UserDeviceClassify,
+} from '../../accounts/categories';
 import { Screen, watched } from '../../navigation/Screen';
 import { keyboard } from '../../platform/keyboard';
 import { phone } from '../../platform/phone';
@@ -13,7 +19,7 @@ import { type Message, mqttClient, mqttInit } from '../../shell/mqtt';
 import type { Endpoint } from '../../shell/rest';
 import { settings } from '../../shell/settings';
 import { is } from '../kit/readings/readings';
-import { type DeviceRecord, openDevice } from '../record';
+import { type DeviceRecord, devicesOf, openDevice } from '../record';
 import { checkDeviceError } from './abnormal';
 import { live } from './live';
 import { isVisitorSignedIn, lastCategory, removeSpeaker, saveLastCategory, speakers } from './memory';
@@ -177,7 +183,7 @@ export class DeviceList extends Screen implements TileActions {
     const { state } = this;
     // What a visitor has may have changed too, but the back end knows nothing of it.
     if (this.phone) return this.showLocalGroup();
-    const answer = await this.ask<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
+    const answer = await this.ask(categoryCalls.getAllUserDeviceClassify);
     if (answer && !answer.success) return this.refused(categoryCalls.getAllUserDeviceClassify, answer);
     if (!Array.isArray(answer?.result)) {
       if (this.retryTimes2 < 3) {
@@ -187,7 +193,7 @@ export class DeviceList extends Screen implements TileActions {
       state.requestFail = true;
       return;
     }
-    const all = (state.sheBeiFenLeiData = [...answer.result, localGroup()]);
+    const all = (state.sheBeiFenLeiData = [...categoriesOf(answer.result), localGroup()]);
     // A category may have gone: that of received devices does with the last of them.
     const stays = mode === 'selectClose' && all.some(({ businessId }) => businessId === state.dangQianFenLeiId);
     await (stays ? this.getAllFenLei(state.dangQianFenLeiId) : this.getLocalClassfyStorage(all[0]!));
@@ -201,9 +207,10 @@ export class DeviceList extends Screen implements TileActions {
     let category = first;
     if (classifyId === localGroupId) category = localGroup();
     else if (classifyId) {
-      const answer = await this.call<UserDeviceClassify | null>(getClassifyById, { classifyId });
+      const answer = await this.call(getClassifyById, { classifyId });
       if (!answer) return;
-      if (answer.result) category = { businessId: classifyId, name: answer.result.name };
+      const [found] = categoriesOf([answer.result]);
+      if (found) category = { businessId: classifyId, name: found.name };
     }
     // The user may have chosen meanwhile.
     if (this.isOpen && this.state.dangQianFenLeiId === before) await this.select(category);
@@ -222,15 +229,15 @@ export class DeviceList extends Screen implements TileActions {
     state.isLoadComplete = false;
     // While the same category comes anew, its tiles stay.
     if (this.loaded.id !== id) this.show(id, []);
-    const answer = await this.ask<DeviceRecord[]>(categoryCalls.getDevicesByClassifyId, { classifyId: id });
+    const answer = await this.ask(categoryCalls.getDevicesByClassifyId, { classifyId: id });
     if (request !== this.newest) return;
     if (answer && !answer.success) return this.refused(categoryCalls.getDevicesByClassifyId, answer);
-    const devices = answer?.result ?? [];
-    if (!answer || !Array.isArray(devices)) {
+    if (!answer || !Array.isArray(answer.result ?? [])) {
       this.show(id, []);
       state.requestFail = true;
       return;
     }
+    const devices = devicesOf(answer.result);
     this.show(id, devices);
     state.isLoadComplete = true;
     this.forgetSearch();

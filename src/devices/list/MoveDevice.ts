@@ -1,5 +1,5 @@
 /** Puts a device into another category, which may be made on the way. */
-import { categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
+import { categoriesOf, categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
 import type { Endpoint } from '../../shell/rest';
@@ -27,9 +27,9 @@ export class MoveDevice {
   /** Asks where to, as soon as the categories are there. */
   async getSheBeiFenLei({ businessId }: DeviceRecord): Promise<void> {
     this.dangQianYiDongSheBei = businessId;
-    const answer = await this.screen.call<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
+    const answer = await this.screen.call(categoryCalls.getAllUserDeviceClassify);
     if (!answer) return;
-    this.list.categoriesCame(answer.result ?? []);
+    this.list.categoriesCame(categoriesOf(answer.result));
     this.state.selectFenLeiVisable = true;
   }
 

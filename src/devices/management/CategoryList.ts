@@ -1,5 +1,5 @@
 /** The account's categories: their order, and the way to edit one or add another. */
-import { categoryCalls, isReceived, type UserDeviceClassify } from '../../accounts/categories';
+import { categoriesOf, categoryCalls, isReceived, type UserDeviceClassify } from '../../accounts/categories';
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
@@ -35,8 +35,8 @@ export class CategoryList extends Screen<Params> {
   }
 
   async getSheBeiFenLei() {
-    const answer = await this.call<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
-    if (answer) this.state.sheBeiFenLeiData = Array.isArray(answer.result) ? answer.result : [];
+    const answer = await this.call(categoryCalls.getAllUserDeviceClassify);
+    if (answer) this.state.sheBeiFenLeiData = categoriesOf(answer.result);
   }
 
   navigateCaoZuoPress() {

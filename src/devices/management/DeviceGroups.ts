@@ -1,8 +1,8 @@
 /** The devices of all categories, to be ticked one by one and then handled in one go. */
-import { categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
+import { categoriesOf, categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
 import type { Endpoint, Value } from '../../shell/rest';
-import type { DeviceRecord } from '../record';
+import { type DeviceRecord, devicesOf } from '../record';
 import { calls } from './calls';
 
 export interface DeviceGroup extends UserDeviceClassify {
@@ -22,16 +22,16 @@ export class DeviceGroups {
 
   async getSheBeiFenLei() {
     this.state.xuanZhongDeviceList = new Map();
-    const answer = await this.screen.call<UserDeviceClassify[]>(categoryCalls.getAllUserDeviceClassify);
-    if (answer) this.state.sheBeiFenLeiData = Array.isArray(answer.result) ? answer.result : [];
+    const answer = await this.screen.call(categoryCalls.getAllUserDeviceClassify);
+    if (answer) this.state.sheBeiFenLeiData = categoriesOf(answer.result);
   }
 
   /** Opens or closes a group. Its devices are asked for once. */
   async getSheBeiByClassiftId(classifyId: string) {
     const open = this.state.sheBeiFenLeiData.find(({ businessId }) => businessId === classifyId)?.zhanKai;
     if (open !== undefined) return this.change(classifyId, { zhanKai: !open });
-    const answer = await this.screen.call<DeviceRecord[]>(categoryCalls.getDevicesByClassifyId, { classifyId });
-    if (answer) this.change(classifyId, { zhanKai: true, devices: Array.isArray(answer.result) ? answer.result : [] });
+    const answer = await this.screen.call(categoryCalls.getDevicesByClassifyId, { classifyId });
+    if (answer) this.change(classifyId, { zhanKai: true, devices: devicesOf(answer.result) });
   }
 
   /** By its id, not its place: the groups may have been loaded anew since the question went out. */

@@ -3,7 +3,7 @@ import { categoryCalls, type UserDeviceClassify } from '../../accounts/categorie
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { deviceCalls } from '../kit/binding/deviceRest';
-import type { DeviceRecord } from '../record';
+import { type DeviceRecord, devicesOf } from '../record';
 import { calls } from './calls';
 import type { MoveDevicesParams } from './MoveDevices';
 
@@ -39,8 +39,8 @@ export class EditCategory extends Screen<Params> {
 
   async getSheBeiByClassiftId() {
     const classifyId = this.state.fenLeiData.businessId;
-    const answer = await this.call<DeviceRecord[]>(categoryCalls.getDevicesByClassifyId, { classifyId });
-    if (answer) this.state.devices = Array.isArray(answer.result) ? answer.result : [];
+    const answer = await this.call(categoryCalls.getDevicesByClassifyId, { classifyId });
+    if (answer) this.state.devices = devicesOf(answer.result);
   }
 
   /** What makes a name is the back end's to judge. */

@@ -122,7 +122,7 @@ test('the devices of a group are asked for once, and a late answer finds its own
   for (const [after, expected] of [
     [
       [received, shed, home],
-      [received, { ...shed, zhanKai: true, devices: inside.c2 }, home],
+      [received, { ...shed, zhanKai: true, devices: [expect.objectContaining({ nickName: 'Pump' })] }, home],
     ],
     [
       [received, home],
