@@ -1,5 +1,6 @@
 /** The master of a bus of supplies. It has no output of its own: it lists its slaves and hands commands on to them. */
 import type { Family, Reaction } from '../device.mts';
+import { actions, causes } from '../parts/switchLog.mts';
 import type { Programs } from '../programs/store.mts';
 import { supplyPrograms } from '../programs/supplyPrograms.mts';
 import { front } from '../supplies/front.mts';
@@ -99,6 +100,9 @@ export const master =
         if (!Array.isArray(param)) return single.some(([name]) => name === method) && handOn(heard);
         if (!wholeNumbers(param) || param.length !== 2) return;
         for (const unit of bus.reach(param[0])) act(unit, param[1]!);
+        // The master's own page of the log asks for this address.
+        if (method === 'listsw' && param[0] === ALL)
+          device.switching.note(actions.output[param[1] ? 1 : 0], causes.app, { add: ALL });
         changed();
       },
     ]);
