@@ -30,16 +30,23 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
   const desk = await openDesk();
   const { page, published, errors, picture } = desk;
   const all = await held(desk);
-  const seen: string[] = [];
+  const seen = new Set<string>();
   for (const name of ['Home', 'Workshop', 'Greenhouse', 'device witch share to me']) {
     await category(desk, name).click();
     await expect.poll(() => page.getByRole('switch').count()).toBeGreaterThan(0);
-    seen.push(...(await shown(desk).evaluateAll(tiles => tiles.map(tile => tile.dataset.testid!.slice(5)))));
     await picture(`list-${name.slice(0, 6)}`);
+    // A long category draws its further tiles only as they come near.
+    const unseen = async () => {
+      for (const id of await shown(desk).evaluateAll(tiles => tiles.map(tile => tile.dataset.testid!)))
+        seen.add(id.slice(5));
+      await shown(desk).last().scrollIntoViewIfNeeded();
+      return all.filter(device => device.category === name && !seen.has(device.mac));
+    };
+    await expect.poll(unseen).toEqual([]);
     await shown(desk).first().click();
     await page.getByTestId('back').last().click();
   }
-  expect(seen.toSorted()).toEqual(all.map(({ mac }) => mac).toSorted());
+  expect([...seen].toSorted()).toEqual(all.map(({ mac }) => mac).toSorted());
   await page.getByTestId(/^share-/).click();
   await page.getByText('The current device shared with[13800138001]').click();
 
