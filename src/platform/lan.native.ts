@@ -28,6 +28,7 @@ export const lan = {
     return {
       port,
       send: (host, to, bytes) => PhoneNet.send(socket, host, to, toBase64(bytes)),
+      burst: (host, to, lengths, gapMs) => PhoneNet.burst(socket, host, to, lengths, gapMs),
       close() {
         stopListening();
         PhoneNet.close(socket);

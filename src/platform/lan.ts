@@ -6,6 +6,8 @@ export interface LanSocket {
   /** The one really bound. */
   port: number;
   send(host: string, port: number, bytes: Uint8Array): Promise<unknown>;
+  /** Sends datagrams of these lengths, `gapMs` apart, and is done after the last. It cannot be called off. */
+  burst(host: string, port: number, lengths: number[], gapMs: number): Promise<unknown>;
   close(): void;
 }
 
@@ -14,9 +16,12 @@ export interface Lan {
   address(): Promise<string | null>;
   /** Iphones give some screens a port of their own choice. */
   readonly choosesPort: boolean;
-  /** Port 0 takes any free one. `lost`: the system has taken the socket, which is closed then. */
+  /**
+   * Without an address it listens on all; port 0 takes any free one. `lost`: the system has taken the socket, which is
+   * closed then.
+   */
   open(
-    address: string,
+    address: string | null,
     port: number,
     heard: (bytes: Uint8Array, host: string) => void,
     lost?: () => void,
@@ -34,6 +39,7 @@ export const lan = {
     return {
       port,
       send: (host, to, bytes) => askPhone('lan.send', { socket, host, port: to, value: toBase64(bytes) }),
+      burst: (host, to, lengths, gapMs) => askPhone('lan.burst', { socket, host, port: to, lengths, gapMs }),
       close() {
         end();
         askPhone('lan.close', { socket }).catch(() => undefined);

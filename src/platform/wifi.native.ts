@@ -1,7 +1,10 @@
 /** Which Wi-Fi the phone is on, and joining a module's own hotspot. */
+import { Platform } from 'react-native';
+
 import PhoneNet from '../../modules/phone-net';
 import { NetInfo } from './netInfo';
 import type { Wifi } from './wifi';
+import { oneRequestAtATime } from './wifiRequest';
 
 export const wifi = {
   async current() {
@@ -11,6 +14,10 @@ export const wifi = {
     const { ssid, frequency } = state.details;
     return { ssid: ssid || null, band: frequency && frequency > 0 ? (frequency < 3000 ? '2.4' : '5') : null };
   },
-  join: (ssid, password) => PhoneNet.join(ssid, password),
-  leave: () => PhoneNet.leave(),
+  hotspotFlow: async () => (Platform.OS !== 'android' ? 'iphone' : Platform.Version >= 29 ? 'android' : 'oldAndroid'),
+  ...oneRequestAtATime({
+    join: (ssid, password) => PhoneNet.join(ssid, password),
+    bind: () => PhoneNet.bindToWifi(),
+    leave: () => PhoneNet.leave(),
+  }),
 } satisfies Wifi;

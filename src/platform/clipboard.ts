@@ -1,0 +1,8 @@
+/** The phone's clipboard; in a browser the sandbox plays it. */
+import { askPhone } from './phoneSocket';
+
+export interface Clipboard {
+  set(text: string): Promise<unknown>;
+}
+
+export const clipboard = { set: text => askPhone('clipboard.set', { text }) } satisfies Clipboard;
