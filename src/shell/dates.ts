@@ -40,3 +40,22 @@ export const DateUtils = {
     return Math.floor(today.getTime() / 1000);
   },
 };
+
+/**
+ * The instant on another day, at its own time of day. These two leave alone what is so already: in the hour that comes
+ * twice when summer time ends, setting any field moves an instant to the first of the two.
+ */
+export function withDay(instant: Date, day: Date): Date {
+  const moved = new Date(instant);
+  if (day.toDateString() !== instant.toDateString())
+    moved.setFullYear(day.getFullYear(), day.getMonth(), day.getDate());
+  return moved;
+}
+
+/** The instant at another hour and minute; its date and its seconds stay. */
+export function withTime(instant: Date, time: Date): Date {
+  const moved = new Date(instant);
+  if (time.getHours() !== instant.getHours() || time.getMinutes() !== instant.getMinutes())
+    moved.setHours(time.getHours(), time.getMinutes());
+  return moved;
+}

@@ -1,0 +1,16 @@
+/** How a list comes to rest on whole rows. */
+import type { Snapping } from './snapping';
+
+export const snapping = {
+  list: (rowHeight, startOffset) => ({
+    snapToInterval: rowHeight,
+    contentOffset: { x: 0, y: startOffset },
+    decelerationRate: 'fast',
+    bounces: false,
+    overScrollMode: 'never',
+    nestedScrollEnabled: true,
+    automaticallyAdjustContentInsets: false,
+    contentInsetAdjustmentBehavior: 'never',
+  }),
+  row: undefined,
+} satisfies Snapping;

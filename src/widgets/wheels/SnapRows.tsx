@@ -1,0 +1,68 @@
+/** A window of a few rows onto a longer list, which opens at a given row and always rests on whole ones. */
+import { type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { ScrollView, type ScrollViewInstance, View } from 'react-native';
+
+import { snapping } from '../../platform/snapping';
+
+export interface SnapRowsHandle {
+  /** As a finger would: it is reported. */
+  turnTo(topRow: number): void;
+}
+
+export interface SnapRowsProps {
+  rowHeight: number;
+  /** How many are in sight. */
+  rows: number;
+  /** How many there are. */
+  count: number;
+  /** Stands at the top when the list opens, and again whenever `count` changes; as far as the list can scroll. */
+  topRow: number;
+  /** The row nearest to the top, at every step of a movement that the user made. */
+  onMoved?: (topRow: number) => void;
+  /** Each is `rowHeight` high and has the style `snapRow`. */
+  children: ReactNode;
+  ref?: Ref<SnapRowsHandle>;
+}
+
+export const snapRow = snapping.row;
+
+export function SnapRows({ rowHeight, rows, count, topRow, onMoved, children, ref }: SnapRowsProps) {
+  const possible = (row: number) => Math.max(0, Math.min(row, count - rows));
+  const offset = possible(topRow) * rowHeight;
+  const [snaps] = useState(() => snapping.list(rowHeight, offset));
+  const list = useRef<ScrollViewInstance>(null);
+  /** Where the list has put itself, until the user moves it. Its own scrolling raises events too. */
+  const placedAt = useRef<number>(undefined);
+  const placedFor = useRef<number>(undefined);
+
+  useLayoutEffect(() => {
+    // Following `topRow` at other times would pull the list from under the finger.
+    if (placedFor.current === count) return;
+    placedFor.current = count;
+    placedAt.current = offset;
+    list.current?.scrollTo({ y: offset, animated: false });
+  }, [count, offset]);
+  useImperativeHandle(ref, () => ({ turnTo: row => list.current?.scrollTo({ y: possible(row) * rowHeight }) }));
+
+  return (
+    <View style={{ height: rows * rowHeight }}>
+      <ScrollView
+        {...snaps}
+        ref={list}
+        showsVerticalScrollIndicator={false}
+        scrollEventThrottle={16}
+        // A phone can't scroll to rows that it has not laid out yet.
+        onContentSizeChange={() => {
+          if (placedAt.current !== undefined) list.current?.scrollTo({ y: placedAt.current, animated: false });
+        }}
+        onScroll={({ nativeEvent: { contentOffset } }) => {
+          if (placedAt.current !== undefined && Math.abs(contentOffset.y - placedAt.current) < 1) return;
+          placedAt.current = undefined;
+          onMoved?.(possible(Math.round(contentOffset.y / rowHeight)));
+        }}
+      >
+        {children}
+      </ScrollView>
+    </View>
+  );
+}

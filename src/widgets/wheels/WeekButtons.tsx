@@ -1,0 +1,57 @@
+/** Seven round buttons from Sunday to Saturday, each on or off by itself. */
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../shell/i18n';
+import { Text } from '../Text';
+import { colors } from '../theme';
+import { Touch } from '../Touch';
+import { isXingQiJi, weekdayName, weekdays } from './week';
+
+export interface WeekButtonsProps {
+  /** The chosen ones; 0 is Sunday. */
+  days: readonly number[];
+  onToggle: (day: number) => void;
+  nameOf?: (day: number) => string;
+}
+
+export const WeekButtons = ({ days, onToggle, nameOf = isXingQiJi }: WeekButtonsProps) => (
+  <View role="group" aria-label={t('SC100010')} style={styles.week}>
+    {weekdays.map(day => {
+      const on = days.includes(day);
+      return (
+        <Touch
+          key={day}
+          role="checkbox"
+          label={weekdayName(day)}
+          on={on}
+          onPress={() => onToggle(day)}
+          reach={4}
+          style={[styles.day, on && styles.chosen]}
+          testID={`weekday-${day}`}
+        >
+          <Text style={[styles.name, nameOf(day).length === 1 && styles.large, on && styles.chosenName]}>
+            {nameOf(day)}
+          </Text>
+        </Touch>
+      );
+    })}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  week: { flexDirection: 'row', justifyContent: 'space-between', gap: 3 },
+  day: {
+    flex: 1,
+    maxWidth: 42,
+    aspectRatio: 1,
+    borderRadius: 21,
+    borderWidth: 1,
+    borderColor: colors.line,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  chosen: { backgroundColor: colors.accent, borderColor: colors.accent },
+  name: { fontSize: 11, fontWeight: '600', color: colors.quiet },
+  large: { fontSize: 15 },
+  chosenName: { color: colors.card },
+});

@@ -1,0 +1,16 @@
+/** The days of the week by their numbers, 0 for Sunday, and the `weekMask` of devices, whose bit n is day n. */
+import { t, type TextKey } from '../../shell/i18n';
+
+export const weekdays: readonly number[] = [0, 1, 2, 3, 4, 5, 6];
+
+export const daysOfMask = (weekMask: number): number[] => weekdays.filter(day => weekMask & (1 << day));
+export const maskOfDays = (days: readonly number[]): number => days.reduce((mask, day) => mask | (1 << day), 0);
+
+/** "SUN" or "日". */
+export const isXingQiJi = (day: number): string => t(`SC10001${day + 1}` as TextKey);
+/** "SUN" or "周日". */
+export const weekdayName = (day: number): string => t(`WEATHER10001${day + 1}` as TextKey);
+
+/** What follows "Every" in a list: the days in the order given. */
+export const getChongFuStr = (days: readonly number[], everyDay = days.length === 7): string =>
+  everyDay ? t('SC100032') : days.map(day => `${t('SC100033')}${isXingQiJi(day)} `).join('');

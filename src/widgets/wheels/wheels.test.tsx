@@ -1,0 +1,69 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import { OverlayHost } from '../overlay/OverlayHost';
+import { DateTimePicker, type DateTimePickerProps } from './DateTimePicker';
+import { WheelColumn } from './WheelColumn';
+
+const listOf = (wheel: string) => screen.getByTestId(`wheel-${wheel}`).lastElementChild!.firstElementChild!;
+const numberOn = (wheel: string) => screen.getByTestId(`wheel-${wheel}`).getAttribute('aria-valuenow');
+function scroll(wheel: string, offset: number) {
+  // The list drops events that follow each other within a frame.
+  vi.setSystemTime(Date.now() + 20);
+  fireEvent.scroll(listOf(wheel), { target: { scrollTop: offset } });
+}
+
+test('a wheel keeps its own scrolling to itself, and reports every step of the user', () => {
+  const onChange = vi.fn();
+  render(<WheelColumn label="" last={23} value={5} onChange={onChange} testID="wheel-hour" />);
+  expect(listOf('hour').scrollTop).toBe(200);
+  scroll('hour', 200);
+  expect(onChange).not.toHaveBeenCalled();
+  for (const offset of [210, 220, 200, -30, 5000]) scroll('hour', offset);
+  expect(onChange.mock.calls.flat()).toEqual([5, 6, 5, 0, 23]);
+});
+
+function picker(mode: 'date' | 'time', value: Date) {
+  const onChange = vi.fn();
+  const draw = (more?: Partial<DateTimePickerProps>) => (
+    <OverlayHost>
+      <DateTimePicker show {...{ mode, value, onChange }} closeEvent={() => undefined} {...more} />
+    </OverlayHost>
+  );
+  const { rerender } = render(draw());
+  return {
+    redraw: (more: Partial<DateTimePickerProps>) => rerender(draw(more)),
+    confirm() {
+      onChange.mockClear();
+      fireEvent.click(screen.getByText('确定'));
+      return onChange.mock.calls[0]?.[0] as Date | undefined;
+    },
+  };
+}
+
+test('the day follows its month, and a blank row is no date', () => {
+  const { confirm } = picker('date', new Date(2024, 0, 31, 14, 7, 9));
+  scroll('month', 0);
+  expect(confirm()).toBeUndefined();
+  scroll('month', 3 * 44);
+  expect(confirm()).toEqual(new Date(2024, 2, 31, 14, 7, 9));
+  scroll('month', 2 * 44);
+  expect(listOf('day').scrollTop).toBe(29 * 44);
+  expect(confirm()).toEqual(new Date(2024, 1, 29, 14, 7, 9));
+  scroll('year', 36 * 44);
+  expect(confirm()).toEqual(new Date(2025, 1, 28, 14, 7, 9));
+});
+
+test('the value counts once for each opening, and untouched wheels give it back, also in the hour that comes twice', () => {
+  const secondTime = new Date('2024-10-27T01:30:09Z');
+  const { confirm, redraw } = picker('time', secondTime);
+  expect(confirm()).toEqual(secondTime);
+  scroll('hour', 8 * 44);
+  redraw({ value: new Date() });
+  expect(confirm()).toEqual(new Date(2024, 9, 27, 7, 30, 9));
+  redraw({ show: false });
+  redraw({ show: true });
+  expect(numberOn('hour')).toBe('2');
+  redraw({ mode: 'date' });
+  expect(confirm()).toEqual(secondTime);
+});
