@@ -1,6 +1,7 @@
 /** The app as a phone runs it, against a sandbox: start, sign-in, list, a command, and every route. */
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
+import { readdirSync } from 'node:fs';
 import { format } from 'node:util';
 
 import { afterAll, afterEach, beforeAll, expect, jest, test } from '@jest/globals';
@@ -105,6 +106,12 @@ test('lists the devices, and switches a relay', async () => {
 test.each(['Notice', 'Guide', 'WoDe', 'WoDeSheBei'])('draws the tab %s', async tab => {
   await user.press(await screen.findByTestId(`tab-${tab}`));
   await pause(1000);
+  expect(faults()).toEqual([]);
+});
+
+test('loads the phone form of every facility', async () => {
+  const forms = readdirSync('src/platform').filter(file => /\.native\.tsx?$/.test(file));
+  for (const form of forms) await import(`../src/platform/${form}`);
   expect(faults()).toEqual([]);
 });
 
