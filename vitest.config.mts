@@ -1,7 +1,11 @@
+import { createRequire } from 'node:module';
+
 import { transformSync, type ParserOptions } from '@babel/core';
 import { defineConfig } from 'vitest/config';
 
 import app from './package.json' with { type: 'json' };
+
+createRequire(import.meta.url)('./chart-page/make.js').makeChartPage();
 
 // A zone whose clocks change: a date that is right here is right everywhere.
 process.env.TZ = 'Europe/Berlin';

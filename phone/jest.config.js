@@ -2,6 +2,8 @@
 const { readdirSync } = require('node:fs');
 const path = require('node:path');
 
+require('../chart-page/make').makeChartPage();
+
 const nativeSide = readdirSync(path.join(__dirname, 'native')).map(file => `<rootDir>/phone/native/${file}`);
 
 const project = platform => {

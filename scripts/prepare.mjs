@@ -32,6 +32,8 @@ export async function install() {
 
 /** For browsers, unless nothing that it is made from has changed. */
 export async function build() {
+  // Metro would write it into `src` after the fingerprint is taken.
+  (await import('../chart-page/make.js')).makeChartPage();
   const source = fingerprint();
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === source) return;
   console.log('Building the app, which takes half a minute …');

@@ -21,6 +21,11 @@ export interface WebPageProps {
   /** Both are on unless they are false. */
   scrollEnabled?: boolean;
   javaScriptEnabled?: boolean;
+  /** What a phone shows at the page's edges. */
+  bounces?: boolean;
+  overScrollMode?: 'never';
+  showsHorizontalScrollIndicator?: boolean;
+  showsVerticalScrollIndicator?: boolean;
   onLoadStart?: (place: WebPagePlace) => void;
   /** Follows a failed load too. */
   onLoadEnd?: (place: WebPagePlace) => void;

@@ -1571,6 +1571,10 @@ export const texts = {
   bixukaiqibendiwangluo: ['Make sure that local network permissions are enabled, otherwise new devices will not be added', '请确认是否开启本地网络权限，否则将无法添加新的设备'],
   // What only a screen reader says.
   返回: ['Back', '返回'],
+  历史曲线: ['History chart', '历史曲线'],
+  显示范围: ['Range shown', '显示范围'],
+  剪切: ['Cut', '剪切'],
+  还原: ['Restore', '还原'],
   更多选项: ['More options', '更多选项'],
   刷新: ['Refresh', '刷新'],
 } satisfies Record<string, readonly [string, string]>;

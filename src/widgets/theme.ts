@@ -25,6 +25,9 @@ export const colors = {
 export const radius = { card: 14, button: 24, field: 12 } as const;
 export const space = 16;
 
+/** For texts inside vector drawings: a phone takes the first name, a browser the first that it knows. */
+export const drawingFont = 'System, system-ui, sans-serif';
+
 /** Dims the screens below and holds a card in their middle. */
 export const shadeGround = {
   flex: 1,

@@ -1,0 +1,111 @@
+/** Two handles that choose a window of indices, over a sparkline of the whole series. Its owner holds the pair. */
+import { memo, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Svg from 'react-native-svg';
+
+import { t } from '../../shell/i18n';
+import { colors } from '../theme';
+import { type Point, smoothCurve, visiblePoints } from './curve';
+import { FadingCurve } from './FadingCurve';
+import { FingerArea } from './FingerArea';
+import { type Handle, handleAt, moved, ratioOf } from './rangeRules';
+import { extremesOf, type Pair } from './series';
+
+const trackHeight = 20;
+/** More room for the finger than the eye sees. */
+const boxHeight = 44;
+/** Half a handle at each end. */
+export const sliderMargin = 7;
+
+export interface ChartRangeSliderProps {
+  values: Pair;
+  /** The last index; the first is 0. */
+  max: number;
+  /** The sparkline; without it the track is plain. */
+  data?: readonly number[];
+  sliderLength: number;
+  onValuesChange: (values: Pair) => void;
+}
+
+export const ChartRangeSlider = memo(function RangeSlider(props: ChartRangeSliderProps) {
+  const { values, max, data, sliderLength, onValuesChange } = props;
+  const [activeHandle, setActiveHandle] = useState<Handle>();
+  // A move may come before the start has been drawn.
+  const held = useRef<Handle>('left');
+
+  const touchRatio = ({ x }: Point) => Math.max(0, Math.min((x - sliderMargin) / sliderLength, 1));
+  const updateValue = (at: Point) => {
+    const pair = moved(held.current, touchRatio(at), values, max);
+    if (pair[0] !== values[0] || pair[1] !== values[1]) onValuesChange(pair);
+  };
+  const [left, right] = values.map(index => ratioOf(index, max) * sliderLength).sort((a, b) => a - b) as [number, number];
+
+  return (
+    <View style={[styles.box, { width: sliderLength + 2 * sliderMargin }]}>
+      <View style={styles.track}>
+        {data ? <Sparkline data={data} length={sliderLength} /> : null}
+        <View style={[styles.outside, { left: 0, width: left }]} />
+        <View style={[styles.outside, { left: right, right: 0 }]} />
+      </View>
+      <Grip x={left} active={activeHandle === 'left'} />
+      <Grip x={right} active={activeHandle === 'right'} />
+      <FingerArea
+        aria-label={t('显示范围')}
+        testID="range-slider"
+        onStart={at => {
+          setActiveHandle((held.current = handleAt(touchRatio(at), values, max)));
+          updateValue(at);
+        }}
+        onMove={updateValue}
+        onEnd={() => setActiveHandle(undefined)}
+      />
+    </View>
+  );
+});
+
+const Sparkline = memo(function Sparkline({ data, length }: { data: readonly number[]; length: number }) {
+  const values = data.filter(Number.isFinite);
+  const extremes = extremesOf(values);
+  if (!extremes || values.length < 2) return null;
+  const { least, most } = extremes;
+  const points = visiblePoints(
+    values.length,
+    at => (at / (values.length - 1)) * length,
+    at => 4 + (1 - (values[at]! - least) / (most - least || 1)) * 12,
+  );
+  return (
+    <Svg width={length} height={trackHeight} testID="sparkline">
+      <FadingCurve {...smoothCurve(points, trackHeight)} width={1} opacity={[0.22, 0.02]} />
+    </Svg>
+  );
+});
+
+function Grip({ x, active }: { x: number; active: boolean }) {
+  const [width, height] = active ? [17, 30] : [14, 26];
+  return (
+    <View style={[styles.grip, { width, height, left: sliderMargin + x - width / 2, top: (boxHeight - height) / 2 }]}>
+      <View style={styles.ridge} />
+      <View style={styles.ridge} />
+      <View style={styles.ridge} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { height: boxHeight, justifyContent: 'center', paddingHorizontal: sliderMargin },
+  track: { height: trackHeight, borderRadius: 4, overflow: 'hidden', backgroundColor: colors.line },
+  outside: { position: 'absolute', top: 0, bottom: 0, backgroundColor: 'rgba(255,255,255,0.55)' },
+  grip: {
+    position: 'absolute',
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 1.5,
+    borderRadius: 4,
+    borderWidth: 1,
+    borderColor: colors.line,
+    backgroundColor: colors.card,
+    boxShadow: '0 1px 3px rgba(31,35,41,0.25)',
+  },
+  ridge: { width: 1.5, height: 10, borderRadius: 1, backgroundColor: colors.offline },
+});

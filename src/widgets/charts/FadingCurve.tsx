@@ -1,0 +1,29 @@
+/** A curve over an area that fades towards its floor. */
+import { useId } from 'react';
+import { Defs, LinearGradient, Path, Stop } from 'react-native-svg';
+
+import { colors } from '../theme';
+
+export interface FadingCurveProps {
+  curve: string;
+  area: string;
+  width: number;
+  opacity: readonly [top: number, bottom: number];
+}
+
+export function FadingCurve({ curve, area, width, opacity }: FadingCurveProps) {
+  // In a browser all drawings of the page share their names.
+  const id = `fade${useId().replace(/\W/g, '')}`;
+  return (
+    <>
+      <Defs>
+        <LinearGradient id={id} x1="0" y1="0" x2="0" y2="1">
+          <Stop offset="0" stopColor={colors.accent} stopOpacity={opacity[0]} />
+          <Stop offset="1" stopColor={colors.accent} stopOpacity={opacity[1]} />
+        </LinearGradient>
+      </Defs>
+      <Path d={area} fill={`url(#${id})`} />
+      <Path d={curve} fill="none" stroke={colors.accent} strokeWidth={width} strokeLinejoin="round" />
+    </>
+  );
+}

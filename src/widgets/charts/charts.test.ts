@@ -1,0 +1,76 @@
+import { describe, expect, test } from 'vitest';
+
+import { visiblePoints } from './curve';
+import { baseline, lineLayout, plotHeight } from './lineLayout';
+import { handleAt, moved } from './rangeRules';
+import type { Pair } from './series';
+
+/** The plot runs from 32 to 332. */
+const layoutOf = (values: number[]) => lineLayout({ labels: values.map((_, at) => `t${at}`), values }, 344)!;
+
+describe('the line chart', () => {
+  test('has nothing to draw without a number', () => {
+    expect([layoutOf([]), layoutOf([NaN, Infinity])]).toEqual([undefined, undefined]);
+  });
+
+  test('lays its scale, curve and labels around the samples', () => {
+    const { ticks, curve, area, xLabels, average } = layoutOf([10, 20, 10]);
+    expect(ticks.map(({ text }) => text)).toEqual(['9.0', '12.3', '15.5', '18.8', '22.0']);
+    expect(curve).toMatch(/^M 32 148\.307\d+ C 57.00 132.15 132.00 51.38 182.00 51.38 C 232.00 51.38 307.00 132.15 332.00 148.31$/);
+    expect(area).toBe(`${curve} L 332.00 158.00 L 32.00 158.00 Z`);
+    expect(xLabels.map(({ text, x, anchor }) => `${text} ${x} ${anchor}`)).toEqual(['t0 32 start', 't1 182 middle', 't2 332 end']);
+    expect(average.text).toBe('avg 13.3');
+  });
+
+  test('puts a single sample in the middle, and has no probe for it', () => {
+    const { curve, xLabels, indexAt } = layoutOf([5]);
+    expect(curve).toBe(`M 182 ${baseline - (1.5 / 3.5) * plotHeight}`);
+    expect([xLabels.length, indexAt(182)]).toEqual([1, -1]);
+  });
+
+  test('marks the first of equal extremes, and leaves a sample without a number on the baseline', () => {
+    const { markers, average, curve, probe } = layoutOf([NaN, 9, 3, 9, 3]);
+    expect([markers.max.time, markers.min.time, average.text]).toEqual(['t1', 't2', 'avg 6.0']);
+    expect([curve.slice(0, 9), probe(0).value]).toEqual(['M 32 158 ', '--']);
+  });
+
+  test.each([
+    [21.04, '21', 'avg 21.0'],
+    [2.25, '2.3', 'avg 2.3'],
+    [-2.25, '-2.2', 'avg -2.2'],
+    [-0.04, '0', 'avg 0.0'],
+  ])('writes %d as %s', (value, chip, mean) => {
+    const { markers, average } = layoutOf([value]);
+    expect([markers.max.value, average.text]).toEqual([chip, mean]);
+  });
+
+  test('turns a label to the left at the right edge, and finds what a finger means', () => {
+    const { markers, probe, indexAt, isOnMarker } = layoutOf([1, 2, 3]);
+    expect(markers.min).toMatchObject({ timeX: expect.closeTo(38), valX: expect.closeTo(53.2), valXOnly: 38 });
+    expect(markers.max).toMatchObject({ timeX: expect.closeTo(300.88), valXOnly: expect.closeTo(316.08) });
+    expect(probe(7)).toMatchObject({ time: 't2', timeX: expect.closeTo(300.88) });
+    expect([0, 106, 107, 999].map(indexAt)).toEqual([0, 0, 1, 2]);
+    expect([isOnMarker(40, 40), isOnMarker(55, 5), isOnMarker(50, 5), isOnMarker(40, 41)]).toEqual([true, true, false, false]);
+  });
+
+  test('keeps the first, lowest, highest and last sample of a crowded column', () => {
+    const values = [5, 6, 9, 1, 4, 5, 7];
+    const points = visiblePoints(
+      7,
+      at => at / 6,
+      at => values[at]!,
+    );
+    expect(points.map(({ y }) => y)).toEqual([5, 9, 1, 5, 7]);
+  });
+});
+
+test.each<[string, before: Pair, max: number, touch: number, dragTo: number, after: Pair]>([
+  ['takes the nearer handle', [0, 100], 100, 0.3, 0.345, [35, 100]],
+  ['stops the left handle at the right one', [20, 60], 100, 0.2, 0.9, [60, 60]],
+  ['stops the right handle at the left one', [20, 60], 100, 0.7, 0, [20, 20]],
+  ['takes the right of two together from on them', [50, 50], 100, 0.5, 0.8, [50, 80]],
+  ['takes the left of two together from their left', [50, 50], 100, 0.49, 0.1, [10, 50]],
+  ['stays on a single sample', [0, 0], 0, 0.9, 1, [0, 0]],
+])('the range slider %s', (_, before, max, touch, dragTo, after) => {
+  expect(moved(handleAt(touch, before, max), dragTo, before, max)).toEqual(after);
+});

@@ -1,0 +1,117 @@
+/** Where everything of the line chart stands, worked out without drawing. The origin is at the top left. */
+import { smoothCurve, visiblePoints } from './curve';
+import { extremesOf, type Series } from './series';
+
+export const timeFont = 12;
+export const valueFont = timeFont + 4;
+/** The band above the plot that holds the markers' chips. */
+export const chipH = valueFont + 10;
+export const chipPad = 4;
+/** What takes touches: all but the time labels. */
+export const touchHeight = 150;
+export const drawingHeight = touchHeight + chipH;
+export const padLeft = 32;
+export const plotTop = chipH + 6;
+export const plotHeight = touchHeight - 24;
+export const baseline = plotTop + plotHeight;
+const padRight = 12;
+const gap = 2;
+
+const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
+
+/** A half goes up, and nothing is a negative zero. */
+const tenths = (value: number) => Math.round(value * 10) / 10 || 0;
+const shortText = (value: number) => (Number.isFinite(value) ? String(tenths(value)) : '--');
+const fullText = (value: number) => tenths(value).toFixed(1);
+
+// Estimates: no platform measures a text before it is drawn.
+const timeWOf = (text: string) => text.length * timeFont * 0.55;
+const valWOf = (text: string) => text.length * valueFont * 0.62;
+
+/** A sample's texts beside its line, with the widths of the value and of both together. */
+interface Label {
+  x: number;
+  time: string;
+  value: string;
+  valueW: number;
+  wholeW: number;
+  timeX: number;
+  valX: number;
+}
+export interface Marker extends Label {
+  /** Where the value stands while the time is not shown. */
+  valXOnly: number;
+}
+
+export type LineLayout = NonNullable<ReturnType<typeof lineLayout>>;
+
+/** Nothing when there is nothing to draw. */
+export function lineLayout({ labels, values }: Series, width: number) {
+  const count = labels.length;
+  const extremes = extremesOf(values);
+  if (!count || !extremes) return undefined;
+
+  const flat = extremes.least === extremes.most ? 1 : 0;
+  const [min, max] = [extremes.least - flat, extremes.most + flat];
+  const lower = min - Math.max(0.1 * (max - min), 0.5);
+  const upper = max + Math.max(0.2 * (max - min), 1);
+  const plotRight = width - padRight;
+  const plotW = plotRight - padLeft;
+  const xOf = (at: number) => padLeft + (count > 1 ? at / (count - 1) : 0.5) * plotW;
+  const yOf = (value: number) =>
+    Number.isFinite(value) ? baseline - ((value - lower) / (upper - lower)) * plotHeight : baseline;
+
+  function texts(at: number) {
+    const [x, time, value] = [xOf(at), labels[at] ?? '', shortText(values[at] ?? NaN)];
+    const valueW = valWOf(value);
+    const wholeW = timeWOf(time) + gap + valueW;
+    return { x, time, value, valueW, wholeW, fitsRight: wholeW <= plotRight - (x + 6) };
+  }
+
+  function markerLayout(at: number): Marker {
+    const { fitsRight, ...label } = texts(at);
+    const { x, valueW, wholeW } = label;
+    const beside = fitsRight ? x + 6 : x - 6 - valueW;
+    const valX = fitsRight
+      ? clamp(beside, padLeft, plotRight - wholeW) + wholeW - valueW
+      : clamp(beside, padLeft + wholeW, plotRight - valueW);
+    return { ...label, valX, timeX: valX + valueW - wholeW, valXOnly: clamp(beside, padLeft, plotRight - valueW) };
+  }
+
+  const markers = { max: markerLayout(extremes.mostAt), min: markerLayout(extremes.leastAt) };
+  const xLabel = (at: number, anchor: 'start' | 'middle' | 'end') => ({ x: xOf(at), text: labels[at]!, anchor });
+
+  return {
+    plotRight,
+    markers,
+    ...smoothCurve(
+      visiblePoints(count, xOf, at => yOf(values[at] ?? NaN)),
+      baseline,
+    ),
+    ticks: [0, 1, 2, 3, 4].map(k => lower + ((upper - lower) * k) / 4).map(tick => ({ y: yOf(tick), text: fullText(tick) })),
+    xLabels: [
+      xLabel(0, 'start'),
+      ...(count > 2 ? [xLabel(Math.floor(count / 2), 'middle')] : []),
+      ...(count > 1 ? [xLabel(count - 1, 'end')] : []),
+    ],
+    average: { y: clamp(yOf(extremes.mean), plotTop, baseline), text: `avg ${fullText(extremes.mean)}` },
+
+    /** The sample nearest to a finger; −1 where there are too few to choose from. */
+    indexAt: (x: number) => (count < 2 ? -1 : Math.round(clamp((x - padLeft) / plotW, 0, 1) * (count - 1))),
+
+    probe(at: number): Label {
+      const { fitsRight, ...label } = texts(Math.min(at, count - 1));
+      // On a narrow phone the label fits on neither side of the middle.
+      const timeX = fitsRight ? label.x + 6 : Math.max(chipPad, label.x - 6 - label.wholeW);
+      return { ...label, timeX, valX: timeX + label.wholeW - label.valueW };
+    },
+
+    /** Both places of a value count, whichever is shown. */
+    isOnMarker: (x: number, y: number) =>
+      y >= 0 &&
+      y <= 2 * valueFont + 8 &&
+      Object.values(markers).some(({ valX, valXOnly, valueW }) =>
+        [valX, valXOnly].some(start => x >= start && x <= start + valueW),
+      ),
+  };
+}

@@ -1,0 +1,39 @@
+/** Samples as charts take them, and what the charts work out of them. */
+export interface Series {
+  readonly labels: readonly string[];
+  /** One for each label; NaN where a sample has no number. */
+  readonly values: readonly number[];
+}
+
+export const noSeries: Series = { labels: [], values: [] };
+
+/** From one index through another, both included. */
+export type Pair = readonly [left: number, right: number];
+
+export const partOf = ({ labels, values }: Series, [left, right]: Pair): Series => ({
+  labels: labels.slice(left, right + 1),
+  values: values.slice(left, right + 1),
+});
+
+export interface Extremes {
+  least: number;
+  most: number;
+  /** The first sample that holds it. */
+  leastAt: number;
+  mostAt: number;
+  mean: number;
+}
+
+/** Nothing when no value is a number. A loop, because a series is too long to be spread into `Math.max`. */
+export function extremesOf(values: readonly number[]): Extremes | undefined {
+  let [least, most, leastAt, mostAt, sum, count] = [Infinity, -Infinity, 0, 0, 0, 0];
+  for (let at = 0; at < values.length; at++) {
+    const value = values[at]!;
+    if (!Number.isFinite(value)) continue;
+    if (value < least) [least, leastAt] = [value, at];
+    if (value > most) [most, mostAt] = [value, at];
+    sum += value;
+    count++;
+  }
+  return count ? { least, most, leastAt, mostAt, mean: sum / count } : undefined;
+}

@@ -1,0 +1,89 @@
+/** A history as the web chart's option: one smooth line, pins at its extremes, and its average. */
+import { colors } from '../theme';
+import type { ChartOption } from './ChartWebView';
+import { extremesOf, type Series } from './series';
+
+/** The samples after position `gt`, through position `lte`, take this colour. */
+export interface ChartColourPiece {
+  gt?: number;
+  lte: number;
+  color: string;
+}
+
+export interface TrendLook {
+  pieces?: readonly ChartColourPiece[];
+  /** The ends of the value axis. */
+  bounds?: (least: number, most: number) => readonly [min: number, max: number];
+}
+
+const axisLabel = { color: colors.quiet, fontSize: 9 };
+
+/** Sums of binary fractions would stand at the axis with all their digits. */
+const tidy = (value: number) => Math.round(value * 100) / 100;
+
+export function trendOption(
+  { labels, values }: Series,
+  { pieces, bounds = (least, most) => [least - 1, most + 2] }: TrendLook = {},
+): ChartOption {
+  const extremes = extremesOf(values);
+  const [min, max] = extremes ? bounds(extremes.least, extremes.most).map(tidy) : [0, 10];
+  return {
+    animation: false,
+    grid: { left: 2, right: 32, top: 30, bottom: 4, containLabel: true },
+    xAxis: {
+      type: 'category',
+      data: [...labels],
+      boundaryGap: false,
+      axisLabel: { ...axisLabel, alignMinLabel: 'left' },
+      axisLine: { onZero: false, lineStyle: { color: colors.faint, width: 0.5 } },
+      axisTick: { show: true, length: 5 },
+    },
+    yAxis: {
+      type: 'value',
+      min,
+      max,
+      splitNumber: 4,
+      axisLabel: { ...axisLabel, hideOverlap: true },
+      splitLine: { lineStyle: { color: colors.line } },
+    },
+    ...(pieces && {
+      visualMap: {
+        type: 'piecewise',
+        show: false,
+        dimension: 0,
+        // The library fails on a map in which no piece has both ends.
+        pieces: (pieces.length ? pieces : [{ lte: 0, color: colors.accent }]).map(piece => ({ gt: -1, ...piece })),
+        outOfRange: { color: colors.accent },
+      },
+    }),
+    series: [
+      {
+        type: 'line',
+        data: [...values],
+        smooth: true,
+        showSymbol: false,
+        color: colors.accent,
+        lineStyle: { width: 1.5 },
+        markPoint: {
+          silent: true,
+          symbolSize: 40,
+          label: { color: colors.card, fontSize: 10 },
+          data: extremes
+            ? [
+                { name: 'max', type: 'max', itemStyle: { color: colors.bad } },
+                { name: 'min', type: 'min', itemStyle: { color: colors.cool } },
+              ]
+            : [],
+        },
+        markLine: {
+          silent: true,
+          symbol: 'none',
+          precision: 1,
+          label: { color: colors.text, fontSize: 9 },
+          lineStyle: { type: 'solid', color: colors.text, width: 1 },
+          data: extremes ? [{ type: 'average' }] : [],
+        },
+      },
+    ],
+  };
+}
