@@ -38,7 +38,10 @@ export const ChartRangeSlider = memo(function RangeSlider(props: ChartRangeSlide
     const pair = moved(held.current, touchRatio(at), values, max);
     if (pair[0] !== values[0] || pair[1] !== values[1]) onValuesChange(pair);
   };
-  const [left, right] = values.map(index => ratioOf(index, max) * sliderLength).sort((a, b) => a - b) as [number, number];
+  const [left, right] = values.map(index => ratioOf(index, max) * sliderLength).sort((a, b) => a - b) as [
+    number,
+    number,
+  ];
 
   return (
     <View style={[styles.box, { width: sliderLength + 2 * sliderMargin }]}>

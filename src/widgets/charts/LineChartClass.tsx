@@ -69,7 +69,15 @@ export const LineChartClass = memo(function LineChart({ series, width }: { serie
 
 const Words = (props: TextProps) => <SvgText fontFamily={drawingFont} fontSize={9} fill={colors.quiet} {...props} />;
 
-const Plot = memo(function Plot({ layout, width, withTimes }: { layout: LineLayout; width: number; withTimes: boolean }) {
+const Plot = memo(function Plot({
+  layout,
+  width,
+  withTimes,
+}: {
+  layout: LineLayout;
+  width: number;
+  withTimes: boolean;
+}) {
   const { ticks, xLabels, plotRight, curve, area, markers } = layout;
   return (
     <Svg width={width} height={drawingHeight}>
@@ -120,7 +128,16 @@ function Chip({ label: { time, timeX, value, valX, valueW }, top, color, ground 
   );
 }
 
-const Extreme = ({ marker, withTime, ...look }: { marker: Marker; withTime: boolean; color: string; ground: string }) => (
+const Extreme = ({
+  marker,
+  withTime,
+  ...look
+}: {
+  marker: Marker;
+  withTime: boolean;
+  color: string;
+  ground: string;
+}) => (
   <>
     <Line x1={marker.x} x2={marker.x} y1={plotTop} y2={baseline} stroke={look.color} strokeDasharray={dashes} />
     <Chip label={withTime ? marker : { ...marker, time: undefined, valX: marker.valXOnly }} top={0} {...look} />

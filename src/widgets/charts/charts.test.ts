@@ -16,9 +16,15 @@ describe('the line chart', () => {
   test('lays its scale, curve and labels around the samples', () => {
     const { ticks, curve, area, xLabels, average } = layoutOf([10, 20, 10]);
     expect(ticks.map(({ text }) => text)).toEqual(['9.0', '12.3', '15.5', '18.8', '22.0']);
-    expect(curve).toMatch(/^M 32 148\.307\d+ C 57.00 132.15 132.00 51.38 182.00 51.38 C 232.00 51.38 307.00 132.15 332.00 148.31$/);
+    expect(curve).toMatch(
+      /^M 32 148\.307\d+ C 57.00 132.15 132.00 51.38 182.00 51.38 C 232.00 51.38 307.00 132.15 332.00 148.31$/,
+    );
     expect(area).toBe(`${curve} L 332.00 158.00 L 32.00 158.00 Z`);
-    expect(xLabels.map(({ text, x, anchor }) => `${text} ${x} ${anchor}`)).toEqual(['t0 32 start', 't1 182 middle', 't2 332 end']);
+    expect(xLabels.map(({ text, x, anchor }) => `${text} ${x} ${anchor}`)).toEqual([
+      't0 32 start',
+      't1 182 middle',
+      't2 332 end',
+    ]);
     expect(average.text).toBe('avg 13.3');
   });
 
@@ -50,7 +56,12 @@ describe('the line chart', () => {
     expect(markers.max).toMatchObject({ timeX: expect.closeTo(300.88), valXOnly: expect.closeTo(316.08) });
     expect(probe(7)).toMatchObject({ time: 't2', timeX: expect.closeTo(300.88) });
     expect([0, 106, 107, 999].map(indexAt)).toEqual([0, 0, 1, 2]);
-    expect([isOnMarker(40, 40), isOnMarker(55, 5), isOnMarker(50, 5), isOnMarker(40, 41)]).toEqual([true, true, false, false]);
+    expect([isOnMarker(40, 40), isOnMarker(55, 5), isOnMarker(50, 5), isOnMarker(40, 41)]).toEqual([
+      true,
+      true,
+      false,
+      false,
+    ]);
   });
 
   test('keeps the first, lowest, highest and last sample of a crowded column', () => {

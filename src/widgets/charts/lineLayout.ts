@@ -88,7 +88,9 @@ export function lineLayout({ labels, values }: Series, width: number) {
       visiblePoints(count, xOf, at => yOf(values[at] ?? NaN)),
       baseline,
     ),
-    ticks: [0, 1, 2, 3, 4].map(k => lower + ((upper - lower) * k) / 4).map(tick => ({ y: yOf(tick), text: fullText(tick) })),
+    ticks: [0, 1, 2, 3, 4]
+      .map(k => lower + ((upper - lower) * k) / 4)
+      .map(tick => ({ y: yOf(tick), text: fullText(tick) })),
     xLabels: [
       xLabel(0, 'start'),
       ...(count > 2 ? [xLabel(Math.floor(count / 2), 'middle')] : []),
