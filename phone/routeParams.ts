@@ -8,11 +8,14 @@ export type DeviceOf = (screen: RouteName) => DeviceRecord;
 /** What most screens of a device want: the record under its usual name, and spread out. */
 export const about = (record: DeviceRecord) => ({ ...record, shebeiValue: record, fname: '', title: record.nickName });
 
+const belowClock = (deviceOf: DeviceOf) => ({ params: about(deviceOf('SheBeiCaoZuoIndexWeatherScreen')) });
+
 /**
  * A route without a row gets `about` the device whose screen it is, or else about a relay. In the order of the alphabet.
  * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
  */
 export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = {
+  SheBeiCaoZuoIndexWeatherLocationScreen: belowClock,
   SheBeiFenXiangScreen: deviceOf => about(deviceOf('SheBeiCaoZuoLiXianKongZhiQi')),
   ShouQuanFenZuScreen: () => ({ ziZhangHao: { businessId: 'new', phone: '13700137000' } }),
 };

@@ -19,6 +19,7 @@ export const screens: Screens = {
   LuYanIndexScreen: () => import('./accounts/profile/FeedbackView'),
   NoticeIndexScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.NoticePage })),
   SheBeiCaoZuo: () => import('./devices/relay/RelaySwitchView'),
+  SheBeiCaoZuoIndexWeatherLocationScreen: () => import('./devices/cities/LocationView'),
   SheBeiCaoZuoKaiJiBangScreen: () => import('./devices/relay/PcStickView'),
   SheBeiCaoZuoLiXianKongZhiQi: () => import('./devices/relay/OfflineControllerView'),
   SheBeiFenXiangScreen: () => import('./devices/management/ShareListView'),

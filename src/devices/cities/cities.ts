@@ -1,0 +1,48 @@
+/** The cities that a device can be set to, and how they are searched and named. */
+import { I18n } from '../../shell/i18n';
+import { recordsOf, text } from '../../shell/records';
+import { worldCities } from './worldCities';
+
+/** No field holds a blank. */
+export interface City {
+  name: string;
+  cname: string;
+  /** The name followed by the country's. */
+  word: string;
+  cword: string;
+  /** `word` in upper case. */
+  sword: string;
+}
+
+export const cities: City[] = [];
+/** Each row's own two names in upper case, made once and not for each keystroke. */
+const ownNames: string[] = [];
+
+for (const [country, ccountry, rows] of worldCities)
+  for (const row of rows.split('|')) {
+    const [name = '', cname = ''] = row.split(' ');
+    const word = name + country;
+    cities.push({ name, cname, word, cword: cname + ccountry, sword: word.toUpperCase() });
+    ownNames.push(row.toUpperCase());
+  }
+
+/** Cities that are called so come before those that only lie in such a country. */
+export function searchCities(typed: string): City[] {
+  if (!typed) return [];
+  const query = typed.toUpperCase().replace(/\s/g, '');
+  const byName: City[] = [];
+  const byCountry: City[] = [];
+  cities.forEach((city, row) => {
+    if (city.sword.includes(query) || city.cword.includes(query))
+      (ownNames[row]!.includes(query) ? byName : byCountry).push(city);
+  });
+  return byName.concat(byCountry);
+}
+
+export const storedCities = (list: unknown): City[] =>
+  recordsOf<City>(list, { name: text, cname: text, word: text, cword: text, sword: text });
+
+export const nameOf = (city: City): string => (I18n.locale === 'en' ? city.name : city.cname);
+
+export const countryOf = (city: City): string =>
+  (I18n.locale === 'en' ? city.word : city.cword).replace(nameOf(city), '');
