@@ -304,7 +304,8 @@ export class LanLink {
     this.udpIsConnect = true;
     clearTimeout(this.silence);
     this.silence = setTimeout(() => this.unheard(), believedFor);
-    this.screen.transport?.changeConnType(3);
+    // Until the device's port is known, no command could take this way.
+    if (this.remoteIP) this.screen.transport?.changeConnType(3);
   }
 
   private unheard(): void {

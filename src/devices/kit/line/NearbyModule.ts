@@ -1,0 +1,129 @@
+/** Finds the Bluetooth side of a supply, a master or a generator by its MAC, links it, checks its service and hears it. */
+import { type Screen, watched } from '../../../navigation/Screen';
+import { permissions } from '../../../platform/permissions';
+import type { BlePeripheral } from '../../../platform/phoneWire';
+import { BleModuleDianYuan } from '../../../shell/ble';
+import type { Report } from '../../../shell/report';
+import { BluetoothLink } from './BluetoothLink';
+
+/** 1 connecting, 2 not connected, 3 connected. */
+export type ConnStat = 1 | 2 | 3;
+
+export interface NearbyPlan {
+  macAddress: string;
+  /** Written after each discovery. A page without one checks no service and subscribes at once. */
+  firstWrite?: string;
+  /** The link is up. */
+  linked: () => void;
+  /** There is no link: it was lost, ended, or could not be made. */
+  unlinked: () => void;
+  heard: (report: Report) => void;
+  subscribed?: () => void;
+}
+
+const pause = 500;
+
+/** How the name that a module advertises begins. One byte is little: a neighbour's may be the same. */
+export const bluetoothNameOf = (mac: string): string => `velmorax-${mac.slice(mac.lastIndexOf(':') + 1).toLowerCase()}`;
+
+/** A module's Bluetooth address is two above that of its Wi-Fi. */
+export const incrementMacAddressLastByte = (mac: string): string =>
+  mac.replace(/[\da-f]{1,2}$/i, byte => ((parseInt(byte, 16) + 2) % 256).toString(16).toUpperCase().padStart(2, '0'));
+
+export class NearbyModule {
+  readonly state = watched<{ connStat: ConnStat }>({ connStat: 2 });
+  readonly bluetoothName: string;
+  readonly link: BluetoothLink;
+  /** Modules with the right name that turned out to be another device. */
+  private readonly strangers = new Set<string>();
+  private askedPermission = false;
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly plan: NearbyPlan,
+  ) {
+    this.bluetoothName = bluetoothNameOf(plan.macAddress);
+    this.link = new BluetoothLink(screen, BleModuleDianYuan, () => this.forget());
+  }
+
+  /** One pass: takes a link over that is up, connects to a module that is known, or looks for it by name. */
+  async scan(): Promise<void> {
+    if (this.link.isConnecting) return;
+    const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
+    if (id === undefined || this.strangers.has(id)) return this.link.scan(seen => this.sighted(seen));
+    const connected = await BleModuleDianYuan.manager.isConnected(id).catch(() => undefined);
+    if (!this.screen.isOpen || this.link.isConnecting) return;
+    if (connected) {
+      this.link.stopScan();
+      this.link.takeOver(id);
+      return this.linked(id);
+    }
+    if (connected === false) this.plan.unlinked();
+    await this.connect(id);
+  }
+
+  private sighted(seen: BlePeripheral | Error): void {
+    if (seen instanceof Error) {
+      if (!this.askedPermission) permissions.ask(['bluetooth']).catch(() => undefined);
+      this.askedPermission = true;
+    } else if (seen.name?.startsWith(this.bluetoothName) && !this.strangers.has(seen.id)) void this.connect(seen.id);
+  }
+
+  private async connect(id: string): Promise<void> {
+    this.link.stopScan();
+    if (BleModuleDianYuan.isConnecting) return;
+    this.state.connStat = 1;
+    if (await this.link.connect(id, this.bluetoothName)) this.unlinked();
+    else this.linked(id);
+  }
+
+  private linked(id: string): void {
+    this.state.connStat = 3;
+    this.plan.linked();
+    if (this.plan.firstWrite === undefined) this.monitorAfter();
+    else void this.monitor(id);
+  }
+
+  private unlinked(): void {
+    this.state.connStat = 2;
+    this.plan.unlinked();
+  }
+
+  /** The next pass looks by name again. */
+  private forget(): void {
+    BleModuleDianYuan.deviceMap.delete(this.bluetoothName);
+    this.unlinked();
+  }
+
+  private drop(): void {
+    this.link.disconnect();
+    this.forget();
+  }
+
+  /** A module that has just woken may not list its service yet. */
+  async monitor(id = this.link.id): Promise<void> {
+    if (id === undefined) return;
+    const { link } = this;
+    const offered = await link.whileLinked(BleModuleDianYuan.manager.discover(id)).catch(() => undefined);
+    // Such a link would take every command and never say anything.
+    if (!offered) return this.drop();
+    if (this.plan.firstWrite !== undefined) void link.write(this.plan.firstWrite);
+    const { service, characteristic, notify } = BleModuleDianYuan.variant;
+    const has = (uuid: string) => offered.some(one => one.service === service && one.uuid === uuid);
+    link.later(pause, () => (has(characteristic) && has(notify) ? this.monitorAfter() : void this.monitor(id)));
+  }
+
+  private cancelMonitor = (): void => undefined;
+
+  private monitorAfter(): void {
+    const { id } = this.link;
+    this.cancelMonitor();
+    this.cancelMonitor = this.link.monitorMessages(report => {
+      if (report['MAC'] === undefined || report['MAC'] === this.plan.macAddress) return this.plan.heard(report);
+      console.warn(`${this.bluetoothName} is another device`);
+      this.strangers.add(id!);
+      this.drop();
+    });
+    this.plan.subscribed?.();
+  }
+}

@@ -1,0 +1,184 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { Screen } from '../../../navigation/Screen';
+import { BleModuleDianYuan } from '../../../shell/ble';
+import { testBroker, testPlace } from '../../../testing/desk';
+import { testBluetooth, testLan } from '../../../testing/radios';
+import { incrementMacAddressLastByte } from './NearbyModule';
+import { ThreeWayLink } from './ThreeWayLink';
+
+const mac = 'A4:CF:12:34:56:7B';
+const name = 'velmorax-7b';
+const status = (n: number, MAC = mac) => JSON.stringify({ MAC, method: 'pw_return', n });
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+let broker: ReturnType<typeof testBroker>;
+let radio: ReturnType<typeof testBluetooth>;
+let network: ReturnType<typeof testLan>;
+let screen: Screen;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  [broker, radio, network] = [testBroker(), testBluetooth(), testLan()];
+});
+afterEach(() => {
+  screen.end();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+function opened(family: 'power' | 'group' | 'pwm' = 'power') {
+  screen = new (class extends Screen {})(testPlace());
+  screen.begin();
+  const heard: string[] = [];
+  const link = new ThreeWayLink(screen, family, {
+    macAddress: mac,
+    renewOn: [],
+    connectQjMqtt: () => undefined,
+    reported: ({ n }, way) => heard.push(`${String(n)} by ${way}`),
+  });
+  link.open();
+  return { link, heard, command: (text: string) => link.command(() => link.send(text)) };
+}
+async function linked(id = 'near') {
+  await pass(500);
+  radio.see(id, name);
+  await pass(600);
+}
+const returnPort = () => broker.say(`returnport${mac}`, '{IP:"10:0:0:50",PORT:5000}');
+const commands = () => broker.sent.filter(({ topic }) => topic === `APPWT${mac}`).map(({ text }) => text);
+
+test('it goes from way to way, and each report and command takes one', async () => {
+  const { link, heard, command } = opened();
+  const all = (n: number) => {
+    broker.say(`PROWT${mac}`, status(n));
+    radio.say('near', status(n));
+  };
+  returnPort();
+  all(1);
+  command('a');
+  await pass(500);
+  radio.see('other', 'velmorax-7c');
+  radio.see('near', name);
+  await pass(600);
+  all(2);
+  broker.up = broker.reachable = false;
+  command('b');
+  network.say(status(3));
+  all(3);
+  command('c');
+  // The LAN falls silent: the link that is still up is taken again, with one watch for its loss.
+  await pass(20_000);
+  expect([link.connType, radio.listeners()]).toEqual([2, 1]);
+  all(4);
+  radio.lose('near');
+  broker.up = true;
+  all(5);
+  command('d');
+  await pass(5000);
+
+  expect(heard).toEqual(['1 by 1', '2 by 2', '3 by 3', '4 by 2', '5 by 1']);
+  expect(commands()).toEqual(['a', 'd']);
+  const first = '{"method":"AutoRsp","param":1}';
+  expect(radio.written.map(([, text]) => text)).toEqual([first, 'b', first]);
+  expect(network.sent.filter(([, text]) => text.length === 1)).toEqual([['10.0.0.50:5000', 'c']]);
+  expect([radio.scanning, link.handOver().connStat]).toEqual([true, 2]);
+});
+
+test.each([
+  ['power', [], ''],
+  ['group', ['1 by 1'], '10.0.0.50'],
+  ['pwm', ['1 by 1'], '10.0.0.50'],
+] as const)('%s on Bluetooth: what counts of the broker', async (family, reports, remoteIP) => {
+  const { link, heard } = opened(family);
+  await linked();
+  broker.say(`PROWT${mac}`, status(1));
+  returnPort();
+  expect([heard, link.lan.remoteIP]).toEqual([reports, remoteIP]);
+});
+
+test('a datagram before the endpoint is read, but draws no command to the LAN', async () => {
+  const { link, heard } = opened();
+  await pass(0);
+  network.say(status(1));
+  expect([heard, link.connType]).toEqual([['1 by 3'], 1]);
+  returnPort();
+  network.say(status(2));
+  expect(link.connType).toBe(3);
+});
+
+test('a command that waited for the broker takes the way that is in use by then, once', async () => {
+  const { link, command } = opened();
+  await linked();
+  link.changeConnType(1);
+  broker.up = false;
+  command('waited');
+  link.changeConnType(2);
+  await pass(0);
+  expect([commands(), radio.written.slice(1)]).toEqual([[], [['near', 'waited']]]);
+});
+
+test('a link that is taken over gets the writes, not the one made last', async () => {
+  radio.links.add('near').add('last');
+  BleModuleDianYuan.deviceMap.set(name, 'near');
+  BleModuleDianYuan.peripheralId = 'last';
+  const { command } = opened();
+  await pass(1000);
+  command('a');
+  expect([radio.written.map(([id]) => id), [...radio.notifying]]).toEqual([['near', 'near'], ['near']]);
+});
+
+test('a module that names another MAC is dropped and passed over', async () => {
+  const { link, heard } = opened();
+  await linked('neighbour');
+  radio.say('neighbour', status(1, '00:00:00:00:00:7B'));
+  await pass(5000);
+  radio.see('neighbour', name);
+  expect([heard, link.connType, radio.links.size]).toEqual([[], 1, 0]);
+  await linked();
+  expect([...radio.links]).toEqual(['near']);
+});
+
+test('a refused scan asks once; a failed connect or discovery leaves the broker in use; a late service is waited for', async () => {
+  radio.works.scan = false;
+  const { link } = opened();
+  await pass(10_000);
+  expect(radio.permissionsAsked).toBe(1);
+  for (const step of ['connect', 'discover'] as const) {
+    radio.works = { scan: true, connect: true, discover: true, service: false, [step]: false };
+    await pass(5000);
+    await linked();
+    expect([link.connType, radio.links.size]).toEqual([1, 0]);
+  }
+  radio.works.discover = true;
+  await pass(8000);
+  expect([link.connType, radio.notifying.size]).toEqual([2, 0]);
+  radio.works.service = true;
+  await pass(1000);
+  expect(radio.notifying.size).toBe(1);
+});
+
+test.each([
+  ['before the scan', 0, undefined],
+  ['while it scans', 500, undefined],
+  ['while it connects', 500, 50],
+  ['during the check', 500, 300],
+  ['subscribed', 500, 2000],
+])('closed %s, it leaves nothing', async (_, scanned, connected) => {
+  opened();
+  await pass(scanned);
+  if (connected) {
+    radio.see('near', name);
+    await pass(connected);
+  }
+  screen.end();
+  await pass(100);
+  const { scanning, links, notifying } = radio;
+  expect([scanning, links.size, notifying.size, radio.listeners(), network.sockets.size]).toEqual([false, 0, 0, 0, 0]);
+  expect([vi.getTimerCount(), BleModuleDianYuan.isConnecting]).toEqual([0, false]);
+});
+
+test('the Bluetooth address wraps within its last byte', () => {
+  expect(['A4:56:7b', 'A4:56:FE'].map(incrementMacAddressLastByte)).toEqual(['A4:56:7D', 'A4:56:00']);
+});
