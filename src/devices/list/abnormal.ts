@@ -1,5 +1,6 @@
 /** Which devices count as abnormal for the list's filter, class by class. */
 import { at, is } from '../kit/readings/readings';
+import { registers } from '../kit/readings/registers';
 import { numberOf } from '../kit/line/wire';
 import { classOf, type DeviceClass, type DeviceRecord } from '../record';
 import type { Live } from './live';
@@ -9,7 +10,7 @@ const isNot0 = (status: unknown, position: number) => !is(at(status, position), 
 
 function thermostat({ status }: Live): boolean {
   const [reading, high, low] = [3, 11, 13].map(position => numberOf(at(status, position))) as [number, number, number];
-  return (reading <= low && is(at(status, 12), 1)) || (reading >= high && is(at(status, 10), 1)) || isNot0(status, 15);
+  return (reading <= low && is(at(status, 12), 1)) || (reading >= high && is(at(status, 10), 1)) || isNot0(status, registers.alarm.at);
 }
 
 const rules: Partial<Record<DeviceClass, (now: Live, record: DeviceRecord) => boolean>> = {
@@ -22,7 +23,7 @@ const rules: Partial<Record<DeviceClass, (now: Live, record: DeviceRecord) => bo
   thermostatV2bClassId: thermostat,
   multiChannelClassId: ({ status }, { childDevices = [] }) =>
     childDevices.some((_, n) => Boolean(at(status, n)) && isNot0(at(status, n), 8)),
-  powerSupplyClassId: ({ status }) => isNot0(status, 15),
+  powerSupplyClassId: ({ status }) => isNot0(status, registers.alarm.at),
   acPowerMeterClassId: ({ status }) => isNot0(status, 9),
   heatingPadClassId: ({ status }) => isNot0(status, 20),
 };

@@ -5,8 +5,6 @@ import { settings } from '../../shell/settings';
 import type { PictureName } from '../../widgets/Picture';
 import {
   at,
-  getDianYuanGongZuoMoShi,
-  getDianYuanYiChang,
   getYiChangZhuangTai,
   is,
   isSet,
@@ -17,6 +15,7 @@ import {
   xianShiZhi,
 } from '../kit/readings/readings';
 import { scaled } from '../kit/readings/decimals';
+import { getDianYuanGongZuoMoShi, getDianYuanYiChang, plainOf, readSupply, registers } from '../kit/readings/registers';
 import { numberOf } from '../kit/line/wire';
 import {
   huoQuGongZuoZhuangTaiImg,
@@ -270,14 +269,15 @@ function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
 function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Live): Part {
   const { online, inRange, comError, status } = live;
   const value = (text: string | undefined) => prependZeroIfTotalLengthIsThree(text ?? '--.--');
-  const current = at(status, 1);
-  const alarm = getDianYuanYiChang(at(status, 15));
+  const supply = readSupply(status);
+  const code = at(status, registers.alarm.at);
+  const alarm = getDianYuanYiChang(code);
   const chips: Chip[] = inRange ? [{ picture: 'bluetooth', tone: 'cool' }] : [];
   if (comError) chips.push({ text: t('通讯异常'), tone: 'bad' });
-  else if (isSet(at(status, 15)) && alarm !== '') chips.push(faultChip(alarm));
+  else if (isSet(code) && alarm !== '') chips.push(faultChip(alarm));
 
-  const output = numberOf(at(status, 16));
-  const poweredOff = is(at(status, 34), 1);
+  const output = supply.ONOFF;
+  const poweredOff = supply.standby === 1;
   const command = (method: string, param: number): Tap => {
     return list => {
       list.send('PowerWrite', mac, `{method: "${method}", param: ${param}, "time":${time()}}`);
@@ -285,19 +285,19 @@ function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Liv
       list.send('APPWT', mac, `{"method":"${method}","param":${param},"add":${add},"time":${time()}}`);
     };
   };
-  const mode = getDianYuanGongZuoMoShi(at(status, 11));
+  const mode = getDianYuanGongZuoMoShi(supply.mode);
   const [word, tone] =
     output === 1 ? (['ON', 'good'] as const) : output === 0 ? (['OFF', 'bad'] as const) : (['', 'violet'] as const);
   return {
     online: online || inRange,
     chips,
     lines: [
-      { text: `${value(scaled(at(status, 0), 2, 2))}V` },
-      { text: `${value(numberOf(at(status, 32)) >= 24_577 ? scaled(current, 2, 2) : scaled(current, 3, 3))}A` },
+      { text: `${value(plainOf(supply, 'voltage'))}V` },
+      { text: `${value(plainOf(supply, 'current'))}A` },
     ],
     control: poweredOff
       ? { kind: 'output', lines: ['POFF'], tone: 'violet', tap: command('DEVICE', 1) }
-      : Number.isFinite(output)
+      : output !== undefined
         ? {
             kind: 'output',
             lines: [mode, word].filter(Boolean),

@@ -51,12 +51,3 @@ export function getYiChangZhuangTai(code: unknown): string | undefined {
   const key = faults[numberOf(code)];
   return key && t(key);
 }
-
-const protections = ' OVP OCP OPP LVP OAH OHP OTP OEP OWH ICP IVP ETP BTF BCH BOV'.split(' ');
-
-/** The protection of a power supply that has tripped: empty for none, nothing for an unknown code. */
-export const getDianYuanYiChang = (code: unknown): string | undefined =>
-  code === '' ? '' : protections[numberOf(code)];
-
-/** How a power supply works at the moment. */
-export const getDianYuanGongZuoMoShi = (mode: unknown): string => ['CV', 'CC', 'CP', 'MPPT'][numberOf(mode)] ?? '';
