@@ -1,7 +1,8 @@
 /** A text field with its label, and the switch. */
-import { type ReactNode, type Ref, useState } from 'react';
-import { type TextInputProps, StyleSheet, View } from 'react-native';
+import { type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
+import { Animated, Easing, Pressable, type TextInputProps, StyleSheet, View } from 'react-native';
 
+import { nativeDriver } from '../platform/animation';
 import { Picture, type PictureName } from './Picture';
 import { Text, TextInput } from './Text';
 import { colors, radius } from './theme';
@@ -74,11 +75,57 @@ export function Field({
   );
 }
 
-export const Switch = (props: { on: boolean; label: string; onPress: () => void; testID?: string }) => (
-  <Touch {...props} role="switch" reach={8} style={[styles.track, props.on && styles.trackOn]}>
-    <View style={[styles.thumb, props.on && styles.thumbOn]} />
-  </Touch>
-);
+export interface SwitchProps {
+  /** It shows what its owner says, never what was tapped. */
+  on: boolean;
+  label: string;
+  onPress: () => void;
+  /** Taps are ignored; it looks the same. */
+  disabled?: boolean;
+  /** Of the track while it is on. */
+  color?: string;
+  trackWidth?: number;
+  trackHeight?: number;
+  testID?: string;
+}
+
+const inset = 3;
+
+export function Switch({ on, label, color = colors.accent, trackWidth = 48, trackHeight = 28, ...press }: SwitchProps) {
+  const [place] = useState(() => new Animated.Value(Number(on)));
+  const shown = useRef(on);
+  useEffect(() => {
+    if (shown.current === on) return undefined;
+    shown.current = on;
+    const slide = Animated.timing(place, {
+      toValue: Number(on),
+      duration: 200,
+      easing: Easing.linear,
+      useNativeDriver: nativeDriver,
+    });
+    slide.start();
+    return () => slide.stop();
+  }, [on, place]);
+  const thumb = trackHeight - 2 * inset;
+  const translateX = place.interpolate({ inputRange: [0, 1], outputRange: [0, trackWidth - trackHeight] });
+  return (
+    <Pressable
+      {...press}
+      role="switch"
+      aria-label={label}
+      aria-checked={on}
+      aria-disabled={press.disabled}
+      hitSlop={8}
+      style={({ pressed }) => [
+        styles.track,
+        { width: trackWidth, height: trackHeight, backgroundColor: on ? color : colors.offline },
+        pressed && styles.pressed,
+      ]}
+    >
+      <Animated.View style={[styles.thumb, { width: thumb, height: thumb, transform: [{ translateX }] }]} />
+    </Pressable>
+  );
+}
 
 const styles = StyleSheet.create({
   label: { color: colors.quiet, fontSize: 13, marginBottom: 6, marginLeft: 4 },
@@ -97,8 +144,7 @@ const styles = StyleSheet.create({
   last: { borderColor: 'transparent' },
   focus: { borderColor: colors.accent },
   input: { flex: 1, minWidth: 0, height: '100%', fontSize: 16 },
-  track: { width: 48, height: 28, borderRadius: 14, padding: 3, backgroundColor: colors.offline },
-  trackOn: { backgroundColor: colors.accent },
-  thumb: { width: 22, height: 22, borderRadius: 11, backgroundColor: colors.card },
-  thumbOn: { transform: [{ translateX: 20 }] },
+  track: { borderRadius: 99, padding: inset },
+  pressed: { opacity: 0.7 },
+  thumb: { borderRadius: 99, backgroundColor: colors.card },
 });

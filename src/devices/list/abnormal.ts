@@ -10,7 +10,11 @@ const isNot0 = (status: unknown, position: number) => !is(at(status, position), 
 
 function thermostat({ status }: Live): boolean {
   const [reading, high, low] = [3, 11, 13].map(position => numberOf(at(status, position))) as [number, number, number];
-  return (reading <= low && is(at(status, 12), 1)) || (reading >= high && is(at(status, 10), 1)) || isNot0(status, registers.alarm.at);
+  return (
+    (reading <= low && is(at(status, 12), 1)) ||
+    (reading >= high && is(at(status, 10), 1)) ||
+    isNot0(status, registers.alarm.at)
+  );
 }
 
 const rules: Partial<Record<DeviceClass, (now: Live, record: DeviceRecord) => boolean>> = {

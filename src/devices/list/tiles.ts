@@ -291,10 +291,7 @@ function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Liv
   return {
     online: online || inRange,
     chips,
-    lines: [
-      { text: `${value(plainOf(supply, 'voltage'))}V` },
-      { text: `${value(plainOf(supply, 'current'))}A` },
-    ],
+    lines: [{ text: `${value(plainOf(supply, 'voltage'))}V` }, { text: `${value(plainOf(supply, 'current'))}A` }],
     control: poweredOff
       ? { kind: 'output', lines: ['POFF'], tone: 'violet', tap: command('DEVICE', 1) }
       : output !== undefined

@@ -24,7 +24,9 @@ test.each<[RegisterName, number, unknown, string, string?]>([
   ['S-OWH', 29, 100_000, '1000.00Wh', '10.0KWh'],
   ['S-OWH', 29, 1_000_000, '10.00KWh', '100.0KWh'],
 ])('%s at %i: %s reads %s', (name, at, raw, onSmall, onBig = onSmall) => {
-  const texts = [small, big].map(model => supplyWith(model, { [at]: raw })).map(s => shownOf(s, name) + unitOf(s, name));
+  const texts = [small, big]
+    .map(model => supplyWith(model, { [at]: raw }))
+    .map(s => shownOf(s, name) + unitOf(s, name));
   expect(texts).toEqual([onSmall, onBig]);
 });
 
@@ -66,7 +68,10 @@ test.each([
 ])('%s of %s is %s percent, of volts and of watts in both classes', (raw, limit, percent) => {
   for (const model of [small, big]) {
     const supply = supplyWith(model, { 0: raw, 23: limit, 2: raw * 10, 25: limit });
-    expect([smallPercent(supply, 'voltage', 'S-OVP'), smallPercent(supply, 'power', 'S-OPP')]).toEqual([percent, percent]);
+    expect([smallPercent(supply, 'voltage', 'S-OVP'), smallPercent(supply, 'power', 'S-OPP')]).toEqual([
+      percent,
+      percent,
+    ]);
   }
 });
 

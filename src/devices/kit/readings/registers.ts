@@ -77,7 +77,9 @@ export const registers = {
 
 export type RegisterName = keyof typeof registers;
 /** Those that are typed on the keypad. */
-export type TypedName = { [N in RegisterName]: (typeof registers)[N] extends { digits: unknown } ? N : never }[RegisterName];
+export type TypedName = {
+  [N in RegisterName]: (typeof registers)[N] extends { digits: unknown } ? N : never;
+}[RegisterName];
 
 /**
  * Raw values by name; what was no number is missing. `model` decides the scales and "F-C" the temperature unit, so values
