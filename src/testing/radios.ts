@@ -91,7 +91,11 @@ export function testLan() {
     sockets.add(heard);
     return {
       port,
-      send: async (host, to, bytes) => network.sent.push([`${host}:${to}`, decode(bytes)]),
+      async send(host, to, bytes) {
+        network.sent.push([`${host}:${to}`, decode(bytes)]);
+        return null;
+      },
+      burst: async () => null,
       close: () => void sockets.delete(heard),
     };
   });
