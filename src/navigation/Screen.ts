@@ -133,7 +133,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   /** Never the address: some carry a password. */
   private failed(endpoint: Endpoint, error: unknown): undefined {
     console.log(`no answer from ${endpoint.path}`);
-    if (endpoint.code && this.phase !== 'closed') alert('', `${endpoint.code}${String(error)}`);
+    if (endpoint.code !== undefined && this.phase !== 'closed') alert('', `${endpoint.code}${String(error)}`);
   }
 
   /** The same, with what a refusal calls for: the sign-in screen, or a toast. Gives successful answers only. */

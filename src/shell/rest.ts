@@ -33,7 +33,7 @@ export interface Endpoint {
   token?: false;
   /** Where an answer says that the sign-in has expired: "errorMsg" unless told otherwise; "msgChinese" knows one text only. */
   signInAgain?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
-  /** Begins the alert that tells of a missing answer; without it nobody is told. */
+  /** Begins the alert that tells of a missing answer, and may be empty; without it nobody is told. */
   code?: string;
 }
 

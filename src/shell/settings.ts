@@ -29,6 +29,7 @@ const given = {
   logKeyId: process.env.EXPO_PUBLIC_LOG_KEY_ID,
   logKeySecret: process.env.EXPO_PUBLIC_LOG_KEY_SECRET,
   adIds: process.env.EXPO_PUBLIC_AD_IDS,
+  defaultCity: process.env.EXPO_PUBLIC_DEFAULT_CITY,
   udpHandshake: process.env.EXPO_PUBLIC_UDP_HANDSHAKE,
   hotspotFactoryPassword: process.env.EXPO_PUBLIC_HOTSPOT_FACTORY_PASSWORD,
   speakerToken: process.env.EXPO_PUBLIC_SPEAKER_TOKEN,
@@ -95,6 +96,9 @@ export const settings = {
     FEED_ID: '1000000000000000005',
     ...(given.adIds ? (JSON.parse(given.adIds) as object) : {}),
   },
+
+  /** Shown for a device that has not named its own. */
+  defaultCity: { zh: '北京', en: 'Beijing', ...(given.defaultCity ? (JSON.parse(given.defaultCity) as object) : {}) },
 
   /** The first datagram to a device on the local network, 11 bytes as hex text. */
   udpHandshake: given.udpHandshake ?? '0102030405060708090a0b',

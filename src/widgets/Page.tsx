@@ -52,6 +52,8 @@ export const CardHead = ({ title, children }: { title: string; children?: ReactN
 
 export interface RowProps {
   label: string;
+  /** A small line below the label. */
+  detail?: string;
   /** At the right: a text, or any control. */
   value?: ReactNode;
   picture?: PictureName;
@@ -59,12 +61,22 @@ export interface RowProps {
   tile?: boolean;
   /** Makes the row a button with an arrow at its end. */
   onPress?: () => void;
+  /** In place of the arrow. */
+  end?: ReactNode;
+  /** Makes the label alone a button, in a row whose controls have taps of their own. */
+  onLabel?: () => void;
   /** The last row of a card has no line below it. */
   last?: boolean;
   testID?: string;
 }
 
-export function Row({ label, value, picture, tile, onPress, last, testID }: RowProps) {
+export function Row({ label, detail, value, picture, tile, onPress, end, onLabel, last, testID }: RowProps) {
+  const words = (
+    <>
+      <Text style={styles.rowLabel}>{label}</Text>
+      {detail ? <Text style={styles.rowDetail}>{detail}</Text> : null}
+    </>
+  );
   const content = (
     <>
       {picture ? (
@@ -72,7 +84,13 @@ export function Row({ label, value, picture, tile, onPress, last, testID }: RowP
           <Picture name={picture} size={tile ? 20 : 22} color={colors.accent} />
         </View>
       ) : null}
-      <Text style={styles.rowLabel}>{label}</Text>
+      {onLabel ? (
+        <Touch onPress={onLabel} style={styles.rowWords}>
+          {words}
+        </Touch>
+      ) : (
+        <View style={styles.rowWords}>{words}</View>
+      )}
       {typeof value === 'string' || typeof value === 'number' ? (
         <Text numberOfLines={1} style={styles.rowValue}>
           {value}
@@ -80,7 +98,7 @@ export function Row({ label, value, picture, tile, onPress, last, testID }: RowP
       ) : (
         value
       )}
-      {onPress ? <Picture name="forward" size={20} color={colors.faint} /> : null}
+      {end ?? (onPress ? <Picture name="forward" size={20} color={colors.faint} /> : null)}
     </>
   );
   const style = [styles.row, !last && styles.rowLine];
@@ -114,6 +132,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.accentSoft,
   },
-  rowLabel: { flex: 1, fontSize: 16 },
+  rowWords: { flex: 1, alignSelf: 'stretch', justifyContent: 'center', gap: 2, paddingVertical: 8 },
+  rowLabel: { fontSize: 16 },
+  rowDetail: { color: colors.quiet, fontSize: 13, fontVariant: ['tabular-nums'] },
   rowValue: { flexShrink: 1, color: colors.quiet, fontSize: 15 },
 });

@@ -1,8 +1,8 @@
 /** What the upgrade pages share: who the device is, the question before the command, and the one button below. */
 import { Screen } from '../../navigation/Screen';
-import { alert } from '../../shell/alerts';
 import { t, type TextKey } from '../../shell/i18n';
 import type { Report } from '../../shell/report';
+import { askFirst } from '../kit/entry/askFirst';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { failureText, isUpToDate, type UpgradeRun } from '../kit/firmware/firmware';
 
@@ -71,16 +71,12 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
 
   startUpgrade(): void {
     if (!this.command()) return this.refuse();
-    const confirmed = () => {
+    askFirst(this, t(this.question), () => {
       // Meanwhile the device may have told of an upgrade that was started elsewhere.
-      if (!this.isOpen || this.run.state.uiState !== 'idle') return;
+      if (this.run.state.uiState !== 'idle') return;
       if (isUpToDate(this.current, this.latest)) this.toast(t('SC1000350'));
       else this.sendUpgrade();
-    };
-    alert(t('DIANYUAN提示'), t(this.question), [
-      { text: t('DIANYUAN确定'), onPress: confirmed },
-      { text: t('DIANYUAN取消'), tone: 'quiet' },
-    ]);
+    });
   }
 
   /** `again` is what a connect that has to come first leads to. */

@@ -3,9 +3,13 @@ import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import type { DeviceBinding } from './deviceRest';
 
-export const DeleteConfirm = observer(({ binding }: { binding: DeviceBinding }) => {
+interface Removable {
+  state: { shanChuSheBeiTiShiVisible: boolean };
+  shanChuSheBei(): Promise<void>;
+}
+
+export const DeleteConfirm = observer(({ binding }: { binding: Removable }) => {
   const close = () => (binding.state.shanChuSheBeiTiShiVisible = false);
   return (
     <CustomModal

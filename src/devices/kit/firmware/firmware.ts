@@ -12,6 +12,10 @@ import { textOf } from '../readings/readings';
 /** Versions are ordered as texts: "V1.10.0" comes before "V1.9.0". "--" stands for one that is not known. */
 export const isUpToDate = (current: string, latest: string | undefined): boolean => !latest || current >= latest;
 
+/** The same as settings pages have it: where the latest is no text, both count as numbers, which no dotted one is. */
+export const hasReached = (current: string, latest: string | null | undefined): boolean =>
+  typeof latest === 'string' ? current >= latest : Number(current) >= Number(latest);
+
 /** "V1.0.9" as the 109 that the product's chip is told. */
 const versionDigits = (version: string): string => version.replace('V', '').replace('.', '').replace('.', '');
 
@@ -20,15 +24,18 @@ export const wifiUpgradeText = (mac: string, url: string, method: 'update' | 'up
   `{"method":"${method}","MAC":"${mac}","codeurl":"${escaped(url)}"}`;
 
 /** New firmware for the controller behind the Wi-Fi module; no text while anything of it is missing. */
-export const productUpgradeText = (
+export function productUpgradeText(
   mac: string | undefined,
   url: string | undefined | null,
   modelCode: number | string | undefined | null,
   latest: string | undefined | null,
-): string | undefined =>
-  mac && url && modelCode && typeof latest === 'string' && latest && latest !== '--'
-    ? `{"method":"download","MAC":"${mac}","codeurl":"${escaped(url)}","param":[${modelCode},${versionDigits(latest)}]}`
-    : undefined;
+): string | undefined {
+  if (!mac || !url || url === '--' || !modelCode || typeof latest !== 'string') return undefined;
+  // Both go out bare, the version with its leading zeros.
+  const bare = [String(modelCode), versionDigits(latest)];
+  if (!bare.every(digits => /^\d+$/.test(digits))) return undefined;
+  return `{"method":"download","MAC":"${mac}","codeurl":"${escaped(url)}","param":[${bare.join(',')}]}`;
+}
 
 /** Asks for the device's status after a finished product upgrade; goes to "PowerRefresh". */
 export const refreshText = (mac: string): string =>

@@ -30,6 +30,12 @@ export class Busy {
     });
   }
 
+  /** The same with ten seconds of its own: with `oneTimer` no earlier command's time-out cuts them short. */
+  anew(): void {
+    this.answered();
+    this.caoZuoZhongEnable();
+  }
+
   /** Up until the device answers or the user goes back, however long it takes. */
   hold(): void {
     this.state.kaiGuanZheZhao = true;

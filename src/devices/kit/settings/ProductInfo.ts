@@ -1,0 +1,182 @@
+/** The first block of a settings page: the device's name, its model, its two firmwares, and its removal. */
+import { type Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { t, type TextKey } from '../../../shell/i18n';
+import type { Endpoint } from '../../../shell/rest';
+import { deviceCalls } from '../binding/deviceRest';
+import { hasReached } from '../firmware/firmware';
+import { numberOf } from '../line/wire';
+import { textOf } from '../readings/readings';
+import type { SettingsParams } from './params';
+import type { Rows, ValueRow } from './rows';
+
+export interface ProductPlan {
+  labels: { model: TextKey; firmware: TextKey; wifi?: TextKey };
+  /** "above100": a firmware code of 100 or less is none, and neither is 1.0.0. "every": all are shown, 1 as 0.1.1. */
+  codes: 'above100' | 'every';
+  /** The model's row shows once its name is known, once its code is, or in any case. */
+  model: 'named' | 'coded' | 'always';
+  /** Requests whose loss nobody is told of. */
+  quiet?: readonly Request[];
+}
+type Request = 'model' | 'latest' | 'rename';
+
+/** Thermostats, and the controllers that call themselves so. */
+export const thermostatProduct: ProductPlan = {
+  labels: { model: 'WENDU温控器型号', firmware: 'WENDU温控器固件版本' },
+  codes: 'above100',
+  model: 'named',
+};
+
+const getSysConfig: Endpoint = { path: '/api/user/getSysConfig', query: ['configKey'], text: '{}', plain: true };
+
+const dotted = (code: number): string => String(code).slice(0, 3).split('').join('.');
+
+export class ProductInfo {
+  readonly state;
+
+  constructor(
+    private readonly screen: Screen<SettingsParams>,
+    private readonly plan: ProductPlan,
+  ) {
+    const { nickName = '', guJianVersion = '', chanPinXingHao, chanPinGuJianVersion } = screen.params;
+    this.state = watched({
+      /** Follows every key in the rename dialog, whatever comes of it. */
+      nickName,
+      isShowUpdateMingCheng: false,
+      shanChuSheBeiTiShiVisible: false,
+      /** The Wi-Fi module's firmware. */
+      guJianVersion,
+      /** The model's code, and its name. */
+      chanPinXingHao: textOf(chanPinXingHao) ?? '--',
+      chanPinXingHaoStr: '',
+      /** The product's own firmware, dotted. */
+      chanPinGuJianVersion: '--',
+      /** The latest one and where to load it from: "--" until the back end has answered, null where it knows none. */
+      lastGuJianBanBen: '--' as string | null,
+      xiaZaiDiZhi: '--' as string | null,
+    });
+    this.firmwareReported(chanPinGuJianVersion);
+  }
+
+  /** Takes the code of the product's firmware. What is none changes nothing. */
+  firmwareReported(value: unknown): void {
+    const code = numberOf(value);
+    if (this.plan.codes === 'every' ? code >= 0 : code > 100)
+      this.state.chanPinGuJianVersion = code === 1 ? '0.1.1' : dotted(code);
+  }
+
+  /** The same key gives a code's name, and a name's latest firmware. */
+  async getChanPinXingHao(): Promise<void> {
+    const name = await this.lookUp('model', `GUJIANBANBEN${this.state.chanPinXingHao}`);
+    if (name === undefined) return;
+    if (name) this.getXingHaoGuJianInfo(name);
+    else this.state.lastGuJianBanBen = null;
+  }
+
+  /** A page that knows the model's name by itself begins here. */
+  getXingHaoGuJianInfo(name: string): void {
+    this.state.chanPinXingHaoStr = name;
+    const into = async (field: 'lastGuJianBanBen' | 'xiaZaiDiZhi', key: string) => {
+      const value = await this.lookUp('latest', key + name);
+      if (value !== undefined) this.state[field] = value;
+    };
+    void into('lastGuJianBanBen', 'GUJIANBANBEN');
+    void into('xiaZaiDiZhi', 'GJURL');
+  }
+
+  /** Whatever the answer says of its success; nothing where none came. */
+  private async lookUp(request: Request, configKey: string): Promise<string | null | undefined> {
+    const answer = await this.screen.ask(this.telling(request, getSysConfig), { configKey });
+    return answer && (typeof answer.result === 'string' ? answer.result : null);
+  }
+
+  private telling(request: Request, endpoint: Endpoint): Endpoint {
+    return this.plan.quiet?.includes(request) ? endpoint : { ...endpoint, code: '' };
+  }
+
+  async xiuGaiNickName(): Promise<void> {
+    const { nickName } = this.state;
+    this.state.isShowUpdateMingCheng = false;
+    if (await this.rename(this.screen.params.sheBeiBusinessId, nickName)) this.state.nickName = nickName;
+  }
+
+  /** Of the device or of one of its channels. Tells whether the back end took the name. */
+  async rename(businessId: string | undefined, nickName: string): Promise<boolean> {
+    const endpoint = this.telling('rename', deviceCalls.updateUserDeviceName);
+    const answer = await this.screen.ask(endpoint, { businessId, nickName }, reloadList);
+    if (!answer) return false;
+    reloadList();
+    this.screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
+    return answer.success === true;
+  }
+
+  async shanChuSheBei(): Promise<void> {
+    const businessId = this.screen.params.sheBeiBusinessId;
+    const answer = await this.screen.call(deviceCalls.deleteUserDevice, { businessId }, reloadList);
+    if (!answer) return;
+    this.screen.toast(answer.successMsg?.[0]);
+    this.screen.end();
+    reloadList();
+    this.screen.place.popToTop();
+  }
+
+  nameRow(): ValueRow {
+    const { state } = this;
+    const onPress = () => void (state.isShowUpdateMingCheng = true);
+    return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), value: state.nickName, picture: 'edit', onPress };
+  }
+
+  /** The one firmware of the Wi-Fi module that forgets its network when it is replaced. */
+  wifiWarning(): Rows[number] {
+    const label = t('DIANYUANWIFI升级后设备会下线');
+    return this.state.guJianVersion === 'V1.0.9' && { kind: 'warning', id: 'wifi-warning', label };
+  }
+
+  /** Without `upgrade` the row only says which firmware the module has. */
+  wifiRow(upgrade: (() => void) | undefined): ValueRow {
+    const label = this.plan.labels.wifi ?? 'DIANYUANWIFI模组固件版本';
+    const row = versionRow('wifi', label, this.state.guJianVersion, this.screen.params.guJianBanBen, upgrade);
+    return upgrade ? row : { kind: 'value', id: row.id, label: row.label, detail: row.detail };
+  }
+
+  modelRow(): ValueRow | false {
+    const { chanPinXingHao: code, chanPinXingHaoStr: value } = this.state;
+    const shown = { named: code !== '--' && value !== '', coded: code !== '--', always: true }[this.plan.model];
+    return shown && { kind: 'value', id: 'model', label: t(this.plan.labels.model), value };
+  }
+
+  firmwareRow(upgrade: () => void): ValueRow | false {
+    const { chanPinGuJianVersion: current, lastGuJianBanBen: latest } = this.state;
+    const shown = current !== '--' && (this.plan.codes === 'every' || current > '1.0.0');
+    return shown && versionRow('firmware', this.plan.labels.firmware, current, latest, upgrade);
+  }
+
+  ipRow(): ValueRow {
+    const { realIp, remoteIP } = this.screen.params;
+    return { kind: 'value', id: 'ip', label: t('IP地址'), value: realIp || remoteIP || '' };
+  }
+
+  /** For a page that leaves this upgrade to the screen that is made for it. */
+  openWifiUpgrade(): void {
+    const { macAddress, guJianBanBen, guJianDownLoadUrl } = this.screen.params;
+    const { nickName, guJianVersion } = this.state;
+    const params = { macAddress, nickName, guJianVersion, guJianBanBen, guJianDownLoadUrl };
+    this.screen.place.navigate('WIFIFirmwareUpgradeScreen', params);
+  }
+}
+
+const reloadList = () => emit('refSheBeiFenLei');
+
+function versionRow(
+  id: string,
+  label: TextKey,
+  detail: string,
+  latest?: string | null,
+  onPress?: () => void,
+): ValueRow {
+  const row = { kind: 'value', id, label: t(label), detail } as const;
+  return hasReached(detail, latest)
+    ? { ...row, value: t('DIANYUAN已是最新') }
+    : { ...row, value: t('DIANYUAN最新') + (latest ?? ''), picture: 'upgrade', offer: true, onPress };
+}

@@ -1,0 +1,106 @@
+/** Draws any settings page: its rows in cards, the delete bar below them, and the dialogs of its blocks. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Field } from '../../../widgets/Field';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { Card, Page } from '../../../widgets/Page';
+import { DeleteConfirm } from '../binding/DeleteConfirm';
+import { BusyCover, UpgradeCover } from '../line/BusyCover';
+import type { Busy } from '../line/Busy';
+import type { ProductInfo } from './ProductInfo';
+import { RowView } from './RowView';
+import type { Rows, SettingsRow } from './rows';
+import type { Upgrades } from './Upgrades';
+
+export interface SettingsPageProps {
+  rows: Rows;
+  /** The right sides of the rows of the kind "own", by their ids. */
+  own?: Record<string, ReactNode>;
+  /** Brings the rename dialog and, with `deletable`, the delete bar. */
+  info?: ProductInfo;
+  deletable?: boolean;
+  busy?: Busy;
+  upgrades?: Upgrades;
+  /** Dialogs of the page's own. */
+  children?: ReactNode;
+}
+
+function cardsOf(rows: Rows) {
+  const cards: { id: string; title?: string; rows: SettingsRow[] }[] = [{ id: '', rows: [] }];
+  for (const row of rows) {
+    const card = cards.at(-1)!;
+    if (!row) continue;
+    if (row.kind !== 'section') card.rows.push(row);
+    // A title whose own rows are all away heads the next ones.
+    else if (row.label || card.rows.length) cards.push({ id: row.id, title: row.label, rows: [] });
+  }
+  return cards.filter(card => card.rows.length);
+}
+
+export function SettingsPage({ rows, own, info, deletable, busy, upgrades, children }: SettingsPageProps) {
+  const deleteBar = info && deletable && (
+    <Button
+      text={t('删除')}
+      tone="danger"
+      onPress={() => (info.state.shanChuSheBeiTiShiVisible = true)}
+      testID="delete"
+    />
+  );
+  return (
+    <Page fixed={deleteBar} testID="settings-page">
+      {cardsOf(rows).map(card => (
+        <Card key={card.id} title={card.title}>
+          {card.rows.map(row => (
+            <RowView key={row.id} row={row} last={row === card.rows.at(-1)} own={own?.[row.id]} />
+          ))}
+        </Card>
+      ))}
+      {children}
+      {info ? <Rename info={info} /> : null}
+      {info ? <DeleteConfirm binding={info} /> : null}
+      {busy ? <BusyCover busy={busy} /> : null}
+      {upgrades ? <UpgradeCover upgrade={upgrades.wifi} /> : null}
+      {upgrades ? <UpgradeCover upgrade={upgrades.product} /> : null}
+    </Page>
+  );
+}
+
+const Rename = observer(({ info }: { info: ProductInfo }) => (
+  <NameDialog
+    visible={info.state.isShowUpdateMingCheng}
+    name={info.state.nickName}
+    onChange={name => (info.state.nickName = name)}
+    onConfirm={() => void info.xiuGaiNickName()}
+    onClose={() => (info.state.isShowUpdateMingCheng = false)}
+  />
+));
+
+interface NameDialogProps {
+  visible: boolean;
+  name: string;
+  onChange: (name: string) => void;
+  onConfirm: () => void;
+  onClose: () => void;
+}
+
+/** Asks for the name of a device or of a channel, and takes it as it is typed. */
+export const NameDialog = ({ visible, name, onChange, onConfirm, onClose }: NameDialogProps) => (
+  <CustomModal
+    visible={visible}
+    title={t('SC1000340')}
+    buttonAlone={t('SC1000320')}
+    onConfirm={onConfirm}
+    onOutside={onClose}
+  >
+    <Field
+      label={`${t('SC1000341')}:`}
+      value={name}
+      onChangeText={onChange}
+      returnKeyType="done"
+      onSubmitEditing={onConfirm}
+    />
+  </CustomModal>
+);

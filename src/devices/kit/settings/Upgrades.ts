@@ -1,0 +1,94 @@
+/** The two upgrades that a settings page runs by itself: question, command, cover and result. */
+import type { Screen } from '../../../navigation/Screen';
+import { t, type TextKey } from '../../../shell/i18n';
+import type { Report } from '../../../shell/report';
+import { askFirst } from '../entry/askFirst';
+import {
+  failureText,
+  hasReached,
+  productUpgradeLimit,
+  productUpgradeText,
+  refreshText,
+  UpgradeWait,
+  wifiUpgradeText,
+} from '../firmware/firmware';
+import type { DeviceLink } from '../line/DeviceLink';
+import { is } from '../readings/readings';
+import type { SettingsParams } from './params';
+import type { ProductInfo } from './ProductInfo';
+import type { ValueRow } from './rows';
+
+export class Upgrades {
+  readonly wifi;
+  readonly product;
+  private readonly mac;
+
+  constructor(
+    private readonly screen: Screen<SettingsParams>,
+    private readonly info: ProductInfo,
+    private readonly link: Pick<DeviceLink, 'command' | 'publish'>,
+  ) {
+    this.wifi = new UpgradeWait(screen);
+    this.product = new UpgradeWait(screen, productUpgradeLimit);
+    this.mac = screen.params.macAddress ?? '';
+  }
+
+  wifiRow(): ValueRow {
+    const { guJianBanBen, guJianDownLoadUrl } = this.screen.params;
+    return this.info.wifiRow(guJianBanBen && guJianDownLoadUrl ? () => this.guJianShengJi() : undefined);
+  }
+
+  firmwareRow(): ValueRow | false {
+    return this.info.firmwareRow(() => this.chanPinGuJianShengJi());
+  }
+
+  guJianShengJi(): void {
+    const { guJianBanBen, guJianDownLoadUrl: url } = this.screen.params;
+    this.start({
+      text: url && wifiUpgradeText(this.mac, url),
+      question: 'DIANYUAN确定要升级WIFI固件吗',
+      isLatest: () => hasReached(this.info.state.guJianVersion, guJianBanBen),
+      raise: () => this.wifi.raise(t('SC100090')),
+    });
+  }
+
+  chanPinGuJianShengJi(): void {
+    const { state } = this.info;
+    if (state.lastGuJianBanBen === null) return;
+    this.start({
+      text: productUpgradeText(this.mac, state.xiaZaiDiZhi, state.chanPinXingHao, state.lastGuJianBanBen),
+      question: 'DIANYUAN确定要升级产品固件吗',
+      isLatest: () => hasReached(state.chanPinGuJianVersion, state.lastGuJianBanBen),
+      raise: () => this.product.raise(''),
+    });
+  }
+
+  private start(upgrade: { text: string | undefined; question: TextKey; isLatest(): boolean; raise(): void }): void {
+    const { text } = upgrade;
+    if (!text) return this.screen.toast(failureText(undefined));
+    const send = () => {
+      upgrade.raise();
+      this.link.publish(`ServerProducerToClient${this.mac}`, text);
+    };
+    askFirst(this.screen, t(upgrade.question), () => {
+      if (upgrade.isLatest()) this.screen.toast(t('SC1000350'));
+      // Whoever has to wait for the broker is asked once more.
+      else this.link.command(send, () => this.start(upgrade));
+    });
+  }
+
+  /** Takes a report of "returnupdate". */
+  wifiEnded({ update }: Report): void {
+    this.wifi.result(update);
+    if (is(update, 2)) this.refresh();
+  }
+
+  /** Takes an "iap" report. */
+  progressed(report: Report): void {
+    if (this.product.stage(report)) this.refresh();
+  }
+
+  private refresh(): void {
+    this.link.publish(`PowerRefresh${this.mac}`, refreshText(this.mac));
+  }
+}

@@ -1,0 +1,53 @@
+/** What a device's Wi-Fi module keeps by itself, beside the product's own settings. */
+import { type Screen, watched } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
+import type { Report } from '../../../shell/report';
+import { askFirst } from '../entry/askFirst';
+import type { Busy } from '../line/Busy';
+import type { DeviceLink } from '../line/DeviceLink';
+import { numberOf } from '../line/wire';
+import { textOf } from '../readings/readings';
+import type { SettingsParams } from './params';
+
+/** Asks whether notices by WeChat or e-mail shall be turned the other way. Only a flag of 0 is off. */
+export function askToSwitchNotice(screen: Screen, wechatValue: number, send: (flag: 0 | 1) => void): void {
+  const off = wechatValue === 0;
+  const question = `${t('DIANYUAN确定要')}${t(off ? 'DIANYUAN开启' : 'DIANYUAN关闭')}${t('DIANYUAN微信或邮件通知吗')}?`;
+  askFirst(screen, question, () => send(off ? 1 : 0));
+}
+
+export class WifiModule {
+  /** Its time zone, and its own flag for notices. */
+  readonly state = watched({ shiQuValue: '--', wechatValue: 0 });
+
+  constructor(
+    private readonly screen: Screen<SettingsParams>,
+    private readonly link: Pick<DeviceLink, 'publish'>,
+    private readonly busy: Busy,
+  ) {}
+
+  read(): void {
+    this.write('{"method":"rd"}');
+  }
+
+  /** Takes a reply of "wifimodulereturn", which may lack any field. */
+  reported({ UTC, wechat }: Report): void {
+    this.state.shiQuValue = textOf(UTC) ?? this.state.shiQuValue;
+    if (textOf(wechat) !== undefined) this.state.wechatValue = numberOf(wechat);
+    this.busy.answered();
+  }
+
+  /** Does not wait for the broker: while that is away the cover runs into its time-out. */
+  setDianYuan(method: string, value: number): void {
+    this.busy.anew();
+    this.write(`{"method":"${method}","param":${value}}`);
+  }
+
+  weiXinTongZhi(): void {
+    askToSwitchNotice(this.screen, this.state.wechatValue, flag => this.setDianYuan('wechat', flag));
+  }
+
+  private write(text: string): void {
+    this.link.publish(`wifimodulewrite${this.screen.params.macAddress}`, text);
+  }
+}

@@ -1,0 +1,118 @@
+/** A settings page is a list of these rows: its class says which and in what order, `SettingsPage` draws them. */
+import { t, type TextKey } from '../../../shell/i18n';
+import type { PictureName } from '../../../widgets/Picture';
+import type { Choice } from '../../../widgets/Segments';
+
+interface Labelled {
+  /** Tells the row from the others of its page; also its test id. */
+  id: string;
+  label: string;
+}
+
+/** A label, what it stands at, and where a tap leads. */
+export interface ValueRow extends Labelled {
+  kind: 'value';
+  /** Belongs to the label: a firmware's version. */
+  detail?: string;
+  value?: string;
+  /** In place of the arrow. */
+  picture?: PictureName;
+  /** Something is offered: the value is in the accent's colour. */
+  offer?: boolean;
+  onPress?: () => void;
+}
+
+export interface ToggleRow extends Labelled {
+  kind: 'switch';
+  on: boolean;
+  onSwitch: (on: boolean) => void;
+  /** Before the label of a row that belongs to the one above. */
+  picture?: PictureName;
+  /** A button before the switch. */
+  icon?: { label: string; picture: PictureName; onPress: () => void };
+  /** A tap beside the controls. */
+  onPress?: () => void;
+}
+
+interface Choosing extends Labelled {
+  choices: readonly Choice<string | number>[];
+  marked: string | number | undefined;
+  /** Also for the one that is marked. */
+  onChoice(value: string | number): void;
+}
+
+/** A few options side by side. */
+export interface OptionsRow extends Choosing {
+  kind: 'options';
+}
+
+/** Many options: the row shows `value`, and a tap opens them as a list. */
+export interface ListRow extends Choosing {
+  kind: 'list';
+  value: string;
+  /** Of the list, where it is not the label. */
+  title?: string;
+  /** A tap on the list's title closes it, and the back key does not. */
+  firm?: boolean;
+}
+
+export interface SliderRow extends Labelled {
+  kind: 'slider';
+  value: number;
+  min?: number;
+  max: number;
+  /** Beside the slider. */
+  text?: string;
+  onChange?: (value: number) => void;
+  onRelease: (value: number) => void;
+}
+
+export type SettingsRow =
+  /** Begins a card; one without a title only sets its rows apart. */
+  | { kind: 'section'; id: string; label?: string }
+  | (Labelled & { kind: 'warning' })
+  /** Its right side is an element that the page's view hands in under the row's id. */
+  | (Labelled & { kind: 'own' })
+  | ValueRow
+  | ToggleRow
+  | OptionsRow
+  | ListRow
+  | SliderRow;
+
+/** A row whose condition fails stands in the list as what the condition gave. */
+export type Rows = readonly (SettingsRow | false | undefined)[];
+
+export const section = (title: TextKey): SettingsRow => ({ kind: 'section', id: title, label: t(title) });
+export const gap = (id: string): SettingsRow => ({ kind: 'section', id });
+
+export const linkRow = (id: string, label: TextKey, onPress: () => void, value?: string): ValueRow => ({
+  kind: 'value',
+  id,
+  label: t(label),
+  value,
+  onPress,
+});
+
+export const toggleRow = (id: string, label: TextKey, on: boolean, onSwitch: (on: boolean) => void): ToggleRow => ({
+  kind: 'switch',
+  id,
+  label: t(label),
+  on,
+  onSwitch,
+});
+
+/** `options` are texts with what each stands for. */
+export const optionsRow = <T extends string | number>(
+  id: string,
+  label: TextKey,
+  options: readonly (readonly [text: string, value: T])[],
+  marked: string | number | undefined,
+  onChoice: (value: T) => void,
+): OptionsRow => ({
+  kind: 'options',
+  id,
+  label: t(label),
+  choices: options.map(([text, value]) => ({ label: text, value, testID: `${id}-${value}` })),
+  marked,
+  onChoice,
+});

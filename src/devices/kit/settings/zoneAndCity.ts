@@ -1,0 +1,35 @@
+/** The two rows that tell a device with a display where it stands. */
+import type { Screen } from '../../../navigation/Screen';
+import { globals } from '../../../shell/globals';
+import { t } from '../../../shell/i18n';
+import { settings } from '../../../shell/settings';
+import { numberOf } from '../line/wire';
+import { at } from '../readings/readings';
+import { linkRow, type ListRow, type ValueRow } from './rows';
+import { timezoneLabel, timezones } from './timezones';
+
+/** `reported` is the index that the device has told. The first zone is listed, but never sent. */
+export const timezoneRow = (reported: unknown, send: (index: number) => void): ListRow => ({
+  kind: 'list',
+  id: 'zone',
+  label: t('DIANYUAN时区'),
+  value: timezoneLabel(reported),
+  choices: timezones(),
+  marked: numberOf(reported),
+  onChoice: (index: number) => void (index && send(index)),
+});
+
+export const defaultCityName = (): string => settings.defaultCity[globals.curYuYan];
+
+/** Of a pair, Chinese then English, the name in the app's language. */
+export function cityNameOf(pair: unknown): string | undefined {
+  const name = at(pair, globals.curYuYan === 'zh' ? 0 : 1);
+  return typeof name === 'string' ? name : undefined;
+}
+
+/** The picker tells the device by itself; `more` is its `topic` or its `callback`. */
+export function cityRow({ params, place }: Screen, cityName: string, more?: object): ValueRow {
+  const open = () =>
+    place.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: { shebeiValue: params }, ...more });
+  return linkRow('city', 'DIANYUAN城市', open, cityName);
+}
