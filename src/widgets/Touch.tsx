@@ -4,6 +4,12 @@ import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
 
 export interface TouchProps {
   onPress?: () => void;
+  onPressIn?: () => void;
+  /** Let go or slid off. After a quick tap it may come after `onPress`. */
+  onPressOut?: () => void;
+  /** After `delayLongPress`; such a press gives no tap. */
+  onLongPress?: () => void;
+  delayLongPress?: number;
   /** What a screen reader says; needed where the children hold no text. */
   label?: string;
   role?: 'button' | 'switch' | 'checkbox' | 'radio' | 'tab' | 'link';

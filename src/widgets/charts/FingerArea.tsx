@@ -4,7 +4,7 @@ import { type GestureResponderEvent, StyleSheet, View, type ViewProps } from 're
 
 import type { Point } from './curve';
 
-export interface FingerAreaProps extends Pick<ViewProps, 'style' | 'testID' | 'aria-label'> {
+export interface FingerAreaProps extends ViewProps {
   onStart: (at: Point) => void;
   onMove: (at: Point) => void;
   onRelease?: (at: Point, began: Point) => void;
@@ -23,9 +23,9 @@ export function FingerArea({ onStart, onMove, onRelease, onEnd, style, ...rest }
   });
   return (
     <View
-      {...rest}
       accessible
       role="group"
+      {...rest}
       style={[styles.area, style]}
       onStartShouldSetResponder={claim}
       onMoveShouldSetResponder={claim}

@@ -1,0 +1,67 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+
+import { DragSlider } from './DragSlider';
+import { shareOf, thumbWidth, valueAt } from './sliderScale';
+
+test.each([
+  // minimum, maximum, step, the finger on a way of 1,000, value
+  [0, 1, 0.1, 300, 0.3],
+  [0, 65.535, 0.001, 7, 0.459],
+  [0, 100, 1, -40, 0],
+  [0, 100, 1, 1010, 100],
+  [0, 1, 0, 123, 0.123],
+  [0.3, 10.5, 1, 0, 0.3],
+  [0.3, 10.5, 1, 1000, 10.5],
+  [0.5, 10.5, 1, 0, 1],
+  [50, 50, 1, 600, 50],
+])('from %d to %d by %d, a finger at %d gives %d', (minimumValue, maximumValue, step, x, value) => {
+  expect(valueAt(x, 1000 + thumbWidth, { minimumValue, maximumValue, step })).toBe(value);
+});
+
+test('the thumb stays on the track', () => {
+  const scale = { minimumValue: 10, maximumValue: 20, step: 1 };
+  expect([5, 15, 25, NaN].map(value => shareOf(value, scale))).toEqual([0, 0.5, 1, 0]);
+  expect(shareOf(10, { ...scale, maximumValue: 10 })).toBe(0);
+});
+
+test('a touch moves nothing, a slide counts from the slider’s own edge, and its end gives the thumb back', () => {
+  const told: string[] = [];
+  const slider = (value: number) => (
+    <DragSlider
+      label="Duty"
+      value={value}
+      maximumValue={100}
+      step={1}
+      onSlidingStart={at => told.push(`start ${at}`)}
+      onValueChange={at => told.push(`move ${at}`)}
+      onSlidingComplete={at => told.push(`end ${at}`)}
+    />
+  );
+  const { rerender } = render(slider(20));
+  const area = screen.getByRole('slider');
+  const shown = () => area.getAttribute('aria-valuetext');
+  const at = (x: number) => ({ clientX: x, pageX: x, buttons: 1 });
+  const mouse = (type: string, x: number) =>
+    fireEvent(area, Object.defineProperty(new MouseEvent(type, { bubbles: true, ...at(x) }), 'pageX', { value: x }));
+  vi.spyOn(area, 'getBoundingClientRect').mockReturnValue(new DOMRect(200, 0, 100 + thumbWidth, 44));
+  const laidOut = (area as unknown as { __reactLayoutHandler(event: object): void }).__reactLayoutHandler;
+  act(() => laidOut({ nativeEvent: { layout: { width: 100 + thumbWidth } } }));
+
+  mouse('mousedown', 290);
+  mouse('mouseup', 290);
+  expect(told.splice(0)).toEqual(['start 20', 'end 20']);
+
+  mouse('mousedown', 220);
+  mouse('mousemove', 230);
+  rerender(slider(70));
+  expect(shown()).toBe('30');
+  fireEvent.pointerCancel(area);
+  mouse('mousemove', 260);
+  mouse('mouseup', 260);
+  expect(told.splice(0)).toEqual(['start 20', 'move 30', 'end 30']);
+  expect(shown()).toBe('70');
+
+  fireEvent.keyDown(area, { key: 'ArrowRight' });
+  expect(told).toEqual(['start 70', 'move 71', 'end 71']);
+});
