@@ -8,6 +8,7 @@ import { secrets } from '../platform/secrets';
 import { CryptoHelper } from '../shell/crypto';
 import { mqttClient } from '../shell/mqtt';
 import type { ApiResult } from '../shell/rest';
+import { toasts } from '../widgets/overlay/overlays';
 
 /** Notes what the screen asks of its place. */
 export function testPlace<Params extends object>(params: Partial<Params> = {}) {
@@ -71,6 +72,31 @@ export function testBroker() {
     broker.subscribed.push([topic, qos]);
   });
   return broker;
+}
+
+/** What went to the broker since the last look, in its order: topics without the device's address, subscriptions with a plus. */
+export function brokerSteps(mac: string) {
+  const { send, subscribe } = vi.mocked(mqttClient);
+  const all = [
+    ...send.mock.calls.map(([topic, text, qos, retained], n) => ({
+      at: send.mock.invocationCallOrder[n]!,
+      step: `${topic.replace(mac, '')} ${qos}${retained ? ' retained' : ''} ${text}`,
+    })),
+    ...subscribe.mock.calls.map(([topic, qos], n) => ({
+      at: subscribe.mock.invocationCallOrder[n]!,
+      step: `+${topic.replace(mac, '')} ${qos}`,
+    })),
+  ];
+  send.mockClear();
+  subscribe.mockClear();
+  return all.sort((a, b) => a.at - b.at).map(({ step }) => step);
+}
+
+/** The toast in the middle of the screen, once. */
+export function toasted() {
+  const text = toasts.middle?.text;
+  toasts.middle = undefined;
+  return text;
 }
 
 /** An `ApiResult` that went well, with these fields; or any other record. */

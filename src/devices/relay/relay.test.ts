@@ -5,7 +5,7 @@ import { alerts, answerAlert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { speak } from '../../shell/i18n';
 import { mqttClient } from '../../shell/mqtt';
-import { testBackEnd, testBroker, testPlace } from '../../testing/desk';
+import { brokerSteps, testBackEnd, testBroker, testPlace, toasted } from '../../testing/desk';
 import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceParams } from '../record';
 import { OfflineController } from './OfflineController';
@@ -47,30 +47,8 @@ function open<S extends RelaySwitch | OfflineController | PcStick>(
   return screen;
 }
 
-/** What went to the broker, in its order: topics without the device's address, subscriptions with a plus. */
-function steps() {
-  const { send, subscribe } = vi.mocked(mqttClient);
-  const all = [
-    ...send.mock.calls.map(([topic, text, qos, retained], n) => ({
-      at: send.mock.invocationCallOrder[n]!,
-      step: `${topic.replace(mac, '')} ${qos}${retained ? ' retained' : ''} ${text}`,
-    })),
-    ...subscribe.mock.calls.map(([topic, qos], n) => ({
-      at: subscribe.mock.invocationCallOrder[n]!,
-      step: `+${topic.replace(mac, '')} ${qos}`,
-    })),
-  ];
-  send.mockClear();
-  subscribe.mockClear();
-  return all.toSorted((a, b) => a.at - b.at).map(({ step }) => step);
-}
-
+const steps = () => brokerSteps(mac);
 const say = (verb: string, text: string) => broker.say(verb + mac, text);
-const toasted = () => {
-  const text = toasts.middle?.text;
-  toasts.middle = undefined;
-  return text;
-};
 
 const statusList = [
   `findisonline 1 {method: "isOnline", mac: "${mac}", commandContent: ""}`,

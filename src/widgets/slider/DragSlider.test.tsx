@@ -45,7 +45,7 @@ test('a touch moves nothing, a slide counts from the slider’s own edge, and it
   const mouse = (type: string, x: number) =>
     fireEvent(area, Object.defineProperty(new MouseEvent(type, { bubbles: true, ...at(x) }), 'pageX', { value: x }));
   vi.spyOn(area, 'getBoundingClientRect').mockReturnValue(new DOMRect(200, 0, 100 + thumbWidth, 44));
-  const laidOut = (area as unknown as { __reactLayoutHandler(event: object): void }).__reactLayoutHandler;
+  const laidOut = Reflect.get(area, '__reactLayoutHandler') as (event: object) => void;
   act(() => laidOut({ nativeEvent: { layout: { width: 100 + thumbWidth } } }));
 
   mouse('mousedown', 290);
