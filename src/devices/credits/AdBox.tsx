@@ -1,0 +1,57 @@
+/** The ad above the reward: a feed ad, or a banner where no feed is set up, over a picture of our own. */
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+
+import { AdPlacementConfig } from '../../shell/ads';
+import { t } from '../../shell/i18n';
+import { OrvikBanner, OrvikFeed } from '../../widgets/ads';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { bandGround, colors, radius, space } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+
+const { APP_ID, FEED_ID, BANNER_ID } = AdPlacementConfig;
+
+const warn = (what: string, codeId: string) => (event: unknown) =>
+  console.warn(`[JiLiShiPin] ${what} codeId=${codeId} appId=${APP_ID}`, Object(event).nativeEvent);
+
+export function AdBox({ sdkReady, onClose }: { sdkReady: boolean; onClose: () => void }) {
+  const width = Math.round(useWindowDimensions().width - 2 * space);
+  const height = Math.round(width * 0.86);
+  const size = { adWidth: width, adHeight: height, style: StyleSheet.absoluteFill };
+  return (
+    <View style={[styles.box, bandGround, { height }]} testID="ad-box">
+      <View aria-hidden style={styles.picture}>
+        <View style={styles.halo}>
+          <Picture name="gift" size={64} color={colors.card} />
+        </View>
+        <Text style={styles.slogan}>{t('看广告赚次数')}</Text>
+      </View>
+      {FEED_ID ? (
+        sdkReady && <OrvikFeed {...size} codeId={FEED_ID} adNum={1} onFeedError={warn('信息流广告加载失败', FEED_ID)} />
+      ) : (
+        <>
+          {sdkReady && <OrvikBanner {...size} codeId={BANNER_ID} onAdError={warn('banner 加载失败', BANNER_ID)} />}
+          <View style={styles.corner}>
+            <Touch label={t('取消')} onPress={onClose} reach={11} style={[styles.dark, styles.close]}>
+              <Picture name="close" size={14} color={colors.card} />
+            </Touch>
+            <Text style={[styles.dark, styles.tag]}>{t('JILISHIPIN广告')}</Text>
+          </View>
+          <Text style={[styles.dark, styles.tag, styles.foot]}>{t('JILISHIPIN广告点击了解详情')}</Text>
+        </>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { borderRadius: radius.card, overflow: 'hidden' },
+  picture: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 20 },
+  halo: { padding: 28, borderRadius: 60, backgroundColor: 'rgba(255,255,255,0.2)' },
+  slogan: { color: colors.card, fontSize: 20, fontWeight: '700' },
+  corner: { position: 'absolute', top: 10, right: 10, flexDirection: 'row', alignItems: 'center', gap: 8 },
+  dark: { borderRadius: 11, overflow: 'hidden', backgroundColor: colors.shade },
+  close: { padding: 4 },
+  tag: { paddingHorizontal: 8, paddingVertical: 3, color: colors.card, fontSize: 11 },
+  foot: { position: 'absolute', left: 10, bottom: 10 },
+});

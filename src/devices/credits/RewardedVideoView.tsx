@@ -1,0 +1,198 @@
+/** What the page of the rewarded videos shows. */
+import type { ReactNode } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Page } from '../../widgets/Page';
+import { Picture, type PictureName } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, radius, space } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { AdBox } from './AdBox';
+import { filled } from './placeholders';
+import { RewardedVideo } from './RewardedVideo';
+import { dailyCap } from './Watch';
+
+const Head = ({ title, note }: { title: string; note: string }) => (
+  <View style={styles.head}>
+    <Text role="heading" style={styles.title}>
+      {title}
+    </Text>
+    <Text style={styles.note}>{note}</Text>
+  </View>
+);
+
+interface PrizeProps {
+  picture: PictureName;
+  name: string;
+  chip: string;
+  /** Something was earned today. */
+  active: boolean;
+  ticked?: boolean;
+  children: ReactNode;
+}
+
+const Prize = ({ picture, name, chip, active, ticked, children }: PrizeProps) => (
+  <View style={[styles.card, active && styles.cardActive]}>
+    <View style={[styles.tile, active && styles.tileActive]}>
+      <Picture name={picture} size={24} color={active ? colors.card : colors.faint} />
+      {ticked ? (
+        <View style={styles.badge}>
+          <Picture name="check" size={11} color={colors.card} />
+        </View>
+      ) : null}
+    </View>
+    <View style={styles.body}>
+      <View style={styles.head}>
+        <Text style={styles.name}>{name}</Text>
+        <Text style={[styles.chip, active && styles.chipActive]}>{chip}</Text>
+      </View>
+      {children}
+    </View>
+  </View>
+);
+
+/** The sentence with its three names set off. */
+const FinePrint = ({ parts }: { parts: Record<string, string> }) => (
+  <View style={styles.fine}>
+    <Picture name="info" size={16} color={colors.faint} />
+    <Text style={[styles.note, styles.body]}>
+      {t('JILISHIPIN每观看')
+        .split(/\{([abc])\}/)
+        .map((piece, n) =>
+          n % 2 ? (
+            <Text key={piece} style={[styles.note, styles.strong]}>
+              {parts[piece]}
+            </Text>
+          ) : (
+            piece
+          ),
+        )}
+    </Text>
+  </View>
+);
+
+const RewardedVideoView = ({ screen }: { screen: RewardedVideo }) => {
+  const { state, watch, reward } = screen;
+  const { used, phase } = watch.state;
+  const active = used > 0;
+  const earned = { n: used * reward.REWARD_PER_AD };
+  const disabled = watch.isRunning || !watch.remain;
+  return (
+    <Page>
+      {state.bannerVisible ? <AdBox sdkReady={state.sdkReady} onClose={() => screen.handleBannerClose()} /> : null}
+      <View style={styles.group}>
+        <Head
+          title={t(phase === 'done' ? 'JILISHIPIN奖励已到账' : 'JILISHIPIN看广告领奖励')}
+          note={watch.remain ? filled('JILISHIPIN今日还可看', { n: watch.remain }) : t('JILISHIPIN今日次数已用完')}
+        />
+        <Prize
+          picture="upload"
+          name={reward.name ? t(reward.name) : ''}
+          chip={t('JILISHIPIN计入产品系列')}
+          active={active}
+          ticked={active}
+        >
+          <Text style={styles.note}>
+            <Text style={styles.amount}>+{reward.REWARD_PER_AD}</Text> {t('JILISHIPIN条')}
+          </Text>
+          <Text style={styles.note}>{t(active ? 'JILISHIPIN已发放至产品系列额度' : 'JILISHIPIN观看广告后发放')}</Text>
+        </Prize>
+        <Touch
+          onPress={() => void watch.handleWatchAd()}
+          disabled={disabled}
+          style={[styles.button, disabled && styles.grey]}
+          testID="watch"
+        >
+          {phase === 'loading' ? (
+            <ActivityIndicator size="small" color={colors.card} />
+          ) : (
+            <Picture name="play" size={22} color={colors.card} />
+          )}
+          <Text style={styles.buttonText}>{screen.getCtaText()}</Text>
+        </Touch>
+        <FinePrint
+          parts={{
+            a: t('JILISHIPIN一条完整广告'),
+            b: filled(reward.amount, { n: reward.REWARD_PER_AD }),
+            c: filled('JILISHIPIN次数', { n: dailyCap }),
+          }}
+        />
+      </View>
+      <View style={styles.group}>
+        <Head title={t('JILISHIPIN奖励计入产品系列')} note={t('JILISHIPIN额度次日刷新')} />
+        <Prize
+          picture="layers"
+          name={t(reward.series)}
+          chip={active ? filled('JILISHIPIN已计入', earned) : t('JILISHIPIN待领取')}
+          active={active}
+        >
+          <Text style={styles.note}>{filled(active ? reward.credited : reward.notYet, earned)}</Text>
+        </Prize>
+      </View>
+    </Page>
+  );
+};
+
+export default asScreen(RewardedVideo, RewardedVideoView);
+
+const styles = StyleSheet.create({
+  group: { gap: 12 },
+  head: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    columnGap: 8,
+    rowGap: 4,
+  },
+  title: { fontSize: 17, fontWeight: '600' },
+  note: { color: colors.quiet, fontSize: 13, lineHeight: 19 },
+  strong: { color: colors.accentDeep, fontWeight: '700' },
+  card: {
+    flexDirection: 'row',
+    gap: 12,
+    padding: space - 2,
+    borderRadius: radius.card,
+    borderWidth: 1,
+    borderColor: colors.card,
+    backgroundColor: colors.card,
+  },
+  cardActive: { borderColor: colors.accent },
+  tile: {
+    width: 44,
+    height: 44,
+    borderRadius: radius.field,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.page,
+  },
+  tileActive: { backgroundColor: colors.accent },
+  badge: { position: 'absolute', right: -4, bottom: -4, padding: 3, borderRadius: 9, backgroundColor: colors.good },
+  body: { flex: 1, gap: 4 },
+  name: { flexShrink: 1, fontWeight: '600' },
+  amount: { color: colors.accent, fontSize: 28, lineHeight: 34, fontWeight: '700' },
+  chip: {
+    paddingHorizontal: 8,
+    paddingVertical: 3,
+    borderRadius: 10,
+    overflow: 'hidden',
+    color: colors.quiet,
+    fontSize: 11,
+    backgroundColor: colors.page,
+  },
+  chipActive: { color: colors.accentDeep, backgroundColor: colors.accentSoft },
+  button: {
+    height: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+    borderRadius: radius.button,
+    backgroundColor: colors.accent,
+  },
+  grey: { backgroundColor: colors.text },
+  buttonText: { color: colors.card, fontSize: 16, fontWeight: '600' },
+  fine: { flexDirection: 'row', gap: 6 },
+});

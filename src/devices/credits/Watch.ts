@@ -1,0 +1,116 @@
+/** One rewarded video after the other, from the tap to the reward, and how many this phone has had today. */
+import { type Screen, watched } from '../../navigation/Screen';
+import { keyValue } from '../../platform/keyValue';
+import { phone } from '../../platform/phone';
+import { AdPlacementConfig, AdSdkBridge, ORVIK_AD_EVENTS } from '../../shell/ads';
+import { DateUtils } from '../../shell/dates';
+import { t, type TextKey } from '../../shell/i18n';
+
+export const dailyCap = 15;
+export const toastTime = 1800;
+const watchLimit = 60_000;
+/** The reward may be told a moment after the app is back in front. */
+const grace = 1200;
+
+const getTodayKey = () => `jilishipin_${DateUtils.formatDate(new Date(), 'yyyy-M-d')}`;
+
+export interface WatchPlan {
+  /** What goes to the ad network; made anew for every load. */
+  video: () => [userId: string, extra: string];
+  rewarded: () => void;
+}
+
+export class Watch {
+  readonly state = watched({
+    /** For all accounts and both kinds of credit. Read once: it stays over midnight. */
+    used: 0,
+    phase: 'idle' as 'idle' | 'loading' | 'playing' | 'done',
+  });
+  /** The watch under way, as all that ends with it. Each late step looks whether this is still its own. */
+  private current?: (() => void)[];
+  private active = true;
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly plan: WatchPlan,
+  ) {}
+
+  open(): void {
+    void this.loadDailyUsed();
+    this.screen.own(phone.onActive(active => this.handleAppStateChange(active)));
+    this.screen.own(() => this.end());
+  }
+
+  get remain(): number {
+    return dailyCap - this.state.used;
+  }
+
+  get isRunning(): boolean {
+    return this.state.phase === 'loading' || this.state.phase === 'playing';
+  }
+
+  private async loadDailyUsed() {
+    const stored = await keyValue.get(getTodayKey()).catch(() => null);
+    this.state.used = Math.min(dailyCap, Math.max(this.state.used, Number.parseInt(stored ?? '', 10) || 0));
+  }
+
+  async handleWatchAd(): Promise<void> {
+    const available = await AdSdkBridge.isAvailable();
+    if (this.isRunning || !this.screen.isOpen) return;
+    if (!this.remain) return this.toast('JILISHIPIN今日次数已用完明天再来');
+    if (!available) return this.toast('JILISHIPIN广告暂时不可用');
+
+    const reward = AdSdkBridge.addListener(ORVIK_AD_EVENTS.REWARD_VERIFY, () => this.handleRewardVerify());
+    const watch = (this.current = [() => reward.remove()]);
+    const goesOn = () => this.current === watch;
+    const play = async () => {
+      if (goesOn()) await AdSdkBridge.loadRewardVideo(AdPlacementConfig.REWARD_VIDEO_ID, ...this.plan.video());
+      if (goesOn()) await AdSdkBridge.showRewardVideo();
+    };
+    this.state.phase = 'loading';
+    try {
+      await play().catch(() => (goesOn() ? AdSdkBridge.init(AdPlacementConfig.APP_ID).then(play) : undefined));
+    } catch (error) {
+      console.warn('[JiLiShiPin] 激励视频加载失败', error);
+      if (goesOn()) this.endWatchWithoutReward('JILISHIPIN广告加载失败');
+    }
+    if (!goesOn()) return;
+    this.state.phase = 'playing';
+    this.giveUpAfter(watchLimit);
+  }
+
+  private handleAppStateChange(active: boolean) {
+    if (active && !this.active && this.state.phase === 'playing') this.giveUpAfter(grace);
+    this.active = active;
+  }
+
+  private giveUpAfter(ms: number) {
+    this.current?.push(this.screen.later(ms, () => this.endWatchWithoutReward('JILISHIPIN未完整观看')));
+  }
+
+  private handleRewardVerify() {
+    if (!this.current) return;
+    this.end();
+    const used = Math.min(dailyCap, this.state.used + 1);
+    Object.assign(this.state, { used, phase: 'done' });
+    keyValue
+      .set(getTodayKey(), String(used))
+      .catch((error: unknown) => console.warn('[JiLiShiPin] 保存今日次数失败', error));
+    this.plan.rewarded();
+  }
+
+  private endWatchWithoutReward(why: TextKey) {
+    this.end();
+    this.state.phase = 'idle';
+    this.toast(why);
+  }
+
+  private end() {
+    for (const stop of this.current ?? []) stop();
+    this.current = undefined;
+  }
+
+  private toast(key: TextKey) {
+    this.screen.toast(t(key), toastTime);
+  }
+}

@@ -1,0 +1,46 @@
+/** A count of credits in large figures, and the ways to more of them. */
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Text } from '../../../widgets/Text';
+import { colors, space } from '../../../widgets/theme';
+
+interface BalanceProps {
+  label: string;
+  count: string;
+  unit: string;
+  /** The count stands behind its label, not below it. */
+  oneLine?: boolean;
+  buy: string;
+  onBuy: () => void;
+  /** Without it no video is offered. */
+  onWatch?: () => void;
+}
+
+export const Balance = ({ label, count, unit, oneLine, buy, onBuy, onWatch }: BalanceProps) => (
+  <View style={styles.all}>
+    <View style={oneLine && styles.line}>
+      <Text style={styles.quiet}>{label}</Text>
+      <View style={styles.line}>
+        <Text style={styles.count} testID="credits">
+          {count}
+        </Text>
+        <Text style={styles.quiet}>{unit}</Text>
+      </View>
+    </View>
+    <View style={styles.buttons}>
+      <Button text={buy} onPress={onBuy} style={styles.button} />
+      {onWatch ? <Button text={t('看广告赚次数')} tone="quiet" onPress={onWatch} style={styles.button} /> : null}
+    </View>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  all: { gap: 10, paddingBottom: space },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 6 },
+  quiet: { color: colors.quiet, fontSize: 14 },
+  count: { color: colors.accent, fontSize: 34, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  button: { flexGrow: 1, height: 44, paddingHorizontal: 12 },
+});

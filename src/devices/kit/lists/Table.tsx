@@ -1,0 +1,49 @@
+/** The head and the rows of a table whose columns share its width. */
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+
+export interface Column {
+  /** Its share of the width. */
+  flex: number;
+  align: 'left' | 'center' | 'right';
+  /** Cuts a longer text off. */
+  lines?: number;
+}
+
+interface LineProps {
+  columns: readonly Column[];
+  /** A text, or anything else, for each column. */
+  cells: readonly ReactNode[];
+}
+
+const edges = { left: 'flex-start', center: 'center', right: 'flex-end' } as const;
+
+const Line = ({ columns, cells, head }: LineProps & { head?: true }) => (
+  <View style={[styles.line, head && styles.head]}>
+    {columns.map(({ flex, align, lines }, n) => (
+      // oxlint-disable-next-line react/no-array-index-key -- columns never move
+      <View key={n} style={{ flex, alignItems: edges[align] }}>
+        {typeof cells[n] === 'string' ? (
+          <Text numberOfLines={lines} style={[styles.text, head && styles.headText, { textAlign: align }]}>
+            {cells[n]}
+          </Text>
+        ) : (
+          cells[n]
+        )}
+      </View>
+    ))}
+  </View>
+);
+
+export const TableHead = (props: LineProps) => <Line {...props} head />;
+export const TableRow = (props: LineProps) => <Line {...props} />;
+
+const styles = StyleSheet.create({
+  line: { minHeight: 40, paddingVertical: 4, flexDirection: 'row', alignItems: 'center', gap: 4 },
+  head: { minHeight: 36, marginHorizontal: -8, paddingHorizontal: 8, borderRadius: 8, backgroundColor: colors.page },
+  text: { maxWidth: '100%', fontSize: 13, fontVariant: ['tabular-nums'] },
+  headText: { color: colors.quiet, fontWeight: '600' },
+});

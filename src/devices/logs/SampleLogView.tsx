@@ -1,0 +1,70 @@
+/** What the log of temperatures, humidities and levels shows. */
+import { observer } from 'mobx-react-lite';
+import { useCallback, useMemo } from 'react';
+import { StyleSheet } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { GrowingListView } from '../kit/lists/GrowingListView';
+import { type Column, TableRow } from '../kit/lists/Table';
+import { listCurve } from './records/chartOptions';
+import { ExportWait, KeepingNote, LogChart, LogHead, RangeBar, RangeDialogs } from './records/LogPieces';
+import { LevelLog, type Sample, SampleLog } from './SampleLog';
+
+const columns: Column[] = [
+  { flex: 0.65, align: 'left' },
+  { flex: 2, align: 'center' },
+  { flex: 1.1, align: 'right' },
+];
+
+const Chart = observer(({ screen }: { screen: SampleLog }) => {
+  const { list } = screen.list.state;
+  return <LogChart option={useMemo(() => listCurve(list), [list])} />;
+});
+
+const SampleLogView = ({ screen }: { screen: SampleLog }) => {
+  const { list, range, run } = screen;
+  // A new unit always comes with new rows.
+  const row = useCallback(
+    (sample: Sample, n: number) => (
+      <TableRow columns={columns} cells={[String(n + 1), sample.time, screen.cellOf(sample)]} />
+    ),
+    [screen],
+  );
+  const unit = (
+    <Touch onPress={() => screen.switchUnit()} reach={12} style={styles.unit} testID="unit">
+      <Picture name="swap" size={14} color={colors.accentDeep} />
+      <Text style={styles.unitText}>{screen.valueHead}</Text>
+    </Touch>
+  );
+  return (
+    <>
+      <GrowingListView
+        list={list}
+        above={
+          <>
+            <RangeBar range={range} onQuery={() => list.reload()} run={run} onExport={() => void screen.daoChuShuJu()} />
+            <Chart screen={screen} />
+            <KeepingNote />
+          </>
+        }
+        head={<LogHead columns={columns} cells={[t('WENDURIZHI序号'), t('WENDURIZHI时间'), unit]} />}
+        row={row}
+      />
+      <RangeDialogs range={range} />
+      <ExportWait run={run} />
+    </>
+  );
+};
+
+export default asScreen(SampleLog, SampleLogView);
+export const LevelLogScreen = asScreen(LevelLog, SampleLogView);
+
+const styles = StyleSheet.create({
+  unit: { minHeight: 28, minWidth: 44, flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 2 },
+  unitText: { color: colors.accentDeep, fontSize: 13, fontWeight: '600' },
+});

@@ -1,0 +1,158 @@
+/** What the pages of the upload frequency show: in cards, or for the cold store in flat rows. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import type { Place } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
+import { Card, CardHead, Row } from '../../../widgets/Page';
+import { Segments } from '../../../widgets/Segments';
+import { Slider } from '../../../widgets/Slider';
+import { Text } from '../../../widgets/Text';
+import { colors, radius, space } from '../../../widgets/theme';
+import { Balance } from '../../kit/credits/Balance';
+import { dottedOrder, OrderHead, plainOrder } from '../../kit/credits/OrderRows';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { numberOf } from '../../kit/line/wire';
+import { DataLoading, GrowingListView } from '../../kit/lists/GrowingListView';
+import { type Dialect, dialects } from './dialects';
+import { type FrequencyParams, UploadFrequency } from './UploadFrequency';
+
+interface Props {
+  screen: UploadFrequency;
+  flat: boolean;
+}
+
+/** On a lower window the two cards would leave the orders no room. */
+const roomForAll = 780;
+
+const Section = ({ title, flat, children }: { title: string; flat: boolean; children: ReactNode }) => (
+  <Card style={flat && styles.flat}>
+    <CardHead title={title} />
+    {children}
+  </Card>
+);
+
+const Credits = observer(({ screen, flat }: Props) => (
+  <Balance
+    label={t('ALISLSINDEX您当前的可用次数为') + (flat ? ':' : '')}
+    count={String(screen.state.dangQianShengYuCiShu ?? '--')}
+    unit={t('ALISLSINDEX次')}
+    oneLine={flat}
+    buy={t('ALISLSINDEX立即购买')}
+    onBuy={() => screen.buy()}
+    onWatch={screen.offersVideo ? () => screen.watchVideo() : undefined}
+  />
+));
+
+const Controls = observer(({ screen, flat }: Props) => {
+  if (!screen.hasCredits)
+    return (
+      <View style={styles.tip}>
+        <Text style={styles.tipText}>{t('ALISLSINDEX您当前剩余次数不足只能使用默认五分钟一次频率')}</Text>
+      </View>
+    );
+  const { shownValue, most } = screen;
+  const unit = screen.state.pinCiDanWei;
+  const words = { M: t('ALISLSINDEX分钟'), S: t('ALISLSINDEX秒钟') };
+  return (
+    <>
+      <Row
+        label={t('ALISLSINDEX时间单位') + (flat ? ':' : '')}
+        value={
+          <Segments
+            small
+            label={t('ALISLSINDEX时间单位')}
+            choices={(['M', 'S'] as const).map(value => ({ value, label: words[value] }))}
+            marked={unit}
+            onChoice={() => screen.switchUnit()}
+          />
+        }
+      />
+      <View style={[styles.interval, flat && styles.line]}>
+        <View style={styles.line}>
+          <Text style={flat ? styles.caption : styles.every} testID="interval">
+            {`${flat ? `${words[unit]}:` : ''}${t('ALISLSINDEX每')} ${shownValue} ${words[unit]}`}
+          </Text>
+          {flat ? null : <Text style={styles.range}>1 - {most}</Text>}
+        </View>
+        <View style={[styles.slider, flat && styles.fill]}>
+          <Slider
+            key={unit}
+            label={t('ALISLSINDEX频次调整')}
+            value={Math.min(most, Math.max(1, numberOf(shownValue) || 1))}
+            min={1}
+            max={most}
+            onChange={value => screen.slide(value)}
+            onRelease={value => screen.wenDuSheBeiSet(value)}
+            testID="frequency"
+          />
+        </View>
+      </View>
+    </>
+  );
+});
+
+const Content = ({ screen, flat }: Props) => (
+  <GrowingListView
+    list={screen.orders}
+    flat={flat}
+    pinned={useWindowDimensions().height >= roomForAll}
+    above={
+      <>
+        <Section title={t('ALISLSINDEX当前剩余')} flat={flat}>
+          <Credits screen={screen} flat={flat} />
+        </Section>
+        <Section title={t('ALISLSINDEX频次调整')} flat={flat}>
+          <Controls screen={screen} flat={flat} />
+        </Section>
+      </>
+    }
+    head={
+      <>
+        <CardHead title={t('ALISLSINDEX历史购买记录')} />
+        <OrderHead />
+      </>
+    }
+    row={flat ? plainOrder : dottedOrder}
+  />
+);
+
+const UploadFrequencyView = ({ screen }: { screen: UploadFrequency }) =>
+  screen.state.tiJiaoLeiXing === 'firstRead' ? (
+    <View style={styles.loading}>
+      <DataLoading />
+    </View>
+  ) : (
+    <>
+      <Content screen={screen} flat={screen.dialect.layout === 'flat'} />
+      <BusyCover busy={screen.busy} firm />
+    </>
+  );
+
+const speaking = (dialect: Dialect) =>
+  asScreen(
+    class extends UploadFrequency {
+      constructor(place: Place<FrequencyParams>) {
+        super(place, dialect);
+      }
+    },
+    UploadFrequencyView,
+  );
+
+export const frequencyPage = (family: keyof typeof dialects) => ({ default: speaking(dialects[family]) });
+
+const styles = StyleSheet.create({
+  loading: { flex: 1, justifyContent: 'center', backgroundColor: colors.page },
+  flat: { borderRadius: 0, marginBottom: 8 },
+  tip: { marginBottom: space, padding: 12, borderRadius: radius.field, backgroundColor: colors.accentSoft },
+  tipText: { color: colors.accentDeep, fontSize: 14, lineHeight: 20 },
+  interval: { paddingTop: 12, paddingBottom: 8 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  every: { flex: 1, fontSize: 16, fontWeight: '600' },
+  caption: { width: 128 },
+  range: { color: colors.quiet, fontSize: 13 },
+  slider: { height: 44, justifyContent: 'center', paddingHorizontal: 13 },
+  fill: { flex: 1 },
+});

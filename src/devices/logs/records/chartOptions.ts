@@ -1,0 +1,59 @@
+/** The two charts of logged samples, as data for the web chart. */
+import type { LineSeriesOption } from 'echarts';
+
+import type { ChartOption } from '../../../widgets/charts/ChartWebView';
+import { colors } from '../../../widgets/theme';
+
+interface Point {
+  label: string;
+  wd: number | undefined;
+}
+
+const axis = {
+  axisLabel: { show: true, color: '#000000', fontSize: 8 },
+  axisLine: { show: true, lineStyle: { color: '#000000', width: 0.4 } },
+  axisTick: { show: false },
+};
+
+const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOption => ({
+  animation: false,
+  backgroundColor: '#FFFFFF',
+  grid: { left: 30, top: 10, right: 20, bottom: 30 },
+  xAxis: {
+    ...axis,
+    type: 'category',
+    boundaryGap: false,
+    splitLine: { show: false },
+    data: points.map(({ label }) => label),
+  },
+  yAxis: {
+    ...axis,
+    type: 'value',
+    boundaryGap: ['0', '0.3'],
+    splitNumber: 3,
+    splitLine: { show: true, lineStyle: { color: '#aaaaaa', width: 0.5, type: 'solid' } },
+  },
+  series: [{ type: 'line', smooth: true, data: points.map(({ wd }) => wd ?? null), ...series }],
+});
+
+export const listCurve = (points: readonly Point[]): ChartOption => ({
+  ...lineChart(points, { symbol: 'none', lineStyle: { width: 1, color: colors.accent } }),
+  dataZoom: [{ type: 'inside', throttle: 50 }],
+});
+
+/** The colours go by a point's number, not by its value. */
+export const colouredCurve = (points: readonly Point[]): ChartOption => ({
+  ...lineChart(points, { name: 'Series 1', symbol: 'rect', symbolSize: 0 }),
+  visualMap: {
+    type: 'piecewise',
+    show: false,
+    dimension: 0,
+    pieces: [
+      { lte: 10, color: 'green' },
+      { gt: 10, lte: 30, color: 'red' },
+      { gt: 30, lte: 40, color: 'green' },
+      { gt: 40, lte: 50, color: 'red' },
+      { gt: 50, color: 'green' },
+    ],
+  },
+});
