@@ -8,6 +8,12 @@ export type DeviceOf = (screen: RouteName) => DeviceRecord;
 /** What most screens of a device want: the record under its usual name, and spread out. */
 export const about = (record: DeviceRecord) => ({ ...record, shebeiValue: record, fname: '', title: record.nickName });
 
+/** What a settings page hands to the screens of logs, credits and alarms. */
+const belowThermostat = (more?: object) => (deviceOf: DeviceOf) => {
+  const record = deviceOf('SheBeiCaoZuoWenDu01Screen');
+  return { ...about(record), sheBeiBusinessId: record.businessId, ...more };
+};
+
 const belowClock = (deviceOf: DeviceOf) => ({ params: about(deviceOf('SheBeiCaoZuoIndexWeatherScreen')) });
 
 /**
@@ -15,7 +21,12 @@ const belowClock = (deviceOf: DeviceOf) => ({ params: about(deviceOf('SheBeiCaoZ
  * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
  */
 export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = {
+  JiLiShiPinScreen: belowThermostat({ jiLiType: 'RZ' }),
+  SheBeiCaoZuoAliSlsPinCiScreen: belowThermostat(),
+  SheBeiCaoZuoDianHuaGaoJingIndexScreen: belowThermostat({ type: '4' }),
   SheBeiCaoZuoIndexWeatherLocationScreen: belowClock,
+  SheBeiCaoZuoNoticeItemsIndexScreen: belowThermostat(),
+  SheBeiCaoZuoWenDu01RiZhiScreen: belowThermostat({ wenDuDanWei: 'C' }),
   SheBeiFenXiangScreen: deviceOf => about(deviceOf('SheBeiCaoZuoLiXianKongZhiQi')),
   ShouQuanFenZuScreen: () => ({ ziZhangHao: { businessId: 'new', phone: '13700137000' } }),
 };

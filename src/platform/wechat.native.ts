@@ -5,4 +5,5 @@ export const wechat = {
   registerApp: async () => undefined,
   isWXAppInstalled: async () => false,
   authorise: () => Promise.reject(new Error('')),
+  pay: () => Promise.reject(new Error('')),
 } satisfies Wechat;

@@ -21,6 +21,7 @@ const given = {
   shortVideoLink: process.env.EXPO_PUBLIC_SHORT_VIDEO_LINK,
   productManualPage: process.env.EXPO_PUBLIC_PRODUCT_MANUAL_PAGE,
   shortVideoPage: process.env.EXPO_PUBLIC_SHORT_VIDEO_PAGE,
+  salesEmail: process.env.EXPO_PUBLIC_SALES_EMAIL,
   wechatAppId: process.env.EXPO_PUBLIC_WECHAT_APP_ID,
   wechatAppSecret: process.env.EXPO_PUBLIC_WECHAT_APP_SECRET,
   wechatLink: process.env.EXPO_PUBLIC_WECHAT_LINK,
@@ -69,6 +70,8 @@ export const settings = {
   shortVideoLink: given.shortVideoLink ?? `${origin}/site/short-video`,
   productManualPage: given.productManualPage ?? `${origin}/site/product-manual`,
   shortVideoPage: given.shortVideoPage ?? `${origin}/site/short-video`,
+  /** Where credits are ordered by those who can't pay in WeChat. */
+  salesEmail: given.salesEmail ?? 'sales@example.com',
 
   wechat: {
     appId: given.wechatAppId ?? 'wx0000000000000000',

@@ -99,7 +99,7 @@ export function toasted() {
   return text;
 }
 
-/** An `ApiResult` that went well, with these fields; or any other record. */
+/** An `ApiResult` that went well, with these fields; or any other record. A list goes as it is, and a promise is late. */
 type Answer = Partial<ApiResult> | object | ((asked: Asked) => object | undefined);
 export interface Asked {
   path: string;
@@ -113,6 +113,8 @@ export interface Asked {
 /** Answers by path; a path without an answer, or an answer of `undefined`, is a request that fails. */
 export function testBackEnd(answers: Record<string, Answer> = {}) {
   const asked: Asked[] = [];
+  /** Method, path and query of each request, as they were written. */
+  const addresses: string[] = [];
   vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
     const { pathname: path, searchParams } = new URL(address, 'http://desk');
     const [field, value] = init.body instanceof FormData ? ([...init.body.entries()][0] ?? []) : [];
@@ -124,12 +126,15 @@ export function testBackEnd(answers: Record<string, Answer> = {}) {
       text: typeof value !== 'string' ? undefined : /^[\w+/=]+$/.test(value) ? CryptoHelper.decrypt(value) : value,
     };
     asked.push(one);
+    addresses.push(`${init.method ?? 'GET'} ${address.slice(address.indexOf(path))}`);
     const answer = answers[path];
-    const body = typeof answer === 'function' ? (answer as (asked: Asked) => object | undefined)(one) : answer;
+    const given = typeof answer === 'function' ? (answer as (asked: Asked) => object | undefined)(one) : answer;
+    const body: unknown = given instanceof Promise ? await given : given;
     if (!body) throw new TypeError('no answer');
+    if (Array.isArray(body)) return new Response(JSON.stringify(body));
     return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
   });
-  return { asked, answers };
+  return { asked, addresses, answers };
 }
 
 /** The phone's keyboard. Gives a function that makes it go. */

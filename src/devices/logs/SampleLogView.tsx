@@ -47,7 +47,12 @@ const SampleLogView = ({ screen }: { screen: SampleLog }) => {
         list={list}
         above={
           <>
-            <RangeBar range={range} onQuery={() => list.reload()} run={run} onExport={() => void screen.daoChuShuJu()} />
+            <RangeBar
+              range={range}
+              onQuery={() => list.reload()}
+              run={run}
+              onExport={() => void screen.daoChuShuJu()}
+            />
             <Chart screen={screen} />
             <KeepingNote />
           </>

@@ -21,7 +21,12 @@ const SupplyLogView = ({ screen }: { screen: SupplyLog }) => {
         list={list}
         above={
           <>
-            <RangeBar range={range} onQuery={() => list.reload()} run={run} onExport={() => void screen.daoChuShuJu()} />
+            <RangeBar
+              range={range}
+              onQuery={() => list.reload()}
+              run={run}
+              onExport={() => void screen.daoChuShuJu()}
+            />
             <KeepingNote />
           </>
         }

@@ -64,7 +64,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   private getAlislsMQ() {
     const { from, to, read, readQos } = this.dialect;
     this.link.subscribe(from + this.mac, 0);
-    this.asked ||= this.link.publish(to + this.mac, read(), readQos);
+    if (!this.asked) this.asked = this.link.publish(to + this.mac, read(), readQos);
   }
 
   private reported(report: Report) {

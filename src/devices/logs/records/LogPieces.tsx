@@ -45,7 +45,9 @@ export const RangeBar = observer(({ range, onQuery, onExport, run }: RangeBarPro
       ))}
       <View style={styles.buttons}>
         <Button text={t('WENDURIZHI查询')} onPress={onQuery} style={styles.button} />
-        {onExport ? <Button text={t('DIANYUAN数据导出')} tone="quiet" onPress={onExport} style={styles.button} /> : null}
+        {onExport ? (
+          <Button text={t('DIANYUAN数据导出')} tone="quiet" onPress={onExport} style={styles.button} />
+        ) : null}
       </View>
       {run ? <Progress run={run} /> : null}
     </Card>

@@ -1,0 +1,65 @@
+/** What the page of the notice items shows: a row for each alarm, a column for each channel. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Card, CardHead, Page } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { type Column, TableHead, TableRow } from '../kit/lists/Table';
+import { channelColumns } from '../kit/settings/noticeChannels';
+import { NoticeItems } from './NoticeItems';
+
+const columns: Column[] = [
+  { flex: 1.3, align: 'left' },
+  ...channelColumns.map((): Column => ({ flex: 1, align: 'center' })),
+];
+
+const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
+  const { itemsNotice } = screen.state;
+  const rows = Math.max(itemsNotice.length, ...channelColumns.map(channel => screen.marksOf(channel).length));
+  const marksIn = (row: number, name: string) =>
+    channelColumns.map(channel => {
+      const mark = screen.marksOf(channel)[row];
+      const on = mark?.businessId !== undefined;
+      return (
+        mark && (
+          <Touch
+            key={channel.items}
+            role="checkbox"
+            on={on}
+            label={`${name} ${t(channel.texts.column)}`.trim()}
+            onPress={() => void screen.tap(channel, mark)}
+            style={styles.mark}
+          >
+            <Picture name={on ? 'checked' : 'unchecked'} size={24} color={on ? colors.accent : colors.faint} />
+          </Touch>
+        )
+      );
+    });
+  return (
+    <Page>
+      <Card style={styles.card}>
+        <CardHead title={t('通知项维护')} />
+        <TableHead columns={columns} cells={[t('通知项目'), ...channelColumns.map(({ texts }) => t(texts.column))]} />
+        {Array.from({ length: rows }, (_, row) => {
+          const name = itemsNotice[row]?.name ?? '';
+          return (
+            <View key={row} style={row > 0 && styles.line}>
+              <TableRow columns={columns} cells={[name, ...marksIn(row, name)]} />
+            </View>
+          );
+        })}
+      </Card>
+    </Page>
+  );
+};
+
+export default asScreen(NoticeItems, NoticeItemsView);
+
+const styles = StyleSheet.create({
+  card: { paddingBottom: 8 },
+  line: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
+  mark: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+});

@@ -1,0 +1,154 @@
+/** What the page of a channel's receivers shows. */
+import { observer } from 'mobx-react-lite';
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { chinese, t } from '../../shell/i18n';
+import { Button } from '../../widgets/Button';
+import { Field } from '../../widgets/Field';
+import { CustomModal } from '../../widgets/overlay/dialogs';
+import { Card, CardHead } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, radius, space } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { Balance } from '../kit/credits/Balance';
+import { twoLineOrder } from '../kit/credits/OrderRows';
+import { GrowingListView } from '../kit/lists/GrowingListView';
+import { Receivers } from './Receivers';
+
+const hint = chinese(
+  '提示:通知自己的账号只需要到我的(个人中心界面进行微信绑定)，如需要对他人微信账号进行通知，请通知对方注册维墨拉账号后并在我的界面进行微信绑定，然后再到此界面添加对方注册维墨拉的手机号。',
+);
+
+const Chips = observer(({ screen: { state } }: { screen: Receivers }) =>
+  state.propertiesList.length ? (
+    <ScrollView nestedScrollEnabled style={styles.chipBox} contentContainerStyle={styles.chips}>
+      {state.propertiesList.map(receiver => (
+        <View key={receiver.businessId} style={styles.chip} testID="receiver">
+          <Text style={styles.chipText}>{receiver.propertiesValue}</Text>
+          <Touch label={t('删除')} onPress={() => (state.deleting = receiver)} reach={4} style={styles.cross}>
+            <Picture name="close" size={16} color={colors.quiet} />
+          </Touch>
+        </View>
+      ))}
+    </ScrollView>
+  ) : null,
+);
+
+const Adding = observer(({ screen, label }: { screen: Receivers; label: string }) => {
+  const { state } = screen;
+  return state.tianJiaVisable ? (
+    <View style={styles.form}>
+      <Field
+        bare
+        autoFocus
+        label={label}
+        placeholder={t('请输入') + label}
+        value={state.tianJiaProperty}
+        onChangeText={typed => (state.tianJiaProperty = typed)}
+        onSubmitEditing={() => screen.add()}
+        style={styles.input}
+      />
+      <View style={styles.buttons}>
+        <Button text={t('确定')} onPress={() => screen.add()} style={styles.button} />
+        <Button text={t('取消')} tone="quiet" onPress={() => screen.closeForm()} style={styles.button} />
+      </View>
+    </View>
+  ) : (
+    <Touch onPress={() => (state.tianJiaVisable = true)} style={styles.add} testID="add-receiver">
+      <Picture name="add" size={20} color={colors.accentDeep} />
+      <Text style={styles.addText}>{`${t('添加')} ${label}`}</Text>
+    </Touch>
+  );
+});
+
+const ReceiversView = ({ screen }: { screen: Receivers }) => {
+  const { state, channel } = screen;
+  const [long, short] = channel ? [t(channel.texts.long), t(channel.texts.short)] : ['', ''];
+  const keep = () => (state.deleting = undefined);
+  return (
+    <>
+      <GrowingListView
+        list={screen.orders}
+        above={
+          <>
+            <Card style={styles.receivers}>
+              <Text role="heading" style={styles.title}>
+                {long} <Text style={styles.smaller}>{t('维护')}</Text>
+              </Text>
+              <Chips screen={screen} />
+              <Adding screen={screen} label={long} />
+            </Card>
+            <View style={styles.hint}>
+              <Text style={styles.hintText}>{hint}</Text>
+            </View>
+            <Card>
+              <CardHead title={short + t('次数')} />
+              <Balance
+                label={t('您当前的') + short + t('通知次数结余为')}
+                count={state.dangQianShengYuCiShu}
+                unit={chinese('次')}
+                buy={t('立即充值')}
+                onBuy={() => screen.buy()}
+                onWatch={screen.offersVideo ? () => screen.watchVideo() : undefined}
+              />
+            </Card>
+          </>
+        }
+        head={<CardHead title={t('ALISLSINDEX历史购买记录')} />}
+        row={twoLineOrder}
+      />
+      <CustomModal
+        visible={state.deleting !== undefined}
+        title={t('删除提示')}
+        button1={t('取消')}
+        button2={t('确定删除')}
+        onCancel={keep}
+        onBack={keep}
+        onConfirm={() => screen.delete()}
+      >
+        {`${t('确定要删除')}${state.deleting?.propertiesValue}${t('吗')}`}
+      </CustomModal>
+    </>
+  );
+};
+
+export default asScreen(Receivers, ReceiversView);
+
+const styles = StyleSheet.create({
+  receivers: { paddingVertical: space, gap: 12 },
+  title: { fontSize: 17, fontWeight: '600' },
+  smaller: { color: colors.quiet, fontSize: 13, fontWeight: '400' },
+  chipBox: { flexGrow: 0, maxHeight: 150 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  chip: {
+    maxWidth: '100%',
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingLeft: 12,
+    borderRadius: 18,
+    backgroundColor: colors.page,
+  },
+  chipText: { flexShrink: 1, paddingVertical: 6, fontSize: 14 },
+  cross: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
+  add: {
+    minHeight: 46,
+    paddingHorizontal: 12,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    borderRadius: radius.field,
+    borderWidth: 1,
+    borderStyle: 'dashed',
+    borderColor: colors.accent,
+  },
+  addText: { flexShrink: 1, color: colors.accentDeep, fontSize: 14 },
+  form: { gap: 10 },
+  input: { fontSize: 14 },
+  buttons: { flexDirection: 'row', gap: 10 },
+  button: { flex: 1, height: 44 },
+  hint: { padding: 12, borderRadius: radius.field, backgroundColor: colors.accentSoft },
+  hintText: { color: colors.accentDeep, fontSize: 13, lineHeight: 20 },
+});

@@ -1,0 +1,51 @@
+/** The lists that the back end keeps for a device: a channel's receivers, and the notice items that it sends. */
+import type { Screen } from '../../navigation/Screen';
+import { recordsOf, text } from '../../shell/records';
+import type { Endpoint, Value } from '../../shell/rest';
+import type { CreditParams } from '../kit/credits/counts';
+
+export interface DeviceProperty {
+  businessId: string;
+  /** A receiver as it was typed, or an item's key. */
+  propertiesValue: string;
+}
+
+const calls = {
+  list: { path: '/api/userDevice/queryPropertiesList', query: ['deviceBusinessId', 'type'] },
+  add: { path: '/api/userDevice/addProperty', query: ['deviceBusinessId', 'property', 'type'] },
+  delete: { path: '/api/userDevice/delProperty', query: ['businessId'] },
+} satisfies Record<string, Endpoint>;
+
+/** One list. It is never changed here: after each change it is loaded again. */
+export class Properties {
+  constructor(
+    private readonly screen: Screen<CreditParams>,
+    private readonly type: string | undefined,
+    private readonly loaded: (entries: DeviceProperty[]) => void,
+  ) {}
+
+  private get list() {
+    return { deviceBusinessId: this.screen.params.sheBeiBusinessId, type: this.type };
+  }
+
+  /** The answer is a bare list; any other counts as an empty one. */
+  async load(): Promise<void> {
+    const answer: unknown = await this.screen.ask(calls.list, this.list);
+    if (answer !== undefined) this.loaded(recordsOf(answer, { businessId: text, propertiesValue: text }));
+  }
+
+  add(property: string): Promise<void> {
+    return this.change(calls.add, { ...this.list, property });
+  }
+
+  delete(businessId: string): Promise<void> {
+    return this.change(calls.delete, { businessId });
+  }
+
+  private async change(call: Endpoint, values: Record<string, Value>) {
+    const answer = await this.screen.call(call, values);
+    if (!answer) return;
+    void this.load();
+    this.screen.toast(answer.successMsg?.[0]);
+  }
+}

@@ -1,0 +1,122 @@
+/** Sells credits of one kind for a device's product, paid in WeChat. */
+import { type Place, Screen, watched } from '../../navigation/Screen';
+import { wechat } from '../../platform/wechat';
+import { alert } from '../../shell/alerts';
+import { emit } from '../../shell/events';
+import { t, type TextKey } from '../../shell/i18n';
+import { maybeNumber, recordsOf, text } from '../../shell/records';
+import type { Endpoint } from '../../shell/rest';
+import { settings } from '../../shell/settings';
+import { type CreditParams, logCredits } from '../kit/credits/counts';
+import { noticeChannels } from '../kit/settings/noticeChannels';
+
+export interface Kind {
+  businessType: number;
+  /** The product that counts as chosen until the user chooses. */
+  selectType: string;
+  heading: TextKey;
+}
+
+const { phone, sms, email, wechat: byWechat } = noticeChannels;
+export const kinds = {
+  logs: { businessType: logCredits, selectType: '1', heading: 'GOUMAIINDEX选择购买产品' },
+  phone: { businessType: phone.businessType, selectType: '11', heading: 'GOUMAIINDEX选择语音电话通知产品' },
+  sms: { businessType: sms.businessType, selectType: '21', heading: 'GOUMAIINDEX选择短信通知产品' },
+  email: { businessType: email.businessType, selectType: '31', heading: 'GOUMAIINDEX选择邮件通知产品' },
+  wechat: { businessType: byWechat.businessType, selectType: '21', heading: 'GOUMAIINDEX选择微信通知产品' },
+} satisfies Record<string, Kind>;
+
+export interface ServiceProduct {
+  type: string;
+  quantity: string;
+  /** Chinese, "|", English. */
+  unit: string;
+  /** In months. */
+  validTime: string;
+  /** In fen. */
+  price: number | undefined;
+}
+const fields = { type: text, quantity: text, unit: text, validTime: text, price: maybeNumber };
+
+const calls = {
+  products: { path: '/api/serviceProduct/getServiceProductByProductId', query: ['businessType', 'productBusinessId'] },
+  order: { path: '/api/wxPay/unifiedOrder', method: 'GET', query: ['type', 'productBusinessId', 'deviceBusinessId'] },
+} satisfies Record<string, Endpoint>;
+
+interface UnifiedOrder {
+  msg?: unknown;
+  /** For WeChat alone: handed on as it came. */
+  data?: Record<'partnerid' | 'prepayid' | 'noncestr' | 'timestamp' | 'sign', string> | null;
+}
+
+export class Purchase extends Screen<CreditParams> {
+  readonly state = watched({
+    selectType: '',
+    /** How it is paid. */
+    zhiFuFangShi: 'wechat' as 'wechat' | 'other',
+    /** A payment is done: the next tap only makes the button ready again. */
+    jiXuGouMai: false,
+    services: [] as ServiceProduct[],
+  });
+
+  constructor(
+    place: Place<CreditParams>,
+    readonly kind: Kind,
+  ) {
+    super(place);
+    this.state.selectType = kind.selectType;
+  }
+
+  protected override open() {
+    void this.getServiceProductByProductBusinessId();
+  }
+
+  protected override close() {
+    emit('refGouMaiPinCi');
+  }
+
+  private async getServiceProductByProductBusinessId() {
+    const answer = await this.call(calls.products, { ...this.params, businessType: this.kind.businessType });
+    if (answer) this.state.services = recordsOf<ServiceProduct>(answer.result, fields);
+  }
+
+  /** Every tap starts a whole purchase. */
+  async submit() {
+    const { state } = this;
+    if (state.jiXuGouMai) state.jiXuGouMai = false;
+    else if (state.services.length && !state.services.some(({ type }) => type === state.selectType))
+      this.toast(t('GOUMAIINDEX未选择'));
+    else await this.gouMaiCiShu();
+  }
+
+  private async gouMaiCiShu() {
+    try {
+      await wechat.registerApp(settings.wechat.appId, settings.wechat.universalLink);
+    } catch (error) {
+      const words = error instanceof Error ? error.message : String(error);
+      if (this.isOpen) alert(`${t('GOUMAIINDEX注册微信时发生异常')}：`, words, [{ text: t('GOUMAIINDEX确定') }]);
+      return;
+    }
+    const installed = await wechat.isWXAppInstalled().catch(() => undefined);
+    if (installed === undefined || !this.isOpen) return;
+    if (installed) await this.wxTongYiXiaDan();
+    else alert('', t('GOUMAIINDEX请安装微信'));
+  }
+
+  private async wxTongYiXiaDan() {
+    const { productBusinessId, sheBeiBusinessId: deviceBusinessId } = this.params;
+    const values = { type: this.state.selectType, productBusinessId, deviceBusinessId };
+    const order: UnifiedOrder | undefined = await this.ask(calls.order, values);
+    if (order?.msg !== 'success') return this.toast(text(order?.msg));
+    if (!order.data) return;
+    const { partnerid: partnerId, prepayid: prepayId, noncestr: nonceStr, timestamp: timeStamp, sign } = order.data;
+    try {
+      const { errCode } = await wechat.pay({ partnerId, prepayId, nonceStr, timeStamp, package: 'Sign=WXPay', sign });
+      if (String(errCode) !== '0' || !this.isOpen) return;
+      this.state.jiXuGouMai = true;
+      this.toast(t('GOUMAIINDEX支付完成'), 5000);
+    } catch (error) {
+      alert('', t('GOUMAIINDEX支付失败') + String(error));
+    }
+  }
+}

@@ -1,0 +1,125 @@
+/** What the pages that sell credits show. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import type { Place } from '../../navigation/Screen';
+import { globals } from '../../shell/globals';
+import { chinese, t } from '../../shell/i18n';
+import { settings } from '../../shell/settings';
+import { Button } from '../../widgets/Button';
+import { Card, CardHead, Page } from '../../widgets/Page';
+import { Segments } from '../../widgets/Segments';
+import { Text } from '../../widgets/Text';
+import { colors, space } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import type { CreditParams } from '../kit/credits/counts';
+import { scaled } from '../kit/readings/decimals';
+import { filled } from './placeholders';
+import { kinds, Purchase, type ServiceProduct } from './Purchase';
+
+function Tile({ product, chosen, onPress }: { product: ServiceProduct; chosen: boolean; onPress: () => void }) {
+  const ink = { color: chosen ? colors.accentDeep : colors.quiet };
+  const band = [styles.band, chosen && styles.bandChosen];
+  return (
+    <View style={styles.third}>
+      <Touch role="radio" on={chosen} onPress={onPress} style={[styles.tile, chosen && styles.chosen]} testID="product">
+        <Text style={[band, styles.offer]}>{t('限时优惠')}</Text>
+        <View style={styles.middle}>
+          <View style={styles.amount}>
+            <Text style={[styles.quantity, ink]}>{product.quantity}</Text>
+            <Text style={[styles.small, ink]}>{product.unit.split('|')[globals.curYuYan === 'zh' ? 0 : 1]}</Text>
+          </View>
+          <Text style={[styles.small, ink]}>
+            {t('有效期')}
+            <Text style={[styles.small, styles.bold, ink]}>{product.validTime}</Text>
+            {t('月')}
+          </Text>
+        </View>
+        <Text style={band}>{`￥${scaled(product.price, 2, 2) ?? '--'}${chinese('元')}`}</Text>
+      </Touch>
+    </View>
+  );
+}
+
+const PurchaseView = ({ screen }: { screen: Purchase }) => {
+  const { state } = screen;
+  return (
+    <Page>
+      <Card>
+        <CardHead title={t(screen.kind.heading)} />
+        <View role="radiogroup" aria-label={t(screen.kind.heading)} style={styles.tiles}>
+          {state.services.map((product, n) => (
+            <Tile
+              // oxlint-disable-next-line react/no-array-index-key -- the list is loaded once
+              key={n}
+              product={product}
+              chosen={product.type === state.selectType}
+              onPress={() => (state.selectType = product.type)}
+            />
+          ))}
+        </View>
+      </Card>
+      <Card style={styles.payment}>
+        <CardHead title={t('GOUMAIINDEX选择支付方式')} />
+        <Segments
+          label={t('GOUMAIINDEX选择支付方式')}
+          choices={
+            [
+              { label: t('GOUMAIINDEX微信支付'), value: 'wechat' },
+              { label: t('GOUMAIINDEX其他方式'), value: 'other' },
+            ] as const
+          }
+          marked={state.zhiFuFangShi}
+          onChoice={way => (state.zhiFuFangShi = way)}
+        />
+        {state.zhiFuFangShi === 'other' ? (
+          <Text selectable style={styles.hint}>
+            {filled('GOUMAIINDEX邮件咨询', { email: settings.salesEmail })}
+          </Text>
+        ) : null}
+      </Card>
+      {state.zhiFuFangShi === 'wechat' ? (
+        <Button
+          text={t(state.jiXuGouMai ? 'GOUMAIINDEX继续购买' : 'GOUMAIINDEX提交订单')}
+          tone={state.jiXuGouMai ? 'quiet' : 'main'}
+          onPress={() => void screen.submit()}
+        />
+      ) : null}
+    </Page>
+  );
+};
+
+export const purchasePage = (kind: keyof typeof kinds) => ({
+  default: asScreen(
+    class extends Purchase {
+      constructor(place: Place<CreditParams>) {
+        super(place, kinds[kind]);
+      }
+    },
+    PurchaseView,
+  ),
+});
+
+const styles = StyleSheet.create({
+  tiles: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -4, paddingBottom: space - 4 },
+  third: { width: '33.33%', padding: 4 },
+  tile: { flexGrow: 1, borderRadius: 10, borderWidth: 1, borderColor: colors.line, overflow: 'hidden' },
+  chosen: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
+  band: {
+    paddingVertical: 6,
+    color: colors.quiet,
+    fontSize: 14,
+    fontWeight: '600',
+    textAlign: 'center',
+    backgroundColor: colors.page,
+  },
+  bandChosen: { color: colors.card, backgroundColor: colors.accent },
+  offer: { paddingVertical: 3, fontSize: 11 },
+  middle: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 6, paddingVertical: 12 },
+  amount: { alignItems: 'center' },
+  quantity: { fontSize: 17, fontWeight: '700' },
+  small: { fontSize: 11, textAlign: 'center' },
+  bold: { fontWeight: '700' },
+  payment: { paddingBottom: space },
+  hint: { marginTop: 12, color: colors.quiet, fontSize: 14, lineHeight: 20 },
+});
