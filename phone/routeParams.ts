@@ -16,6 +16,12 @@ const belowThermostat = (more?: object) => (deviceOf: DeviceOf) => {
 
 const belowClock = (deviceOf: DeviceOf) => ({ params: about(deviceOf('SheBeiCaoZuoIndexWeatherScreen')) });
 
+/** What a device's screen hands to its settings page. */
+const settingsOf = (screen: RouteName) => (deviceOf: DeviceOf) => {
+  const record = deviceOf(screen);
+  return { ...about(record), sheBeiBusinessId: record.businessId, zaiXian: true, chanPinGuJianVersion: 109 };
+};
+
 /**
  * A route without a row gets `about` the device whose screen it is, or else about a relay. In the order of the alphabet.
  * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
@@ -25,6 +31,11 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   SheBeiCaoZuoAliSlsPinCiScreen: belowThermostat(),
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: belowThermostat({ type: '4' }),
   SheBeiCaoZuoIndexWeatherLocationScreen: belowClock,
+  SheBeiCaoZuoIndexWenDu04CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu04Screen'),
+  SheBeiCaoZuoIndexWenDuCaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu02Screen'),
+  SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: settingsOf('SheBeiCaoZuoYeWeiDingZhiScreen'),
+  SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDuZDLK8Screen'),
+  SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDuZGSK8Screen'),
   SheBeiCaoZuoNoticeItemsIndexScreen: belowThermostat(),
   SheBeiCaoZuoWenDu01RiZhiScreen: belowThermostat({ wenDuDanWei: 'C' }),
   SheBeiFenXiangScreen: deviceOf => about(deviceOf('SheBeiCaoZuoLiXianKongZhiQi')),

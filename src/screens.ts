@@ -1,5 +1,9 @@
 /** Where the code of each route lies. A route without a row shows a placeholder. */
+import type { pages as settingsPages } from './devices/thermostat/settings/pages';
 import type { Screens } from './navigation/screenOf';
+
+const thermostatSettings = (page: keyof typeof settingsPages) => () =>
+  import('./devices/thermostat/settings/ThermostatSettingsView').then(view => view.settingsScreen(page));
 
 export const screens: Screens = {
   ChanPinShuoMingScreen: () =>
@@ -43,6 +47,12 @@ export const screens: Screens = {
   SheBeiCaoZuoJiDianQiRiZhiScreen: () => import('./devices/logs/ActionLogView'),
   SheBeiCaoZuoJiDianQiRiZhiYeWeiDingZhiScreen: () =>
     import('./devices/logs/ActionLogView').then(pages => ({ default: pages.LevelActionLogScreen })),
+  SheBeiCaoZuoIndexWenDu04CaoZuoScreen: thermostatSettings('page04'),
+  SheBeiCaoZuoIndexWenDuCaoZuo03Screen: thermostatSettings('page03'),
+  SheBeiCaoZuoIndexWenDuCaoZuoScreen: thermostatSettings('thermostat'),
+  SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: thermostatSettings('level'),
+  SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: () => import('./devices/thermostat/settings/RegulatorSettingsView'),
+  SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: thermostatSettings('hygrostat'),
   SheBeiCaoZuoKaiJiBangScreen: () => import('./devices/relay/PcStickView'),
   SheBeiCaoZuoLiXianKongZhiQi: () => import('./devices/relay/OfflineControllerView'),
   SheBeiCaoZuoNoticeItemsIndexScreen: () => import('./devices/alarms/NoticeItemsView'),

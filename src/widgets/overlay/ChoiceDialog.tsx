@@ -1,6 +1,6 @@
 /** Asks for one row of a list. Its owner closes it, after a choice too. */
-import type { ReactNode } from 'react';
-import { ScrollView, StyleSheet } from 'react-native';
+import { type ReactNode, useRef } from 'react';
+import { ScrollView, type ScrollViewInstance, StyleSheet } from 'react-native';
 
 import { Picture } from '../Picture';
 import type { Choice } from '../Segments';
@@ -26,7 +26,23 @@ export interface ChoiceDialogProps<T> {
 
 export const ChoiceDialog = <T,>({ choices, marked, onChoice, onClose, children, ...frame }: ChoiceDialogProps<T>) => (
   <DialogFrame {...frame} onOutside={onClose}>
-    <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
+    <Choices {...{ choices, marked, onChoice }} />
+    {children}
+  </DialogFrame>
+);
+
+const rowHeight = 52;
+/** Of those above the marked one, when a long list opens. */
+const rowsInSight = 3;
+
+function Choices<T>({ choices, marked, onChoice }: Pick<ChoiceDialogProps<T>, 'choices' | 'marked' | 'onChoice'>) {
+  const list = useRef<ScrollViewInstance>(null);
+  const showMarked = () => {
+    const above = choices.findIndex(({ value }) => value === marked) - rowsInSight;
+    if (above > 0) list.current?.scrollTo({ y: above * rowHeight, animated: false });
+  };
+  return (
+    <ScrollView ref={list} onContentSizeChange={showMarked} style={styles.list} keyboardShouldPersistTaps="handled">
       {choices.map(({ label, value, testID }, n) => (
         <Touch
           // oxlint-disable-next-line react/no-array-index-key -- labels may repeat, and rows never move
@@ -43,14 +59,13 @@ export const ChoiceDialog = <T,>({ choices, marked, onChoice, onClose, children,
         </Touch>
       ))}
     </ScrollView>
-    {children}
-  </DialogFrame>
-);
+  );
+}
 
 const styles = StyleSheet.create({
   list: { flexGrow: 0, maxHeight: 392, marginBottom: 8 },
   row: {
-    minHeight: 52,
+    minHeight: rowHeight,
     marginHorizontal: space,
     flexDirection: 'row',
     alignItems: 'center',

@@ -137,7 +137,7 @@ export class ProductInfo {
   wifiRow(upgrade: (() => void) | undefined): ValueRow {
     const label = this.plan.labels.wifi ?? 'DIANYUANWIFI模组固件版本';
     const row = versionRow('wifi', label, this.state.guJianVersion, this.screen.params.guJianBanBen, upgrade);
-    return upgrade ? row : { kind: 'value', id: row.id, label: row.label, detail: row.detail };
+    return upgrade ? row : withoutOffer(row);
   }
 
   modelRow(): ValueRow | false {
@@ -167,6 +167,9 @@ export class ProductInfo {
 }
 
 const reloadList = () => emit('refSheBeiFenLei');
+
+/** A firmware's row with nothing at its right, and no tap. */
+export const withoutOffer = ({ kind, id, label, detail }: ValueRow): ValueRow => ({ kind, id, label, detail });
 
 function versionRow(
   id: string,

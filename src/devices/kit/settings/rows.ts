@@ -101,18 +101,17 @@ export const toggleRow = (id: string, label: TextKey, on: boolean, onSwitch: (on
   onSwitch,
 });
 
-/** `options` are texts with what each stands for. */
 export const optionsRow = <T extends string | number>(
   id: string,
   label: TextKey,
-  options: readonly (readonly [text: string, value: T])[],
+  choices: readonly Choice<T>[],
   marked: string | number | undefined,
   onChoice: (value: T) => void,
 ): OptionsRow => ({
   kind: 'options',
   id,
   label: t(label),
-  choices: options.map(([text, value]) => ({ label: text, value, testID: `${id}-${value}` })),
+  choices: choices.map(choice => ({ ...choice, testID: `${id}-${choice.value}` })),
   marked,
   onChoice,
 });

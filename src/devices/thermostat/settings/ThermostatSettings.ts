@@ -1,0 +1,115 @@
+/** A thermostat's settings page, after one of the records in `pages.ts`. */
+import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+import { at, is, textOf } from '../../kit/readings/readings';
+import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
+import { noticeChannels } from '../../kit/settings/noticeChannels';
+import { Notices } from '../../kit/settings/Notices';
+import type { ThermostatSettingsParams } from '../../kit/settings/params';
+import { ProductInfo } from '../../kit/settings/ProductInfo';
+import { gap, optionsRow, type Rows, section, toggleRow } from '../../kit/settings/rows';
+import { SettingsLink } from '../../kit/settings/SettingsLink';
+import type { RowName, ThermostatPage } from './pages';
+
+const units = [
+  { label: '℃', value: 'C' },
+  { label: '℉', value: 'F' },
+];
+
+/** Base thermostats and level controllers keep model and firmware at 20 and 21: both switches stay off for them. */
+const readStatus = (status: unknown) => ({
+  mode: textOf(at(status, 1)),
+  unit: textOf(at(status, 4)),
+  notice: is(at(status, 20), 1),
+  led: is(at(status, 21), 0),
+});
+
+export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
+  readonly state = watched(readStatus(this.params.wenDuParam));
+  readonly notices = new Notices(this);
+  readonly info: ProductInfo;
+  readonly line: SettingsLink;
+
+  constructor(
+    place: Place<ThermostatSettingsParams>,
+    readonly page: ThermostatPage,
+  ) {
+    super(place);
+    this.info = new ProductInfo(this, page.product);
+    this.line = new SettingsLink(this, this.info, {
+      ask: () => {
+        this.line.module.read();
+        if (page.find) this.line.tell('find', '');
+      },
+      // A program thermostat sends its program on the same topic.
+      reported: (param, method) => method !== 'rTempList' && this.reported(param),
+      waitsForResult: page.waitsForResult,
+    });
+  }
+
+  protected override open() {
+    this.line.open();
+    void this.info.getChanPinXingHao();
+    if (this.page.settings.flat().includes('notices')) void this.notices.getDeviceInfo();
+  }
+
+  protected override close() {
+    if (this.page.closing) emit(this.page.closing);
+  }
+
+  private reported(status: unknown[]) {
+    Object.assign(this.state, readStatus(status));
+    if (this.page.firmwareAt === 25) this.info.firmwareReported(status[25]);
+    else if (is(status[21], 0)) this.info.state.chanPinGuJianVersion = '--';
+    else if (textOf(status[21]) !== undefined) this.info.firmwareReported(status[33]);
+  }
+
+  get rows(): Rows {
+    const { information, settings } = this.page;
+    const rowsOf = (names: RowName[]) => names.flatMap(name => this.rowsByName[name]());
+    return [
+      section('DIANYUAN产品信息'),
+      this.info.nameRow(),
+      ...rowsOf(information),
+      section('DIANYUAN产品设置'),
+      ...settings.flatMap(card => [gap(card.join()), ...rowsOf(card)]),
+    ];
+  }
+
+  /** These devices take every value in quotes. */
+  private set(method: 'unit' | 'led' | 'oprate' | 'wechat', value: string) {
+    this.line.wenDuSheBeiSet(method, value);
+  }
+
+  private readonly setNotice = (on: boolean) => this.set('wechat', on ? '1' : '0');
+
+  private readonly rowsByName: Record<RowName, () => Rows | Rows[number]> = {
+    wifi: () => [this.info.wifiWarning(), this.line.upgrades.wifiRow()],
+    model: () => this.info.modelRow(),
+    firmware: () => this.line.upgrades.firmwareRow(),
+    ip: () => this.info.ipRow(),
+    unit: () => optionsRow('unit', 'SC1000258', units, this.state.unit, unit => this.set('unit', unit)),
+    led: () => toggleRow('led', 'INDEXWENDU01指示灯', this.state.led, on => this.set('led', on ? '0' : '1')),
+    mode: () => {
+      const [auto, manual] = this.page.modes;
+      const modes = [
+        { label: t('WENDU自动'), value: auto },
+        { label: t('WENDU手动'), value: manual },
+      ];
+      return optionsRow('mode', 'WENDU工作模式', modes, this.state.mode, mode => this.set('oprate', mode));
+    },
+    notices: () => this.notices.rows(this.state.notice, this.setNotice),
+    // The switch is the thermostat's flag, the tap beside it the Wi-Fi module's.
+    wechat: () =>
+      this.notices.offered && {
+        ...toggleRow('notice', 'INDEXWENDU01微信邮件通知', this.state.notice, this.setNotice),
+        icon: this.notices.receiversIcon(noticeChannels.wechat),
+        onPress: () => this.line.module.weiXinTongZhi(),
+      },
+    log: () => operationLogRow(this, this.page.log),
+    frequency: () => frequencyRow(this, 'SheBeiCaoZuoAliSlsPinCiScreen'),
+    records: () => recordsRow(this, this.page.records, { wenDuDanWei: this.page.recordsUnit ?? this.state.unit }),
+    share: () => shareRow(this),
+  };
+}
