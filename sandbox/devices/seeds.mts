@@ -42,7 +42,7 @@ const products = {
   level: ['level controller', 'SheBeiCaoZuoYeWeiDingZhiScreen', 'thermostatClassId', 'humidityProductId'],
   busThermostat: ['thermostat, second generation', 'SheBeiCaoZuoWenDu01Screen', 'thermostatV2ClassId'],
   baseThermostat: ['base thermostat', 'SheBeiCaoZuoWenDu01Screen', 'thermostatClassId', 'thermostatModeProductId'],
-  busThermostat02: ['thermostat on a bus', 'SheBeiCaoZuoWenDu02Screen', 'thermostatV2ClassId'],
+  busThermostat02: ['thermostat on a bus', 'SheBeiCaoZuoWenDu02Screen', 'thermostatV2ClassId', 'customLabelProductId'],
   busLevel: ['level controller on a bus', 'SheBeiCaoZuoYeWeiDingZhiScreen', 'thermostatV2ClassId'],
   programThermostat: ['program thermostat', 'SheBeiCaoZuoWenDuZiZhuScreen', 'thermostatClassId'],
   relayThermostat: ['relay thermostat', 'SheBeiCaoZuoWenDu04Screen', 'thermostatClassId'],

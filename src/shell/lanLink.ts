@@ -109,7 +109,7 @@ export interface LanScreen {
 
 const beat = 5000;
 /** A link that has been silent for three keep-alives is no longer believed. */
-const believedFor = 3 * beat;
+export const believedFor = 3 * beat;
 const ipv4 = /^\d{1,3}(\.\d{1,3}){3}$/;
 const handshake = Uint8Array.from(settings.udpHandshake.match(/../g) ?? [], (pair: string) => parseInt(pair, 16));
 

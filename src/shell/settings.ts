@@ -31,6 +31,7 @@ const given = {
   logKeySecret: process.env.EXPO_PUBLIC_LOG_KEY_SECRET,
   adIds: process.env.EXPO_PUBLIC_AD_IDS,
   defaultCity: process.env.EXPO_PUBLIC_DEFAULT_CITY,
+  customProductLabel: process.env.EXPO_PUBLIC_CUSTOM_PRODUCT_LABEL,
   udpHandshake: process.env.EXPO_PUBLIC_UDP_HANDSHAKE,
   hotspotFactoryPassword: process.env.EXPO_PUBLIC_HOTSPOT_FACTORY_PASSWORD,
   speakerToken: process.env.EXPO_PUBLIC_SPEAKER_TOKEN,
@@ -117,6 +118,9 @@ export const settings = {
     ...(given.speakerToken ? (JSON.parse(given.speakerToken) as object) : {}),
   },
 
+  /** Stands above the chart of the thermostat `products.customLabelProductId`. */
+  customProductLabel: given.customProductLabel ?? 'Velmorax industrial series',
+
   /** The back end's ids of the product classes and products that the app treats specially. */
   products: {
     relaySwitchClassId: 'c1a55000-0000-4000-8000-000000000001',
@@ -140,6 +144,7 @@ export const settings = {
     thermostatModeProductId: '9a0d0c70-0000-4000-8000-000000000003',
     thermostatAutoProductId: '9a0d0c70-0000-4000-8000-000000000004',
     humidityProductId: '9a0d0c70-0000-4000-8000-000000000005',
+    customLabelProductId: '9a0d0c70-0000-4000-8000-000000000012',
     thermostatPlainProductId: '9a0d0c70-0000-4000-8000-000000000006',
     thermostatPoffProductId: '9a0d0c70-0000-4000-8000-000000000007',
     /** The weather clock that keeps its photos as JPEG files. */

@@ -6,7 +6,7 @@ import { Card } from '../../widgets/Page';
 import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
 import type { OfflineController } from './OfflineController';
 import { PwmControls } from './PwmControls';
-import { RelayButton } from './RelayButton';
+import { RelayButton } from '../kit/page/RelayButton';
 import type { RelaySwitch } from './RelaySwitch';
 
 export interface RelayControlsProps {

@@ -107,7 +107,7 @@ export class Schedules {
 
   constructor(
     private readonly screen: Screen,
-    private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress' | 'productClassifyBusinessId'>,
+    private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'> & { productClassifyBusinessId?: string },
     /** Sent as it stands: some families write the channel as a number, others as a text. */
     private readonly channel: { fenLu?: number | string } = {},
   ) {}
@@ -116,6 +116,11 @@ export class Schedules {
     void this.getAllDingShi();
     void this.getAllYanShi();
     void this.getAllXunHuan();
+    this.follow();
+  }
+
+  /** Asks again whenever one of the lists has changed. */
+  follow(): void {
     this.screen.listen('refDingShiGeShuList', () => void this.getAllDingShi());
     this.screen.listen('refYanShiGeShuList', () => void this.getAllYanShi());
     this.screen.listen('refSheBeiXunHuan', () => void this.getAllXunHuan());

@@ -16,7 +16,7 @@ export interface InchingDialogProps {
   on: boolean | undefined;
   onSwitch: (on: boolean) => void;
   timeLabel: string;
-  times: { value: string; unit: string; onChange: (text: string) => void }[];
+  times: { value: string; unit: string; onChange: (text: string) => void; onFocus?: () => void }[];
   onConfirm: () => void;
   onClose: () => void;
 }
@@ -35,13 +35,14 @@ export const InchingDialog = ({ on, onSwitch, note, timeLabel, times, onClose, .
         {on ? (
           <View style={styles.row}>
             <Text style={styles.label}>{timeLabel}</Text>
-            {times.map(({ value, unit, onChange }) => (
+            {times.map(({ value, unit, onChange, onFocus }) => (
               <View key={unit} style={styles.time}>
                 <Field
                   bare
                   label={`${timeLabel} ${unit}`}
                   value={value}
                   onChangeText={onChange}
+                  onFocus={onFocus}
                   keyboardType="number-pad"
                   returnKeyType="done"
                   style={styles.input}

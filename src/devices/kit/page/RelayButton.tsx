@@ -1,11 +1,11 @@
 /** The relay itself: one big button that shows what the relay last said. */
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../shell/i18n';
-import { Picture } from '../../widgets/Picture';
-import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
-import { Touch } from '../../widgets/Touch';
+import { t } from '../../../shell/i18n';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
 
 export const RelayButton = ({ on, onPress }: { on: boolean; onPress: () => void }) => {
   const text = on ? t('SC100082') : t('SC100083');

@@ -1,0 +1,59 @@
+/** What a thermostat's page shows. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { Page } from '../../widgets/Page';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { KeypadView } from '../kit/entry/KeypadView';
+import { HistoryCard } from '../kit/history/HistoryCard';
+import { BusyCover } from '../kit/line/BusyCover';
+import { LoadingCover } from '../kit/line/LoadingCover';
+import { OfflineView } from '../kit/page/OfflineView';
+import { AutoPanel } from './panels/AutoPanel';
+import { BaudRatePicker, CalibrationDialog, KeepTimeDialog, PowerOnPicker, StopQuestion } from './panels/dialogs';
+import { ManualPanel } from './panels/ManualPanel';
+import { ModbusCard } from './panels/ModbusCard';
+import { StopRow, ThresholdCard } from './panels/ThresholdCard';
+import { StopTimerCard } from './panels/timerTiles';
+import { KeypadValue } from './panels/ValueRow';
+import { IndexWenDu01, IndexWenDu02, type Thermostat } from './Thermostat';
+
+const Controls = observer(({ screen }: { screen: Thermostat }) => {
+  const { line, switches, values, calibration, inching, timers } = screen;
+  const mode = line.state.status?.mode;
+  const parts = { line, switches, values, Value: KeypadValue };
+  return (
+    <>
+      {mode === 'A' ? <AutoPanel {...parts} calibration={calibration} /> : null}
+      {mode === 'A' ? <StopTimerCard timers={timers} /> : null}
+      {mode === 'M' ? <ManualPanel {...{ line, switches, calibration, inching, timers }} /> : null}
+      <ThresholdCard {...parts}>
+        <StopRow switches={switches} runningPicture={screen.family.runningPicture} />
+      </ThresholdCard>
+      {screen.showsBus ? <ModbusCard {...parts} /> : null}
+    </>
+  );
+});
+
+const ThermostatView = ({ screen }: { screen: Thermostat }) => (
+  <Page>
+    {screen.label ? <Text style={styles.label}>{screen.label}</Text> : null}
+    <HistoryCard window={screen.history.window} />
+    {screen.line.state.zaiXian ? <Controls screen={screen} /> : <OfflineView />}
+    <BusyCover busy={screen.line.busy} />
+    <PowerOnPicker switches={screen.switches} />
+    <CalibrationDialog calibration={screen.calibration} />
+    <KeepTimeDialog inching={screen.inching} />
+    <LoadingCover loading={screen.line.loading} />
+    <StopQuestion switches={screen.switches} />
+    <BaudRatePicker switches={screen.switches} />
+    <KeypadView keypad={screen.values.keypad} />
+  </Page>
+);
+
+const styles = StyleSheet.create({ label: { textAlign: 'center', color: colors.quiet, marginVertical: -4 } });
+
+export const BaseThermostat = asScreen<Thermostat>(IndexWenDu01, ThermostatView);
+export const SecondThermostat = asScreen<Thermostat>(IndexWenDu02, ThermostatView);

@@ -1,0 +1,73 @@
+/** The controls of a thermostat that send a choice, or the opposite of what the device has reported. */
+import { type Screen, watched } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
+import { highAlarmReached, type ThermostatStatus } from '../line/status';
+import type { ThermostatLine } from '../line/ThermostatLine';
+
+/** By their method: when each is on, and what switches it on and off. */
+const toggles = {
+  sw_otp: [status => status.highAlarmOn, '1', '0'],
+  sw_ltp: [status => status.lowAlarmOn, '1', '0'],
+  sw_dly: [status => status.delayOn, '1', '0'],
+  beep: [status => status.buzzerOn, '1', '0'],
+  stop: [status => status.stopped, '1', '0'],
+  mode: [status => status.direction === 'H', 'H', 'C'],
+  relay: [status => status.relay === 1, 'open', 'close'],
+} satisfies Record<string, [isOn: (status: ThermostatStatus) => boolean, on: string, off: string]>;
+export type Toggle = keyof typeof toggles;
+
+export const baudRates = ['9600', '14400', '19200', '38400', '56000', '57600', '115200'] as const;
+
+export class Switches {
+  readonly state = watched({
+    selectShangDianVisable: false,
+    selectBoTeLvVisable: false,
+    jinJiZhiDongCaoZuoShow: false,
+  });
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly line: ThermostatLine,
+  ) {}
+
+  /** Nothing before the first status. */
+  isOn(toggle: Toggle): boolean | undefined {
+    const { status } = this.line.state;
+    return status && toggles[toggle][0](status);
+  }
+
+  flip(toggle: Toggle): void {
+    const isOn = this.isOn(toggle);
+    if (isOn !== undefined) this.line.wenDuSheBeiSet(toggle, toggles[toggle][isOn ? 2 : 1]);
+  }
+
+  setMode(mode: 'A' | 'M'): void {
+    this.line.wenDuSheBeiSet('oprate', mode);
+  }
+
+  /** A reached high alarm refuses it even to switch it off. */
+  switchRelay(): void {
+    const { status } = this.line.state;
+    if (status && (highAlarmReached(status) || status.stopped)) this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
+    else this.flip('relay');
+  }
+
+  setPowerOn(state: '0' | '1' | '2'): void {
+    this.state.selectShangDianVisable = false;
+    this.line.wenDuSheBeiSet('poweron', state);
+  }
+
+  setBaudRate(rate: (typeof baudRates)[number]): void {
+    this.state.selectBoTeLvVisable = false;
+    this.line.wenDuSheBeiSet('rate', rate);
+  }
+
+  askToStop(): void {
+    this.state.jinJiZhiDongCaoZuoShow = this.line.state.status !== undefined;
+  }
+
+  confirmStop(): void {
+    this.state.jinJiZhiDongCaoZuoShow = false;
+    this.flip('stop');
+  }
+}

@@ -1,0 +1,207 @@
+/** The line to a thermostat: its status from the broker and from the LAN, and the commands that go to it. */
+import { runInAction } from 'mobx';
+
+import { type Screen, watched } from '../../../navigation/Screen';
+import { DateUtils } from '../../../shell/dates';
+import { t } from '../../../shell/i18n';
+import { believedFor, type LanFamily, LanLink } from '../../../shell/lanLink';
+import type { Report } from '../../../shell/report';
+import { onWire } from '../../kit/entry/typed';
+import { Busy } from '../../kit/line/Busy';
+import { DeviceLink } from '../../kit/line/DeviceLink';
+import { Loading } from '../../kit/line/Loading';
+import { is, textOf } from '../../kit/readings/readings';
+import type { ThermostatSettingsParams } from '../../kit/settings/params';
+import type { DeviceRecord } from '../../record';
+import { flagsAfter, type ModelFlags, type ModelRules, rulesOf } from './models';
+import { statusOf, type ThermostatStatus } from './status';
+
+export const quoted = (value: string): string => JSON.stringify(value);
+/** A sign or a point without a digit counts as empty. */
+export const bareIfNumber = (value: string): string => onWire(value) ?? quoted(value.replace(/^[-.]+$/, ''));
+
+/** What the families' lines differ in. */
+export interface Dialect {
+  /** How a command writes its value. */
+  value: (text: string) => string;
+  lan: LanFamily;
+  /** Positions of the controller's model code and firmware. */
+  modelAt: number;
+  firmwareAt: number;
+  /** The model code decides the ranges and labels. */
+  hasKinds: boolean;
+  isSensorFault: (code: number) => boolean;
+}
+
+/** What other parts of the screen hear. */
+export interface LineListeners {
+  /** Only of those that came over the broker. */
+  status: (status: ThermostatStatus) => void;
+  inching: (param: unknown) => void;
+}
+
+export class ThermostatLine {
+  readonly state = watched({
+    zaiXian: false,
+    /** The Wi-Fi module's firmware. */
+    guJianVersion: '',
+    /** Nothing until the device has told. */
+    status: undefined as ThermostatStatus | undefined,
+    /** The reading of the last datagram, while the LAN is heard. */
+    dangQianWenDu: undefined as number | undefined,
+    /** The module could not read the controller on its bus. */
+    tongXunYiChang: false,
+    flags: {} as ModelFlags,
+  });
+  readonly busy: Busy;
+  readonly loading: Loading;
+  private readonly link: DeviceLink;
+  private readonly lan: LanLink;
+  private readonly mac: string;
+  /** The last status as it came, and a row for each report: both are for the settings page. */
+  private wenDuParam: readonly unknown[] = [];
+  private readonly daoChuData: [day: string, time: string, reading: string][] = [];
+  private stopBelieving?: () => void;
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly device: DeviceRecord,
+    private readonly dialect: Dialect,
+    private readonly listeners: LineListeners,
+  ) {
+    const mac = (this.mac = device.macAddress);
+    const connectQjMqtt = () => this.connectQjMqtt();
+    this.busy = new Busy(screen);
+    this.loading = new Loading(screen);
+    this.lan = new LanLink(dialect.lan, { macAddress: mac, connectQjMqtt, reported: status => this.datagram(status) });
+    this.link = new DeviceLink(screen, {
+      renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+      connectQjMqtt,
+      reports: {
+        [`returnisonline${mac}`]: ({ isOnLine, version }) => {
+          this.state.guJianVersion = textOf(version) ?? '';
+          this.state.zaiXian = Boolean(isOnLine);
+          if (!this.state.zaiXian) this.loading.done();
+        },
+        [`PROWT${mac}`]: report => runInAction(() => this.reported(report)),
+        [`returnport${mac}`]: report => this.lan.returnPort(report),
+        [`ClientProducerToServer${mac}`]: {
+          rself: ({ param }) => {
+            listeners.inching(param);
+            this.busy.lower();
+          },
+          upload: ({ param }) => {
+            this.busy.lower();
+            screen.toast(is(param, 2) ? t('SC1000161') : t('SC1000162') + (textOf(param) ?? ''));
+          },
+        },
+      },
+    });
+  }
+
+  get reading(): number | undefined {
+    return this.state.dangQianWenDu ?? this.state.status?.reading;
+  }
+  get hasSensorFault(): boolean {
+    return this.state.status !== undefined && this.dialect.isSensorFault(this.state.status.sensor);
+  }
+  get rules(): ModelRules {
+    return rulesOf(this.state.flags);
+  }
+
+  open(): void {
+    this.loading.open();
+    this.link.open();
+    this.lan.open();
+    this.screen.own(() => this.lan.close());
+  }
+
+  /** Nobody asks whether the device is online: the subscription brings what the broker has kept. */
+  private connectQjMqtt() {
+    const { link, mac } = this;
+    for (const verb of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
+      link.subscribe(verb + mac, 0);
+    this.write('find', '');
+    link.publish(`findport${mac}`, this.lan.findText());
+  }
+
+  private write(method: string, value: string) {
+    const text = `{"method":"${method}","param":${this.dialect.value(value)},"time":${DateUtils.getTimeStamp()}}`;
+    this.link.publish(`APPWT${this.mac}`, text);
+  }
+
+  /** The device's next status is the answer. */
+  wenDuSheBeiSet(method: string, value: string): void {
+    this.busy.caoZuoZhongEnable();
+    this.link.command(
+      () => this.write(method, value),
+      () => this.wenDuSheBeiSet(method, value),
+    );
+  }
+
+  /** To the Wi-Fi module itself, without a cover. */
+  tellModule(text: string): void {
+    this.link.command(() => this.link.publish(`ServerProducerToClient${this.mac}`, text));
+  }
+
+  /** Gives the status, unless the report holds none. */
+  private take({ ERR, param }: Report): ThermostatStatus | undefined {
+    this.state.tongXunYiChang = !is(ERR, 0);
+    if (!Array.isArray(param)) return undefined;
+    const now = new Date();
+    this.wenDuParam = param;
+    this.daoChuData.push([
+      DateUtils.formatDate(now, 'M-d'),
+      DateUtils.formatDate(now, 'hh:mm:ss'),
+      textOf(param[3]) ?? '',
+    ]);
+    return (this.state.status = statusOf(param));
+  }
+
+  private reported(report: Report) {
+    const { state, dialect } = this;
+    const status = this.take(report);
+    this.busy.lower();
+    this.loading.done();
+    if (!this.lan.udpIsConnect) state.dangQianWenDu = undefined;
+    if (!status) return;
+    this.listeners.status(status);
+    if (dialect.hasKinds)
+      state.flags = flagsAfter(state.flags, this.wenDuParam[dialect.modelAt], this.wenDuParam[dialect.firmwareAt]);
+  }
+
+  private datagram(report: Report) {
+    const status = this.take(report);
+    if (!status) return;
+    this.state.dangQianWenDu = status.reading;
+    this.stopBelieving?.();
+    this.stopBelieving = this.screen.later(believedFor, () => (this.state.dangQianWenDu = undefined));
+  }
+
+  /** What the settings page is opened with. */
+  settingsParams(): ThermostatSettingsParams {
+    const { businessId, macAddress, nickName, share, guJianBanBen, guJianDownLoadUrl, productBusinessId } = this.device;
+    const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
+    const named = (position: number) => (is(this.wenDuParam[position], 0) ? null : this.wenDuParam[position]);
+    return {
+      macAddress,
+      sheBeiBusinessId: businessId,
+      nickName,
+      zaiXian: this.state.zaiXian,
+      isShare: share,
+      guJianBanBen,
+      guJianDownLoadUrl,
+      wenDuParam: [...this.wenDuParam],
+      guJianVersion: this.state.guJianVersion,
+      chanPinGuJianVersion: named(this.dialect.firmwareAt),
+      chanPinXingHao: named(this.dialect.modelAt),
+      daoChuData: [...this.daoChuData],
+      title: nickName,
+      productBusinessId,
+      realIp,
+      realPort,
+      remoteIP,
+      remotePort,
+    };
+  }
+}

@@ -1,0 +1,67 @@
+/** The kinds of controller that name themselves by a model code, and what each allows. */
+import type { TextKey } from '../../../shell/i18n';
+import { numberOf } from '../../kit/line/wire';
+import { isSet } from '../../kit/readings/readings';
+
+/** Both ends belong to it. */
+export type Range = readonly [least: number, most: number, refusal: TextKey];
+type ByUnit<T> = Record<'C' | 'F', T>;
+
+export interface ModelRules {
+  /** Of the set point and both thresholds. */
+  temperature: ByUnit<Range>;
+  hysteresis: ByUnit<Range>;
+  /** The largest offset to either side. */
+  calibration: ByUnit<number>;
+  setPointTitle: TextKey;
+  hysteresisTitle: TextKey;
+  /** It has the choice between heating and cooling. */
+  hasDirection: boolean;
+}
+
+const ordinary: ModelRules = {
+  temperature: { C: [-40, 110, 'INDEXWENDU0140110之间'], F: [-40, 230, 'INDEXWENDU0140230之间'] },
+  hysteresis: { C: [0.1, 30, 'INDEXWENDU0130之间'], F: [0.1, 54, 'INDEXWENDU01154之间'] },
+  calibration: { C: 10, F: 18 },
+  setPointTitle: 'INDEXWENDU01设定',
+  hysteresisTitle: 'INDEXWENDU01回差',
+  hasDirection: true,
+};
+
+/** What each kind changes of the ordinary rules. Where a device has named two, the later row holds. */
+const kinds = [
+  {
+    flag: 'isGaoWen',
+    codes: [0x5401, 0x5500],
+    rules: {
+      temperature: { C: [-100, 999, 'INDEXWENDU011100999之间'], F: [-148, 1800, 'INDEXWENDU011481800之间'] },
+      hysteresis: { C: [1, 50, 'INDEXWENDU01150之间'], F: [1, 90, 'INDEXWENDU01190之间'] },
+      calibration: { C: 20, F: 36 },
+    },
+  },
+  {
+    // It switches between a start and a stop temperature.
+    flag: 'isNewVersion',
+    codes: [0x5001, 0x5099],
+    rules: {
+      hysteresis: ordinary.temperature,
+      setPointTitle: 'INDEXWENDU01启动温度',
+      hysteresisTitle: 'INDEXWENDU01终止温度',
+      hasDirection: false,
+    },
+  },
+] as const satisfies { flag: string; codes: [number, number]; rules: Partial<ModelRules> }[];
+
+/** `isShouDong`: it names model and firmware, and such controllers have no choice of their power-on state. */
+export type ModelFlags = Partial<Record<(typeof kinds)[number]['flag'] | 'isShouDong', true>>;
+
+/** A flag that was raised stays. */
+export function flagsAfter(before: ModelFlags, code: unknown, firmware: unknown): ModelFlags {
+  const flags = { ...before };
+  for (const { flag, codes } of kinds) if (numberOf(code) >= codes[0] && numberOf(code) <= codes[1]) flags[flag] = true;
+  if (isSet(code) && isSet(firmware)) flags.isShouDong = true;
+  return flags;
+}
+
+export const rulesOf = (flags: ModelFlags): ModelRules =>
+  Object.assign({}, ordinary, ...kinds.filter(({ flag }) => flags[flag]).map(({ rules }) => rules)) as ModelRules;

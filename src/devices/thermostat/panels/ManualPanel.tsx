@@ -1,0 +1,59 @@
+/** A thermostat whose relay is switched by hand or by timers. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t, type TextKey } from '../../../shell/i18n';
+import { Card, Row } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { RelayButton } from '../../kit/page/RelayButton';
+import type { Calibration } from '../controls/Calibration';
+import type { ThermostatInching } from '../controls/ThermostatInching';
+import type { Timers } from '../controls/Timers';
+import { CalibrateButton, ModeHead, Reading } from './Reading';
+import { RelayTiles } from './timerTiles';
+import type { PanelProps } from './ValueRow';
+
+const powerOnWords: TextKey[] = ['INDEXWENDU01关闭', 'INDEXWENDU01打开', 'INDEXWENDU01保持'];
+
+interface ManualPanelProps extends Pick<PanelProps, 'line' | 'switches'> {
+  calibration: Calibration;
+  inching: ThermostatInching;
+  timers: Timers;
+}
+
+export const ManualPanel = observer(({ line, switches, calibration, inching, timers }: ManualPanelProps) => {
+  const { status, flags } = line.state;
+  const powerOn = status && powerOnWords[status.powerOn];
+  return (
+    <Card>
+      <ModeHead title={t('SC1000243')} mode="M" switches={switches} />
+      {flags.isShouDong ? null : (
+        <Row
+          label={t('SC1000244')}
+          value={powerOn ? t(powerOn) : ''}
+          onPress={() => (switches.state.selectShangDianVisable = true)}
+          testID="power-on"
+        />
+      )}
+      <View style={styles.middle}>
+        <RelayButton on={switches.isOn('relay') === true} onPress={() => switches.switchRelay()} />
+        <View style={styles.reading}>
+          <Reading line={line} />
+          <View style={styles.below}>
+            <Text style={styles.caption}>{t('SC1000245')}</Text>
+            <CalibrateButton calibration={calibration} />
+          </View>
+        </View>
+      </View>
+      <RelayTiles timers={timers} inching={inching} />
+    </Card>
+  );
+});
+
+const styles = StyleSheet.create({
+  middle: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-around' },
+  reading: { minWidth: 136, alignItems: 'center', gap: 2, paddingBottom: 24 },
+  below: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  caption: { fontSize: 13, color: colors.quiet },
+});

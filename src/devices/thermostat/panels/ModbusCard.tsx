@@ -1,0 +1,41 @@
+/** How the Wi-Fi module finds the controller on its bus. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { ValueBox } from '../../../widgets/NumberField';
+import { Card, CardHead, Row } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { AlarmMark } from './ThresholdCard';
+import { type PanelProps, ValueRow } from './ValueRow';
+
+export const ModbusCard = observer(({ line, switches, ...value }: PanelProps) => {
+  const { status, tongXunYiChang } = line.state;
+  return (
+    <Card>
+      <CardHead title={t('INDEXWENDU01通讯')} />
+      {tongXunYiChang ? (
+        <Text role="alert" style={styles.error}>
+          {t('INDEXWENDU01通讯错误')}
+        </Text>
+      ) : null}
+      <Row
+        label={t('INDEXWENDU01波特率')}
+        value={
+          <ValueBox
+            label={t('INDEXWENDU01波特率')}
+            value={status?.baudRate}
+            onPress={() => (switches.state.selectBoTeLvVisable = true)}
+            testID="baudRate"
+          />
+        }
+      />
+      <ValueRow {...value} name="address" last>
+        {tongXunYiChang ? <AlarmMark label={t('INDEXWENDU01通讯错误')} /> : null}
+      </ValueRow>
+    </Card>
+  );
+});
+
+const styles = StyleSheet.create({ error: { color: colors.bad, fontSize: 13, lineHeight: 19, marginTop: -6 } });

@@ -1,0 +1,66 @@
+/** What both mode panels begin with: the choice of the mode, and what the sensor measures. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { CardHead } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Segments } from '../../../widgets/Segments';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { rounded } from '../../kit/readings/decimals';
+import type { Calibration } from '../controls/Calibration';
+import type { Switches } from '../controls/Switches';
+import { unitSignOf } from '../line/status';
+import type { ThermostatLine } from '../line/ThermostatLine';
+
+export const ModeHead = ({ title, mode, switches }: { title: string; mode: 'A' | 'M'; switches: Switches }) => (
+  <CardHead title={title}>
+    <Segments<'A' | 'M'>
+      small
+      label={title}
+      choices={[
+        { label: t('WENDU自动'), value: 'A' },
+        { label: t('WENDU手动'), value: 'M' },
+      ]}
+      marked={mode}
+      onChoice={choice => switches.setMode(choice)}
+    />
+  </CardHead>
+);
+
+export const Reading = observer(({ line }: { line: ThermostatLine }) =>
+  line.hasSensorFault ? (
+    <View style={styles.fault} testID="reading">
+      <Picture name="warning" size={22} color={colors.accent} />
+      <Text style={styles.faultText}>{t('INDEXWENDU01传感器异常')}</Text>
+    </View>
+  ) : (
+    <Text style={styles.reading} testID="reading">
+      {rounded(line.reading, 1) ?? '--'}
+      <Text style={styles.unit}>{unitSignOf(line.state.status)}</Text>
+    </Text>
+  ),
+);
+
+export const CalibrateButton = ({ calibration }: { calibration: Calibration }) => (
+  <Touch label={t('SC1000253')} onPress={() => calibration.open()} reach={6} style={styles.calibrate}>
+    <Picture name="calibrate" size={18} color={colors.accentDeep} />
+  </Touch>
+);
+
+const styles = StyleSheet.create({
+  reading: { fontSize: 38, lineHeight: 46, fontWeight: '600', color: colors.accent, fontVariant: ['tabular-nums'] },
+  unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
+  fault: { flexShrink: 1, minHeight: 46, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  faultText: { flexShrink: 1, fontSize: 16, fontWeight: '600', color: colors.accentDeep },
+  calibrate: {
+    width: 32,
+    height: 32,
+    borderRadius: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
+});

@@ -1,0 +1,57 @@
+/** A number that is set on a thermostat, with its name. */
+import { observer } from 'mobx-react-lite';
+import type { ComponentType, ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { ValueBox } from '../../../widgets/NumberField';
+import { Row } from '../../../widgets/Page';
+import type { Switches } from '../controls/Switches';
+import type { ValueName, Values } from '../controls/Values';
+import type { ThermostatLine } from '../line/ThermostatLine';
+
+export interface ValueProps {
+  values: Values;
+  name: ValueName;
+}
+
+/** What the panels draw from. */
+export interface PanelProps {
+  line: ThermostatLine;
+  switches: Switches;
+  values: Values;
+  /** The box in which a number is shown and entered. */
+  Value: ComponentType<ValueProps>;
+}
+
+export const KeypadValue = observer(({ values, name }: ValueProps) => {
+  const { title, unit } = values.rowOf(name);
+  return (
+    <ValueBox
+      label={t(title)}
+      value={values.textOf(name)}
+      unit={unit}
+      disabled={!values.canEdit(name)}
+      onPress={() => values.edit(name)}
+      testID={name}
+    />
+  );
+});
+
+type ValueRowProps = ValueProps & Pick<PanelProps, 'Value'> & { last?: boolean; children?: ReactNode };
+
+/** The children stand before the box, so that all boxes of a card are in line. */
+export const ValueRow = observer(({ Value, values, name, last, children }: ValueRowProps) => (
+  <Row
+    label={t(values.rowOf(name).title)}
+    last={last}
+    value={
+      <View style={styles.end}>
+        {children}
+        <Value values={values} name={name} />
+      </View>
+    }
+  />
+));
+
+const styles = StyleSheet.create({ end: { flexDirection: 'row', alignItems: 'center', gap: 12 } });
