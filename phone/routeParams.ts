@@ -22,11 +22,23 @@ const settingsOf = (screen: RouteName) => (deviceOf: DeviceOf) => {
   return { ...about(record), sheBeiBusinessId: record.businessId, zaiXian: true, chanPinGuJianVersion: 109 };
 };
 
+const recordsOf = (deviceOf: DeviceOf) => ({ deviceBusinessId: deviceOf('SheBeiCaoZuo').businessId });
+
+const scheduleOf = (screen: RouteName) => (deviceOf: DeviceOf) => ({
+  macAddress: deviceOf(screen).macAddress,
+  unit: 'C',
+  isCurrentVersion: true,
+  value: { orgin: [1, 0, 0, 250, 20, 62, 1], start: 0, mode: 0, first: 250, second: 20, weekMask: 62, enabled: true },
+});
+
 /**
  * A route without a row gets `about` the device whose screen it is, or else about a relay. In the order of the alphabet.
  * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
  */
 export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = {
+  FenDuanWenKongLengKuScreen: scheduleOf('SheBeiCaoZuoIndexLengKuScreen'),
+  FenDuanWenKongScreen: scheduleOf('SheBeiCaoZuoWenDu01Screen'),
+  FenDuanWenKongYeWeDingZhiScreen: scheduleOf('SheBeiCaoZuoYeWeiDingZhiScreen'),
   JiLiShiPinScreen: belowThermostat({ jiLiType: 'RZ' }),
   SheBeiCaoZuoAliSlsPinCiScreen: belowThermostat(),
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: belowThermostat({ type: '4' }),
@@ -40,4 +52,12 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   SheBeiCaoZuoWenDu01RiZhiScreen: belowThermostat({ wenDuDanWei: 'C' }),
   SheBeiFenXiangScreen: deviceOf => about(deviceOf('SheBeiCaoZuoLiXianKongZhiQi')),
   ShouQuanFenZuScreen: () => ({ ziZhangHao: { businessId: 'new', phone: '13700137000' } }),
+  TianJiaJiDianQiDingShiScreen: recordsOf,
+  TianJiaJiDianQiYanShiScreen: recordsOf,
+  XiuGaiJiDianQiDingShiScreen: deviceOf => ({ ...recordsOf(deviceOf), businessId: 'stored', type: '1' }),
+  XiuGaiJiDianQiXunHuanScreen: recordsOf,
+  XiuGaiJiDianQiYanShiScreen: deviceOf => ({ ...recordsOf(deviceOf), businessId: 'stored', yanShiTian: '3' }),
+  XiuGaiWenKongLengKuScreen: scheduleOf('SheBeiCaoZuoIndexLengKuScreen'),
+  XiuGaiWenKongScreen: scheduleOf('SheBeiCaoZuoWenDu01Screen'),
+  XiuGaiWenKongYeWeiDingZhiScreen: scheduleOf('SheBeiCaoZuoYeWeiDingZhiScreen'),
 };

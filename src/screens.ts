@@ -10,6 +10,12 @@ export const screens: Screens = {
     import('./accounts/profile/makerPages').then(pages => ({ default: pages.ProductManual })),
   ChanPinWenDangScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.ManualPage })),
   DouYinIndexScreen: () => import('./accounts/profile/makerPages').then(pages => ({ default: pages.ShortVideos })),
+  FenDuanWenKongLengKuScreen: () =>
+    import('./devices/schedules/slots/SlotListView').then(pages => ({ default: pages.ColdStoreSlots })),
+  FenDuanWenKongScreen: () =>
+    import('./devices/schedules/slots/SlotListView').then(pages => ({ default: pages.TemperatureSlots })),
+  FenDuanWenKongYeWeDingZhiScreen: () =>
+    import('./devices/schedules/slots/SlotListView').then(pages => ({ default: pages.LevelSlots })),
   FenLeiGuanLiAddScreen: () => import('./devices/management/AddCategoryView'),
   FenLeiGuanLiEditAndDeleteScreen: () => import('./devices/management/EditCategoryView'),
   FenLeiGuanLiScreen: () => import('./devices/management/CategoryListView'),
@@ -20,6 +26,10 @@ export const screens: Screens = {
   GuanYuWoMenScreen: () => import('./accounts/profile/AboutPage'),
   IndexBangDingWeiXinScreen: () => import('./accounts/wechat/WechatSetupView'),
   JiLiShiPinScreen: () => import('./devices/credits/RewardedVideoView'),
+  JiDianQiDingShiScreen: () =>
+    import('./devices/schedules/records/RecordListView').then(pages => ({ default: pages.TimerList })),
+  JiDianQiYanShiScreen: () =>
+    import('./devices/schedules/records/RecordListView').then(pages => ({ default: pages.DelayList })),
   Login: () => import('./accounts/signIn/LoginView'),
   LuYanIndexScreen: () => import('./accounts/profile/FeedbackView'),
   NoticeIndexScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.NoticePage })),
@@ -68,12 +78,23 @@ export const screens: Screens = {
   SheBeiGuanLiScreen: () => import('./devices/management/ManageDevicesView'),
   ShouQuanFenZuScreen: () => import('./accounts/subAccounts/SubAccountEditorView'),
   SignedOut: () => import('./accounts/signIn/LoginView'),
+  TianJiaJiDianQiDingShiScreen: () => import('./devices/schedules/records/TimerEditorView'),
+  TianJiaJiDianQiYanShiScreen: () => import('./devices/schedules/records/DelayEditorView'),
   TianJiaZhangHaoScreen: () => import('./devices/management/AddShareView'),
   WIFIFirmwareUpgradeScreen: () => import('./devices/firmware/WifiUpgradeView'),
   WoDeIndexScreen: () => import('./accounts/profile/ProfileView'),
   WoDeSheBeiIndexScreen: () => import('./devices/list/DeviceListView'),
   WoDeYinSiZhengCeScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.PrivacyPolicy })),
   WoDeYongHuXieYiScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.UserAgreement })),
+  XiuGaiJiDianQiDingShiScreen: () => import('./devices/schedules/records/TimerEditorView'),
+  XiuGaiJiDianQiXunHuanScreen: () => import('./devices/schedules/records/LoopEditorView'),
+  XiuGaiJiDianQiYanShiScreen: () => import('./devices/schedules/records/DelayEditorView'),
+  XiuGaiWenKongLengKuScreen: () =>
+    import('./devices/schedules/slots/SlotEditorView').then(pages => ({ default: pages.ColdStoreSlot })),
+  XiuGaiWenKongScreen: () =>
+    import('./devices/schedules/slots/SlotEditorView').then(pages => ({ default: pages.TemperatureSlot })),
+  XiuGaiWenKongYeWeiDingZhiScreen: () =>
+    import('./devices/schedules/slots/SlotEditorView').then(pages => ({ default: pages.LevelSlot })),
   YinSiZhengCeScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.PrivacyPolicy })),
   YongHuXieYi: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.UserAgreement })),
   ZhangHaoSheZhiScreen: () => import('./accounts/profile/AccountSettings'),

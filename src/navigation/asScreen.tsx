@@ -69,14 +69,16 @@ export function usePlace<Params extends object>(): Place<Params> {
   return place;
 }
 
-export function asScreen<S extends Screen>(
-  Class: new (place: Place<never>) => S,
+/** Where one class serves several routes, `row` says which this is: the class gets it behind its place. */
+export function asScreen<S extends Screen, Row extends unknown[] = []>(
+  Class: new (place: Place<never>, ...row: Row) => S,
   View: (props: { screen: S }) => ReactNode,
+  ...row: NoInfer<Row>
 ): () => ReactNode {
   const Drawn = observer(View);
   return function Route() {
     const place = usePlace<never>();
-    const [screen] = useState(() => new Class(place));
+    const [screen] = useState(() => new Class(place, ...row));
     useEffect(() => {
       screen.begin();
       return () => screen.end();

@@ -19,9 +19,11 @@ export interface SegmentsProps<T> {
   onChoice: (value: T) => void;
   /** As wide as its texts, for the end of a row; otherwise it fills its line. */
   small?: boolean;
+  /** It only shows which is marked. */
+  disabled?: boolean;
 }
 
-export const Segments = <T,>({ label, choices, marked, onChoice, small }: SegmentsProps<T>) => (
+export const Segments = <T,>({ label, choices, marked, onChoice, small, disabled }: SegmentsProps<T>) => (
   <View role="radiogroup" aria-label={label} style={styles.all}>
     {choices.map(({ label: text, value, testID }) => (
       <Touch
@@ -29,6 +31,7 @@ export const Segments = <T,>({ label, choices, marked, onChoice, small }: Segmen
         role="radio"
         on={value === marked}
         onPress={() => onChoice(value)}
+        disabled={disabled}
         reach={small ? 6 : undefined}
         style={[styles.choice, small ? styles.small : styles.wide, value === marked && styles.marked]}
         testID={testID}

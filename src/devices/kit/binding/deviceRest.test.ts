@@ -89,6 +89,19 @@ test.each([
   expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'b1', xunHuanInfo }]]);
 });
 
+test('a tap on the loop tile waits for the read that is under way', async () => {
+  const answers = { [schedulesPath]: { result: [] as object[] } };
+  const { schedules, place } = open(answers);
+  await schedules.getAllXunHuan();
+  const xunHuanInfo = { businessId: 'l1', state: '0' };
+  answers[schedulesPath].result.push(xunHuanInfo);
+  void schedules.getAllXunHuan();
+  schedules.openLoop();
+  expect(place.opened).toEqual([]);
+  await settle();
+  expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'b1', xunHuanInfo }]]);
+});
+
 test('a channel stands in the request as the family writes it, and goes with its class to the screens above', async () => {
   const { asked, place } = open({ [schedulesPath]: { result: [] } });
   const channel = new Schedules(page, device, { fenLu: 3 });

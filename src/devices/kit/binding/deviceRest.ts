@@ -104,6 +104,8 @@ export class Schedules {
     xunHuanBusinessId: '',
     xunHuanInfo: undefined as DingShiRecord | undefined,
   });
+  /** The latest read of the loop, while it is under way. Earlier ones no longer count. */
+  private loopRead?: Promise<unknown>;
 
   constructor(
     private readonly screen: Screen,
@@ -146,7 +148,10 @@ export class Schedules {
   }
 
   async getAllXunHuan(): Promise<void> {
-    const all = await this.records({ type: '3' });
+    const read = (this.loopRead = this.records({ type: '3' }));
+    const all = await read;
+    if (read !== this.loopRead) return;
+    this.loopRead = undefined;
     if (!all) return;
     const [first] = all;
     this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
@@ -171,7 +176,9 @@ export class Schedules {
     this.screen.place.navigate('JiDianQiYanShiScreen', { businessId, macAddress, ...this.channelParams });
   }
 
+  /** Waits for a read that is under way: a loop that was just made must not be offered as a new one. */
   openLoop(): void {
+    if (this.loopRead) return void this.loopRead.then(() => this.screen.place.isInFront() && this.openLoop());
     const { xunHuanBusinessId, xunHuanInfo } = this.state;
     if (!xunHuanBusinessId) return this.screen.toast(t('SC100087'));
     const deviceBusinessId = this.device.businessId;

@@ -18,6 +18,10 @@ const longest = 12;
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'number' || (typeof value === 'string' && value.length <= longest) ? String(value) : undefined;
 
+/** The same for names and ids, which may be of any length. */
+export const fullTextOf = (value: unknown): string | undefined =>
+  typeof value === 'number' || typeof value === 'string' ? String(value) : undefined;
+
 export interface Split {
   integer: string;
   fraction: string;

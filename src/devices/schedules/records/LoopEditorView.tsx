@@ -1,0 +1,135 @@
+/** The page on which a loop is set up. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { DateUtils } from '../../../shell/dates';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Switch } from '../../../widgets/Field';
+import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
+import { Page } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
+import { twoDigits } from '../../../widgets/wheels/WheelColumn';
+import { Section, TimeBox } from '../sections';
+import { CommandTiles } from './CommandTiles';
+import { DeleteQuestion } from './DeleteQuestion';
+import { LoopEditor } from './LoopEditor';
+import { timeOrNow } from './record';
+
+const upTo = (length: number) => Array.from({ length }, (_, value) => ({ label: twoDigits(value), value }));
+const choices = { hours: upTo(100), minutes: upTo(60) };
+
+const steps = {
+  zhouQi: { title: 'SC100047', command: 'kaiShiZhiXingCommandid', hours: 'SC100064', minutes: 'SC100065' },
+  suiHou: { title: 'SC100052', command: 'suiHouZhiXingCommandid', hours: 'SC100050', minutes: 'SC100051' },
+} as const;
+
+/** A command, and the span that goes with it. */
+const Step = observer(({ screen, span }: { screen: LoopEditor; span: keyof typeof steps }) => {
+  const { state } = screen;
+  const step = steps[span];
+  return (
+    <>
+      <CommandTiles
+        label={t(step.title)}
+        commandList={screen.commands.commandList}
+        chosen={state[step.command]}
+        onChoice={id => (state[step.command] = id)}
+      />
+      <View style={styles.span}>
+        {(['hours', 'minutes'] as const).map(part => (
+          <View key={part} style={styles.part}>
+            <TimeBox
+              label={t(step[part])}
+              value={twoDigits(state[span][part])}
+              onPress={() => (state.choosing = [span, part])}
+              testID={`${span}-${part}`}
+            />
+            <Text style={styles.unit}>{t(step[part])}</Text>
+          </View>
+        ))}
+      </View>
+    </>
+  );
+});
+
+function LoopEditorView({ screen }: { screen: LoopEditor }) {
+  const { state } = screen;
+  const { choosing, zhouQiSuiHou } = state;
+  const isQiYong = state.status !== '1';
+  return (
+    <Page
+      fixed={
+        <View style={styles.buttons}>
+          <Button
+            text={t('SC100058')}
+            tone="quiet"
+            onPress={() => (state.deleteXunHuanVisable = true)}
+            style={styles.button}
+          />
+          <Button text={t('SC100059')} onPress={() => void screen.saveXunHuan()} style={styles.button} />
+        </View>
+      }
+    >
+      <Section
+        title={t('SC100045')}
+        beside={
+          <TimeBox
+            label={t('SC100045')}
+            value={DateUtils.formatDate(state.kaiShiTime, 'yyyy-MM-dd HH:mm')}
+            onPress={() => (state.picker = 'date')}
+            testID="time"
+          />
+        }
+      />
+      <Section title={t('SC100047')}>
+        <Step screen={screen} span="zhouQi" />
+      </Section>
+      <Section
+        title={t('SC100052')}
+        beside={<Switch on={zhouQiSuiHou} label={t('SC100052')} onPress={() => screen.switchSuiHou(!zhouQiSuiHou)} />}
+      >
+        {zhouQiSuiHou ? <Step screen={screen} span="suiHou" /> : null}
+      </Section>
+      <Section
+        title={t('SC100053')}
+        beside={<Switch on={isQiYong} label={t('SC100053')} onPress={() => (state.status = isQiYong ? '1' : '0')} />}
+      />
+      <ChoiceDialog
+        visible={choosing !== undefined}
+        title={t('SC100054')}
+        choices={choosing ? choices[choosing[1]] : []}
+        marked={choosing && state[choosing[0]][choosing[1]]}
+        onChoice={number => screen.chose(number)}
+        onClose={() => (state.choosing = undefined)}
+        titleCloses
+      />
+      <DateTimePicker
+        show={state.picker !== undefined}
+        mode={state.picker ?? 'time'}
+        value={timeOrNow()}
+        onChange={date => screen.picked(date)}
+        closeEvent={() => (state.picker = undefined)}
+      />
+      <DeleteQuestion
+        visible={state.deleteXunHuanVisable}
+        texts={['SC100055', 'SC100056', 'SC100057']}
+        onConfirm={() => void screen.deleteXunHuan()}
+        onClose={() => (state.deleteXunHuanVisable = false)}
+      />
+    </Page>
+  );
+}
+
+const styles = StyleSheet.create({
+  span: { flexDirection: 'row', justifyContent: 'space-between' },
+  part: { width: '48%', flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
+  unit: { color: colors.quiet },
+  buttons: { flexDirection: 'row', gap: 12 },
+  button: { flex: 1 },
+});
+
+export default asScreen(LoopEditor, LoopEditorView);

@@ -1,0 +1,147 @@
+/** The timers or the delays of a device, or of one channel of it. */
+import type { RouteName } from '../../../navigation/routes';
+import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import type { TextKey } from '../../../shell/i18n';
+import type { Endpoint } from '../../../shell/rest';
+import { DeviceLink } from '../../kit/line/DeviceLink';
+import type { Lines } from '../EntryCard';
+import type { QuestionTexts } from './DeleteQuestion';
+import { delayLines, timerLines } from './lines';
+import { calls, type DingShiRecord, fieldOf, readRecords } from './record';
+
+export interface RecordKind {
+  load: Endpoint;
+  /** What the load asks for beside the device and its channel. */
+  asks: Record<string, string>;
+  switch: Endpoint;
+  /** The back end notes a run some time after the device has told of it. */
+  reloadAfter: number;
+  reloadOn: 'refDingShiList' | 'refYanShiShiList';
+  countEvent: 'refDingShiGeShuList' | 'refYanShiGeShuList';
+  lines: (record: DingShiRecord) => Lines;
+  empty: TextKey[];
+  question: QuestionTexts;
+  add: RouteName;
+  change: RouteName;
+}
+
+export const recordKinds = {
+  timer: {
+    load: calls.getTimers,
+    asks: { deviceLine: '' },
+    switch: calls.switchTimer,
+    reloadAfter: 10_000,
+    reloadOn: 'refDingShiList',
+    countEvent: 'refDingShiGeShuList',
+    lines: timerLines,
+    empty: ['SC100027', 'SC100028'],
+    question: ['SC100029', 'SC100030', 'SC100031'],
+    add: 'TianJiaJiDianQiDingShiScreen',
+    change: 'XiuGaiJiDianQiDingShiScreen',
+  },
+  delay: {
+    load: calls.getDelays,
+    asks: { type: '2' },
+    switch: calls.switchDelay,
+    reloadAfter: 5000,
+    reloadOn: 'refYanShiShiList',
+    countEvent: 'refYanShiGeShuList',
+    lines: delayLines,
+    empty: ['SC100074', 'SC100075'],
+    question: ['SC100076', 'SC100077', 'SC100078'],
+    add: 'TianJiaJiDianQiYanShiScreen',
+    change: 'XiuGaiJiDianQiYanShiScreen',
+  },
+} satisfies Record<string, RecordKind>;
+
+export interface RecordListParams {
+  /** The device's. */
+  businessId: string;
+  macAddress: string;
+  fenLu?: string | number;
+  productClassifyBusinessId?: string;
+}
+
+export class RecordList extends Screen<RecordListParams> {
+  readonly state = watched({
+    dingShiList: [] as DingShiRecord[],
+    /** The record that the question before deleting is about; empty while none is asked. */
+    deleteDingShibusinessId: '',
+  });
+  private readonly userDeviceBusinessId = this.params.businessId;
+  private readonly runs = `returntimerstate${this.params.macAddress}`;
+
+  private readonly link: DeviceLink = new DeviceLink(this, {
+    renewOn: ['mqttChongLian'],
+    connectQjMqtt: () => this.link.subscribe(this.runs, 0),
+    reports: {},
+    // Whatever can be read tells of a run, be it a record or not.
+    heard: ({ destinationName }, said) => {
+      if (destinationName === this.runs && said !== undefined)
+        this.later(this.kind.reloadAfter, () => void this.getAllDingShi());
+    },
+  });
+
+  constructor(
+    place: Place<RecordListParams>,
+    readonly kind: RecordKind,
+  ) {
+    super(place);
+  }
+
+  protected override open(): void {
+    void this.getAllDingShi();
+    this.listen(this.kind.reloadOn, () => void this.getAllDingShi());
+    this.link.open();
+  }
+
+  protected override close(): void {
+    emit(this.kind.countEvent);
+    emit('refSheBeiZaiXian');
+  }
+
+  private async getAllDingShi(): Promise<void> {
+    const { userDeviceBusinessId, kind } = this;
+    const fenLu = fieldOf(this.params, 'fenLu');
+    const answer = await this.call(kind.load, { userDeviceBusinessId, ...kind.asks, fenLu });
+    if (answer) this.state.dingShiList = readRecords(answer.result);
+  }
+
+  updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {
+    return this.send(this.kind.switch, {
+      type,
+      zhiXingCommandBusinessid,
+      businessId,
+      state: state === '0' ? '1' : '0',
+    });
+  }
+
+  deleteDingShi(): Promise<void> {
+    const businessId = this.state.deleteDingShibusinessId;
+    this.state.deleteDingShibusinessId = '';
+    return this.send(calls.deleteDingShi, { businessId });
+  }
+
+  private async send(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
+    const { userDeviceBusinessId, kind } = this;
+    // A user who has gone back meanwhile must not be left with the old count on the tile.
+    const answer = await this.call(endpoint, { ...values, userDeviceBusinessId }, () => emit(kind.countEvent));
+    if (!answer) return;
+    this.toast(answer.successMsg?.[0]);
+    await this.getAllDingShi();
+  }
+
+  private get device() {
+    const { businessId: deviceBusinessId, productClassifyBusinessId } = this.params;
+    return { deviceBusinessId, productClassifyBusinessId };
+  }
+
+  add(): void {
+    this.place.navigate(this.kind.add, { ...this.device, fenLu: this.params.fenLu });
+  }
+
+  change(record: DingShiRecord): void {
+    this.place.navigate(this.kind.change, { ...this.device, ...record });
+  }
+}

@@ -1,0 +1,48 @@
+/** Three wheels side by side, for the days, hours and minutes of a delay. */
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { chinese } from '../../../shell/i18n';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { WheelColumn } from '../../../widgets/wheels/WheelColumn';
+import { type Duration, longest } from './DelayEditor';
+
+interface TimePickerProps {
+  duration: Duration;
+  onChange: (wheel: keyof Duration, number: number) => void;
+}
+
+const titles = { day: chinese('天'), hour: chinese('小时'), minute: chinese('分钟') };
+
+export const TimePicker = ({ duration, onChange }: TimePickerProps) => (
+  <View style={styles.wheels}>
+    {(['day', 'hour', 'minute'] as const).map(wheel => (
+      <Column key={wheel} wheel={wheel} value={duration[wheel]} onChange={onChange} />
+    ))}
+  </View>
+);
+
+/** A wheel reports sixty times a second, and mostly the number that it had. */
+const Column = memo(
+  ({ wheel, value, onChange }: { wheel: keyof Duration; value: number } & Pick<TimePickerProps, 'onChange'>) => (
+    <View style={styles.column}>
+      <Text style={styles.title}>{titles[wheel]}</Text>
+      <View style={styles.wheels}>
+        <WheelColumn
+          label={titles[wheel]}
+          last={longest[wheel]}
+          value={value}
+          onChange={number => onChange(wheel, number)}
+          testID={`wheel-${wheel}`}
+        />
+      </View>
+    </View>
+  ),
+);
+
+const styles = StyleSheet.create({
+  wheels: { flexDirection: 'row', gap: 8 },
+  column: { flex: 1, gap: 4 },
+  title: { fontSize: 13, textAlign: 'center', color: colors.quiet },
+});

@@ -1,0 +1,65 @@
+/** Adds a timer or changes one: a command at one date and time, or at a time of day on chosen weekdays. */
+import { watched } from '../../../navigation/Screen';
+import { DateUtils, withDay, withTime } from '../../../shell/dates';
+import { t } from '../../../shell/i18n';
+import { calls, type DingShiRecord, noDays, timeOrNow } from './record';
+import { RecordEditor } from './RecordEditor';
+
+const sundays = '10000000';
+
+/** Opened with a record's fields it changes that record. */
+export class TimerEditor extends RecordEditor<DingShiRecord> {
+  protected readonly changed = 'refDingShiList';
+  readonly isNew = this.params.businessId === undefined;
+  readonly state = watched({
+    type: this.params.type ?? '0',
+    /** A weekly timer runs at its time of day. */
+    kaiShiTime: timeOrNow(this.params.kaiShiTime),
+    /** A once timer runs then. */
+    zhiXingTime: timeOrNow(this.params.zhiXingTime),
+    xingQi: this.params.xingQi ?? (this.isNew ? sundays : noDays),
+    zhiXingCommandBusinessid: this.params.zhiXingCommandBusinessid ?? '',
+    picker: undefined as 'date' | 'time' | undefined,
+  });
+
+  get isOnce(): boolean {
+    return this.state.type === '0';
+  }
+
+  changeType(type: '0' | '1'): void {
+    this.state.type = type;
+    this.state.picker = undefined;
+  }
+
+  changeXingQi(day: number): void {
+    const { xingQi } = this.state;
+    this.state.xingQi = xingQi.slice(0, day) + (xingQi[day] === '1' ? '0' : '1') + xingQi.slice(day + 1);
+  }
+
+  pickTime(): void {
+    this.state.picker = this.isOnce ? 'date' : 'time';
+  }
+
+  /** A date leads on to its time. */
+  picked(date: Date): void {
+    const { state } = this;
+    const field = this.isOnce ? 'zhiXingTime' : 'kaiShiTime';
+    state[field] = (state.picker === 'date' ? withDay : withTime)(state[field], date);
+    state.picker = state.picker === 'date' ? 'time' : undefined;
+  }
+
+  async saveDingShi(): Promise<void> {
+    const { type, xingQi, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
+    if (type === '1' && xingQi === noDays) return this.toast(t('SC10001'));
+    const { businessId = '', state = '' } = this.params;
+    await this.sendAndLeave(this.isNew ? calls.createTimer : calls.updateTimer, {
+      state,
+      businessId,
+      type,
+      zhiXingCommandBusinessid,
+      xingQi,
+      kaiShiTime: DateUtils.formatBjTime(kaiShiTime),
+      zhiXingTime: DateUtils.formatBjTime(zhiXingTime),
+    });
+  }
+}

@@ -1,0 +1,112 @@
+/** Timers, delays and loops as the back end keeps them, and the calls that read and write them. The back end runs them. */
+import { DateUtils } from '../../../shell/dates';
+import type { Endpoint } from '../../../shell/rest';
+import { numberOf } from '../../kit/line/wire';
+import { fullTextOf, is } from '../../kit/readings/readings';
+
+const call = (name: string, ...params: string[]): Endpoint => ({ path: `/api/${name}`, params, signInAgain: 'never' });
+
+const device = 'userDeviceBusinessId';
+const command = 'zhiXingCommandBusinessid';
+const timer = ['type', command, 'xingQi', 'kaiShiTime', 'zhiXingTime', device];
+const delay = ['type', command, 'yanShiTian', 'yanShiXiaoShi', 'yanShiFenZhong', 'kaiShiTime', 'zhiXingTime', device];
+const loop = [
+  'type',
+  'kaiShiZhiXingCommandid',
+  'suiHouZhiXingCommandid',
+  'kaiShiTime',
+  device,
+  'zhouQiShiChang',
+  'suiHouShiJian',
+  'state',
+];
+
+/** Every value is handed in as a text: the back end wants numbers in quotes too. */
+export const calls = {
+  getTimers: call('device/getAllDingShi', device, 'deviceLine', 'fenLu'),
+  getDelays: call('device/getAllDingShi', device, 'type', 'fenLu'),
+  createTimer: call('device/createDingShi', ...timer, 'fenLu'),
+  createDelay: call('device/createDingShi', ...delay, 'fenLu'),
+  createLoop: call('device/createDingShi', ...loop, 'fenLu'),
+  updateTimer: call('device/updateDingShi', 'state', 'businessId', ...timer),
+  updateDelay: call('device/updateDingShi', 'businessId', ...delay),
+  updateLoop: call('device/updateDingShi', ...loop, 'businessId', 'fenLu'),
+  switchTimer: call('device/updateDingShiState', 'businessId', 'state', device),
+  switchDelay: call('device/updateDingShiState', 'type', command, 'businessId', 'state', device),
+  deleteDingShi: call('device/deleteDingShi', 'businessId', device),
+  getDeviceCommand: call('userDevice/getDeviceCommand', 'businessId'),
+};
+
+export interface DingShiRecord {
+  businessId: string;
+  /** "0" a once timer, "1" a weekly one, "2" a delay, "3" a loop. */
+  type: string;
+  /** "0" is enabled. */
+  state: string;
+  fenLu: string;
+  /** Eight characters; the first is Sunday, the last no day. */
+  xingQi: string;
+  /** Epoch milliseconds, although they are sent as texts at UTC+8. */
+  kaiShiTime: number | undefined;
+  zhiXingTime: number | undefined;
+  zhiXingCommandBusinessid: string;
+  zhiXingCommandName: string;
+  zhiXingWanCheng: boolean;
+  yanShiTian: string;
+  yanShiXiaoShi: string;
+  yanShiFenZhong: string;
+  kaiShiZhiXingCommandid: string;
+  suiHouZhiXingCommandid: string;
+  zhouQiShiChang: string;
+  suiHouShiJian: string;
+}
+
+/** What every editor is opened with. */
+export interface EditorParams {
+  deviceBusinessId: string;
+  productClassifyBusinessId?: string;
+  fenLu?: string | number;
+}
+
+export const noDays = '00000000';
+export const daysOf = (xingQi: string): number[] => [0, 1, 2, 3, 4, 5, 6].filter(day => xingQi[day] === '1');
+
+/** A field of an answer as a text; empty where there is none. */
+export const fieldOf = (said: unknown, name: string): string =>
+  fullTextOf((Object(said) as Record<string, unknown>)[name]) ?? '';
+
+const endOfYear9999 = 253_402_000_000_000;
+
+/** Nothing for what has no id: it could be neither changed nor deleted. */
+export function readRecord(said: unknown): DingShiRecord | undefined {
+  const text = (name: string) => fieldOf(said, name);
+  const time = (name: string) => {
+    const ms = numberOf(text(name));
+    return ms >= 0 && ms < endOfYear9999 ? ms : undefined;
+  };
+  if (!text('businessId')) return undefined;
+  return {
+    businessId: text('businessId'),
+    type: text('type'),
+    state: text('state'),
+    fenLu: text('fenLu'),
+    xingQi: text('xingQi').padEnd(noDays.length, '0'),
+    kaiShiTime: time('kaiShiTime'),
+    zhiXingTime: time('zhiXingTime'),
+    zhiXingCommandBusinessid: text('zhiXingCommandBusinessid'),
+    zhiXingCommandName: text('zhiXingCommandName'),
+    zhiXingWanCheng: text('zhiXingWanCheng') !== '' && !is(text('zhiXingWanCheng'), 0),
+    yanShiTian: text('yanShiTian'),
+    yanShiXiaoShi: text('yanShiXiaoShi'),
+    yanShiFenZhong: text('yanShiFenZhong'),
+    kaiShiZhiXingCommandid: text('kaiShiZhiXingCommandid'),
+    suiHouZhiXingCommandid: text('suiHouZhiXingCommandid'),
+    zhouQiShiChang: text('zhouQiShiChang'),
+    suiHouShiJian: text('suiHouShiJian'),
+  };
+}
+
+export const readRecords = (result: unknown): DingShiRecord[] =>
+  Array.isArray(result) ? result.flatMap(said => readRecord(said) ?? []) : [];
+
+export const timeOrNow = (ms?: number): Date => DateUtils.formatTimeZone(ms ?? Date.now());

@@ -1,0 +1,294 @@
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+
+import type { Screen } from '../../../navigation/Screen';
+import { addListener, emit } from '../../../shell/events';
+import { speak } from '../../../shell/i18n';
+import { settings } from '../../../shell/settings';
+import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
+import { toasts } from '../../../widgets/overlay/overlays';
+import { DelayEditor } from './DelayEditor';
+import { delayLines, timerLines } from './lines';
+import { decodeLoop, encodeLoop } from './loop';
+import { LoopEditor } from './LoopEditor';
+import { readRecord } from './record';
+import { recordKinds, RecordList } from './RecordList';
+import { TimerEditor } from './TimerEditor';
+
+const all = '/api/device/getAllDingShi';
+const create = '/api/device/createDingShi';
+const update = '/api/device/updateDingShi';
+const commands = '/api/userDevice/getDeviceCommand';
+const done = { successMsg: ['Done'], result: { businessId: 'new' } };
+
+let backEnd: ReturnType<typeof testBackEnd>;
+let broker: ReturnType<typeof testBroker>;
+let events: string[];
+const opened: { end(): void }[] = [];
+beforeEach(() => {
+  // 23:30:40 in Berlin, and the next morning at UTC+8.
+  vi.useFakeTimers({ now: new Date('2024-01-31T22:30:40Z') });
+  speak('en');
+  broker = testBroker();
+  backEnd = testBackEnd({
+    [create]: done,
+    [update]: done,
+    [`${update}State`]: done,
+    '/api/device/deleteDingShi': done,
+  });
+  events = [];
+  for (const name of [
+    'refDingShiList',
+    'refYanShiShiList',
+    'refSheBeiXunHuan',
+    'refDingShiGeShuList',
+    'refYanShiGeShuList',
+    'refSheBeiZaiXian',
+  ] as const) {
+    const subscription = addListener(name, () => void events.push(name));
+    onTestFinished(() => subscription.remove());
+  }
+});
+afterEach(() => opened.splice(0).forEach(screen => screen.end()));
+
+function open<S extends Pick<Screen, 'begin' | 'end'>, Row extends unknown[]>(
+  Class: new (place: never, ...row: Row) => S,
+  params: object = {},
+  ...row: Row
+) {
+  const place = testPlace({ deviceBusinessId: 'd1', ...params });
+  const screen = new Class(place as never, ...row);
+  screen.begin();
+  opened.push(screen);
+  return { screen, place };
+}
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const textsTo = (path: string) => backEnd.asked.filter(asked => asked.path === path).map(({ text }) => text);
+
+describe('the lists', () => {
+  const noon = Date.UTC(2024, 0, 1, 11);
+  const timer = { businessId: 'r1', kaiShiTime: noon, zhiXingTime: noon + 90_000, zhiXingCommandName: 'On' };
+  const weekly = 'Execution time:12:00 | Execution action:On';
+  test.each([
+    [timerLines, { type: 0 }, 'Just the once | Execution time:2024-01-01 12:01 | Execution action:On'],
+    [
+      timerLines,
+      { type: '0', zhiXingWanCheng: 1, zhiXingTime: null },
+      'Just the once | Execution time:-- | Execution action:OnCompleted',
+    ],
+    [timerLines, { type: '1', xingQi: '01000100', zhiXingWanCheng: '1' }, `Every MON  FRI  | ${weekly}`],
+    [timerLines, { type: '1', xingQi: '11111110' }, `EveryDay | ${weekly}`],
+    [timerLines, { type: '1', xingQi: '11111111' }, `Every SUN  MON  TUE  WED  THU  FRI  SAT  | ${weekly}`],
+    [timerLines, { type: '7' }, `Every | ${weekly}`],
+    [
+      delayLines,
+      { type: 2, yanShiTian: 0, yanShiFenZhong: '05', zhiXingWanCheng: 0 },
+      'From:2024-01-01 12:00 | Delay:0Day05Minute | Execution time:2024-01-01 12:01 | Execution action:On',
+    ],
+    [delayLines, { type: '0' }, ''],
+  ])('what a row says: %#', (linesOf, fields, text) => {
+    const lines = linesOf(readRecord({ ...timer, ...fields })!);
+    expect(lines.map(([one]) => `${one!.label ?? ''}${one!.value}${one!.mark ?? ''}`).join(' | ')).toBe(text);
+  });
+
+  test.each([
+    {
+      kind: recordKinds.timer,
+      fenLu: 1,
+      load: '{userDeviceBusinessId:"d1",deviceLine:"",fenLu:"1"}',
+      switched: '{businessId:"r1",state:"1",userDeviceBusinessId:"d1"}',
+      after: 10_000,
+      count: 'refDingShiGeShuList',
+    },
+    {
+      kind: recordKinds.delay,
+      load: '{userDeviceBusinessId:"d1",type:"2",fenLu:""}',
+      switched: '{type:"2",zhiXingCommandBusinessid:"c1",businessId:"r1",state:"1",userDeviceBusinessId:"d1"}',
+      after: 5000,
+      count: 'refYanShiGeShuList',
+    },
+  ])('loads, switches, deletes and hears of runs: $count', async ({ kind, fenLu, load, switched, after, count }) => {
+    backEnd.answers[all] = { result: [null, 'x', { ...timer, type: 2, state: 0, zhiXingCommandBusinessid: 'c1' }] };
+    const { screen } = open(RecordList, { businessId: 'd1', macAddress: 'M', fenLu }, kind);
+    await settle();
+    expect(broker.subscribed).toEqual([['returntimerstateM', 0]]);
+    expect(screen.state.dingShiList).toHaveLength(1);
+    await screen.updateState(screen.state.dingShiList[0]!);
+    screen.state.deleteDingShibusinessId = 'r1';
+    await screen.deleteDingShi();
+    const deleted = '{businessId:"r1",userDeviceBusinessId:"d1"}';
+    expect(backEnd.asked.splice(0).map(({ text }) => text)).toEqual([load, switched, load, deleted, load]);
+
+    backEnd.answers[all] = { success: false, errorMsg: ['Please login again'] };
+    for (const text of ['{state:1}', '{broken', '[1]']) broker.say('returntimerstateM', text);
+    broker.say('returntimerstateOther', '{}');
+    await settle(after - 1);
+    expect(backEnd.asked).toEqual([]);
+    await settle(1);
+    expect(backEnd.asked).toHaveLength(2);
+    expect([toasts.middle?.text, screen.state.dingShiList.length]).toEqual(['Please login again', 1]);
+
+    broker.say('returntimerstateM', '{}');
+    screen.end();
+    expect(events).toEqual([count, 'refSheBeiZaiXian']);
+    emit(kind.reloadOn);
+    await settle(after);
+    expect(backEnd.asked).toHaveLength(2);
+  });
+});
+
+describe('every editor', () => {
+  const { thermostatClassId, thermostatV2ClassId, relaySwitchClassId } = settings.products;
+  test.each([
+    [undefined, '3', '10'],
+    [relaySwitchClassId, '3', '10'],
+    [thermostatClassId, '1', '10'],
+    [thermostatClassId, '3', '32'],
+    [thermostatV2ClassId, 3, '32'],
+  ])('class %s, channel %s is offered %s', async (productClassifyBusinessId, fenLu, codes) => {
+    backEnd.answers[commands] = { result: [null, ...[1, '5', '3', 0, 2].map(code => ({ businessId: 'c', code }))] };
+    const { screen } = open(TimerEditor, { productClassifyBusinessId, fenLu });
+    await settle();
+    expect(textsTo(commands)).toEqual(['{businessId:"d1"}']);
+    expect(screen.commands.commandList.map(({ code }) => code).join('')).toBe(codes);
+  });
+
+  const loop = { xunHuanInfo: { businessId: 'l1', zhouQiShiChang: '1|0' } };
+  test.each([
+    ['refDingShiList', () => open(TimerEditor)],
+    ['refYanShiShiList', () => open(DelayEditor)],
+    ['refSheBeiXunHuan', () => open(LoopEditor, loop)],
+  ])('only a success tells %s, also when the user has left', async (event, editor) => {
+    const { screen, place } = editor();
+    const save = () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi());
+    const answer = (body?: object) => Object.assign(backEnd.answers, { [create]: body, [update]: body });
+    answer(undefined);
+    await save();
+    expect(toasts.middle).toBeUndefined();
+    answer({ success: false, errorMsg: ['Please login again'], successMsg: ['Done'] });
+    await save();
+    expect([toasts.middle?.text, events, place.opened]).toEqual(['Please login again', [], []]);
+
+    answer(done);
+    void save();
+    screen.end();
+    events = [];
+    await settle();
+    expect([toasts.middle?.text, events, place.closed]).toEqual(['Please login again', [event], 0]);
+  });
+});
+
+describe('a timer', () => {
+  test('a new one: date, then time; weekly it needs a day', async () => {
+    const { screen, place } = open(TimerEditor, { fenLu: 2 });
+    screen.pickTime();
+    screen.picked(new Date(2024, 3, 30, 9, 9));
+    expect(screen.state.picker).toBe('time');
+    screen.picked(new Date(2000, 0, 1, 23, 15));
+    await screen.saveDingShi();
+    expect([toasts.middle?.text, events, place.closed]).toEqual(['Done', ['refDingShiList'], 1]);
+
+    screen.changeType('1');
+    screen.changeXingQi(0);
+    await screen.saveDingShi();
+    expect(toasts.middle?.text).toBe('Choose at least one day');
+    screen.changeXingQi(1);
+    screen.changeXingQi(5);
+    screen.pickTime();
+    screen.picked(new Date(2000, 0, 1, 20, 0));
+    await screen.saveDingShi();
+    const rest = 'zhiXingTime:"2024-05-01 05:15",userDeviceBusinessId:"d1",fenLu:"2"}';
+    expect(textsTo(create)).toEqual([
+      `{type:"0",zhiXingCommandBusinessid:"",xingQi:"10000000",kaiShiTime:"2024-02-01 06:30",${rest}`,
+      `{type:"1",zhiXingCommandBusinessid:"",xingQi:"01000100",kaiShiTime:"2024-02-01 03:00",${rest}`,
+    ]);
+  });
+
+  test('a stored one keeps its state, its last character and a command that is not offered', async () => {
+    const stored = { businessId: 'r1', type: 1, state: 1, fenLu: 1, xingQi: '00100001', kaiShiTime: 1_704_067_200_000 };
+    const { screen } = open(TimerEditor, readRecord({ ...stored, zhiXingCommandBusinessid: 'c5' }));
+    screen.changeXingQi(6);
+    await screen.saveDingShi();
+    expect(textsTo(update)).toEqual([
+      '{state:"1",businessId:"r1",type:"1",zhiXingCommandBusinessid:"c5",xingQi:"00100011",kaiShiTime:"2024-01-01 08:00",zhiXingTime:"2024-02-01 06:30",userDeviceBusinessId:"d1"}',
+    ]);
+  });
+});
+
+describe('a delay', () => {
+  test.each([
+    ['2024-01-31T22:30:40Z', 1, 0, 30, '2024-02-01T23:00:40Z'],
+    ['2024-01-31T22:30:40Z', 365, 23, 59, '2025-01-31T22:29:40Z'],
+    ['2024-10-27T01:30:00Z', 0, 0, 5, '2024-10-27T01:35:00Z'],
+    ['2024-10-27T00:30:00Z', 0, 1, 0, '2024-10-27T01:30:00Z'],
+    ['2024-10-26T10:00:00Z', 1, 0, 0, '2024-10-27T11:00:00Z'],
+  ])('%s and %i days, %i:%i', (now, day, hour, minute, due) => {
+    vi.setSystemTime(new Date(now));
+    const stored = { businessId: 'r1', yanShiTian: day, yanShiXiaoShi: hour, yanShiFenZhong: minute };
+    expect(open(DelayEditor, readRecord(stored)).screen.state.zhiXingTime).toEqual(new Date(due));
+  });
+
+  test('untouched it runs in a minute; a wheel begins it anew, Save does not', async () => {
+    const added = open(DelayEditor).screen;
+    const changed = open(DelayEditor, readRecord({ businessId: 'r1', yanShiTian: '03', yanShiXiaoShi: '' })).screen;
+    await settle(60_000);
+    changed.turned('minute', 5);
+    await settle(60_000);
+    await added.saveDingShi();
+    await changed.saveDingShi();
+    expect([...textsTo(create), ...textsTo(update)]).toEqual([
+      '{type:"2",zhiXingCommandBusinessid:"",yanShiTian:"0",yanShiXiaoShi:"0",yanShiFenZhong:"0",kaiShiTime:"2024-02-01 06:30",zhiXingTime:"2024-02-01 06:31",userDeviceBusinessId:"d1",fenLu:""}',
+      '{businessId:"r1",type:"2",zhiXingCommandBusinessid:"",yanShiTian:"3",yanShiXiaoShi:"0",yanShiFenZhong:"5",kaiShiTime:"2024-02-01 06:31",zhiXingTime:"2024-02-04 06:36",userDeviceBusinessId:"d1"}',
+    ]);
+  });
+});
+
+describe('a loop', () => {
+  test.each([
+    ['1|75', '0030', 1, 45, '1|75 0030'],
+    ['198|118', '9959', 99, 59, '198|118 9959'],
+    ['2|0', undefined, 2, 0, '2|0 0000'],
+    ['0|45', '0100', 0, 0, '1|0 0100'],
+    ['soon', '30', 0, 0, '0|0 0000'],
+  ])('%s with %s', (round, followUp, hours, minutes, again) => {
+    const spans = decodeLoop(round, followUp);
+    expect(spans.zhouQi).toEqual({ hours, minutes });
+    expect(Object.values(encodeLoop(spans)).join(' ')).toBe(again);
+  });
+
+  test('is checked, created once however often Save is tapped, then updated and deleted', async () => {
+    const { screen, place } = open(LoopEditor, { fenLu: '1' });
+    const { state } = screen;
+    const choose = (span: 'zhouQi' | 'suiHou', number: number) => {
+      state.choosing = [span, 'minutes'];
+      screen.chose(number);
+    };
+    await screen.deleteXunHuan();
+    expect(toasts.middle?.text).toBe('Unsaved loop settings do not need to be deleted');
+    screen.switchSuiHou(true);
+    await screen.saveXunHuan();
+    expect(toasts.middle?.text).toBe('The execution time can not be 0');
+    choose('suiHou', 30);
+    await screen.saveXunHuan();
+    expect(toasts.middle?.text).toBe('The execution cycle should not be 0');
+    choose('zhouQi', 45);
+    Object.assign(state, { kaiShiZhiXingCommandid: 'on', suiHouZhiXingCommandid: 'off' });
+
+    backEnd.answers[create] = () => undefined;
+    await screen.saveXunHuan();
+    backEnd.answers[create] = done;
+    backEnd.asked.length = 0;
+    await Promise.all([screen.saveXunHuan(), screen.saveXunHuan()]);
+    screen.switchSuiHou(false);
+    state.status = '1';
+    await screen.saveXunHuan();
+    expect([events, place.closed]).toEqual([[], 0]);
+    await screen.deleteXunHuan();
+    screen.end();
+    expect([events, place.closed]).toEqual([['refSheBeiXunHuan', 'refSheBeiXunHuan'], 1]);
+    expect(backEnd.asked.map(({ text }) => text)).toEqual([
+      '{type:"3",kaiShiZhiXingCommandid:"on",suiHouZhiXingCommandid:"off",kaiShiTime:"2024-02-01 06:30",userDeviceBusinessId:"d1",zhouQiShiChang:"0|75",suiHouShiJian:"0030",state:"0",fenLu:"1"}',
+      '{type:"3",kaiShiZhiXingCommandid:"on",suiHouZhiXingCommandid:"",kaiShiTime:"2024-02-01 06:30",userDeviceBusinessId:"d1",zhouQiShiChang:"0|45",suiHouShiJian:"0000",state:"1",businessId:"new",fenLu:"1"}',
+      '{businessId:"new",userDeviceBusinessId:"d1"}',
+    ]);
+  });
+});

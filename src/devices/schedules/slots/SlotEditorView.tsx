@@ -1,0 +1,116 @@
+/** The page on which a slot of a schedule is changed. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { DateUtils } from '../../../shell/dates';
+import { globals } from '../../../shell/globals';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { NumberField } from '../../../widgets/NumberField';
+import { WaitModal } from '../../../widgets/overlay/dialogs';
+import { Page } from '../../../widgets/Page';
+import { Segments } from '../../../widgets/Segments';
+import { Text } from '../../../widgets/Text';
+import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
+import { Repeatability, Section, TimeBox, Week } from '../sections';
+import { endLabel, slotKinds, startLabel } from './kinds';
+import { SlotEditor, type TimeField } from './SlotEditor';
+
+const Labelled = ({ label, children }: { label: string; children: ReactNode }) => (
+  <View style={styles.row}>
+    <Text style={styles.label}>{label}</Text>
+    {children}
+  </View>
+);
+
+const Times = observer(({ screen: { state, kind } }: { screen: SlotEditor }) => {
+  const box = (label: string, field: TimeField, mode: 'date' | 'time') => (
+    <TimeBox
+      label={label}
+      value={DateUtils.formatDate(state[field], mode === 'date' ? 'yyyy-MM-dd' : 'HH:mm')}
+      onPress={() => (state.picker = { field, mode })}
+      testID={`${field}-${mode}`}
+    />
+  );
+  const row = (...field: Parameters<typeof box>) => <Labelled label={field[0]}>{box(...field)}</Labelled>;
+  if (kind.lasts)
+    return (
+      <Section title={kind.timeTitle}>
+        {row(startLabel, 'kaiShiTime', 'time')}
+        {row(endLabel, 'endTime', 'time')}
+      </Section>
+    );
+  if (!state.once) return <Section title={kind.timeTitle} beside={box(kind.timeTitle, 'kaiShiTime', 'time')} />;
+  return (
+    <Section title={kind.timeTitle}>
+      {row(`${t('日期')}：`, 'zhiXingTime', 'date')}
+      {row(`${t('时间')}：`, 'zhiXingTime', 'time')}
+    </Section>
+  );
+});
+
+const Action = observer(({ screen }: { screen: SlotEditor }) => {
+  const { state, kind } = screen;
+  return (
+    <Section title={kind.actionTitle}>
+      {kind.modes ? (
+        <Labelled label={`${t('FENDUANWENKONG工作')}：`}>
+          <Segments
+            small
+            label={t('FENDUANWENKONG工作')}
+            choices={kind.modes.map((label, value) => ({ label, value }))}
+            marked={state.mode === 0 ? 0 : 1}
+            onChoice={mode => (state.mode = mode)}
+            disabled={screen.params.isNewVersion}
+          />
+        </Labelled>
+      ) : null}
+      {([0, 1] as const).map(input => (
+        <Labelled key={input} label={kind.editorLabels[input]}>
+          <NumberField
+            label={kind.editorLabels[input]}
+            unit={kind.unit}
+            value={state.copyValue[input]}
+            onFocus={() => screen.entered(input)}
+            onChangeText={text => screen.typed(input, text)}
+            onBlur={() => screen.left(input)}
+            testID={`value-${input}`}
+          />
+        </Labelled>
+      ))}
+    </Section>
+  );
+});
+
+function SlotEditorView({ screen }: { screen: SlotEditor }) {
+  const { state } = screen;
+  const { picker } = state;
+  return (
+    <Page fixed={state.keyBoardShow ? null : <Button text={t('SC100020')} onPress={() => screen.blurInput()} />}>
+      <Repeatability once={state.once} onChoice={once => screen.changeType(once)} />
+      <Times screen={screen} />
+      {state.once ? null : <Week days={state.days} onToggle={day => screen.changeXingQi(day)} />}
+      <Action screen={screen} />
+      <DateTimePicker
+        show={picker !== undefined}
+        mode={picker?.mode ?? 'time'}
+        value={state[picker?.field ?? 'kaiShiTime']}
+        locale={globals.curYuYan}
+        onChange={date => screen.picked(date)}
+        closeEvent={() => (state.picker = undefined)}
+      />
+      <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
+    </Page>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  label: { flex: 1, fontSize: 16 },
+});
+
+export const TemperatureSlot = asScreen(SlotEditor, SlotEditorView, slotKinds.temperature);
+export const LevelSlot = asScreen(SlotEditor, SlotEditorView, slotKinds.level);
+export const ColdStoreSlot = asScreen(SlotEditor, SlotEditorView, slotKinds.coldStore);

@@ -1,0 +1,47 @@
+/** The schedules of thermostats, level controllers and cold stores. */
+import { StyleSheet } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Empty } from '../../../widgets/Empty';
+import { Page } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { EntryCard } from '../EntryCard';
+import { slotKinds } from './kinds';
+import { SlotList } from './SlotList';
+
+function SlotListView({ screen }: { screen: SlotList }) {
+  const { list } = screen.state;
+  if (!screen.params.isCurrentVersion)
+    return (
+      <Page>
+        <Text style={styles.outdated}>{t('FENDUANWENKONG请将固件升级到最新版本')}</Text>
+      </Page>
+    );
+  return (
+    <Page testID="slots">
+      {list.length ? null : <Empty picture="warning" lines={[t('FENDUANWENKONG未设置温控器'), t('SC100028')]} />}
+      {list.map((slot, n) => (
+        <EntryCard
+          // oxlint-disable-next-line react/no-array-index-key -- a device may repeat an id, and rows never move
+          key={n}
+          lines={screen.linesOf(slot)}
+          on={slot.enabled}
+          onSwitch={() => screen.updateState(slot)}
+          onOpen={() => screen.change(slot)}
+        />
+      ))}
+      <BusyCover busy={screen.busy} />
+    </Page>
+  );
+}
+
+const styles = StyleSheet.create({
+  outdated: { margin: 24, marginTop: 64, fontSize: 20, lineHeight: 30, textAlign: 'center', color: colors.quiet },
+});
+
+export const TemperatureSlots = asScreen(SlotList, SlotListView, slotKinds.temperature);
+export const LevelSlots = asScreen(SlotList, SlotListView, slotKinds.level);
+export const ColdStoreSlots = asScreen(SlotList, SlotListView, slotKinds.coldStore);

@@ -1,0 +1,77 @@
+/** A slot of the schedule that a device keeps in itself, and the texts that ask for the slots and write one. */
+import { DateUtils } from '../../../shell/dates';
+import { numberOf } from '../../kit/line/wire';
+import { is } from '../../kit/readings/readings';
+
+/** What the lists are opened with, and hand on to their editors. */
+export interface ScheduleParams {
+  macAddress: string;
+  /** The two values are a start and a stop, and imply the mode. Otherwise they are a set value and a hysteresis. */
+  isNewVersion: boolean;
+  /** A high-temperature model: its values travel as they are shown, not in tenths. */
+  isGaoWen: boolean;
+  unit: string;
+  /** The firmware knows schedules. */
+  isCurrentVersion: boolean;
+}
+
+/** Where a slot holds what. Its id comes first. */
+const places = { start: 1, mode: 2, first: 3, second: 4, weekMask: 5, enabled: 6, end: 7 } as const;
+
+export interface TempReserveSlot {
+  /** As the device listed it: every write is this with some places changed. */
+  orgin: readonly unknown[];
+  /** Epoch milliseconds. Only a cold store's slot has an end. */
+  start: number;
+  end: number | undefined;
+  /** 0 heats, or lets the level rise. */
+  mode: number;
+  /** As they travel. */
+  first: number;
+  second: number;
+  /** Bit 0 is Sunday; 0 is once. */
+  weekMask: number;
+  enabled: boolean;
+}
+
+const mostSeconds = 2 ** 36;
+
+function readSlot(said: unknown): TempReserveSlot | undefined {
+  if (!Array.isArray(said)) return undefined;
+  const orgin = said as unknown[];
+  const number = (place: number) => numberOf(orgin[place]);
+  const time = (place: number) => (Math.abs(number(place)) < mostSeconds ? number(place) * 1000 : undefined);
+  const start = time(places.start);
+  const mode = number(places.mode);
+  const first = number(places.first);
+  const second = number(places.second);
+  const weekMask = number(places.weekMask);
+  if (start === undefined || !Number.isInteger(weekMask) || weekMask < 0) return undefined;
+  if (![number(0), mode, first, second].every(value => Number.isSafeInteger(Math.trunc(value)))) return undefined;
+  return { orgin, start, end: time(places.end), mode, first, second, weekMask, enabled: is(orgin[places.enabled], 1) };
+}
+
+/** What can't be read is left out. */
+export const readSlots = (alarm: unknown[]): TempReserveSlot[] => alarm.flatMap(said => readSlot(said) ?? []);
+
+export type SlotChanges = Partial<Record<keyof typeof places, number>>;
+
+/** The slot as it was listed, with some places changed. */
+export function changed({ orgin }: TempReserveSlot, changes: SlotChanges): unknown[] {
+  const slot = [...orgin];
+  for (const [name, value] of Object.entries(changes)) slot[places[name as keyof SlotChanges]] = value;
+  return slot;
+}
+
+export const topicsOf = (macAddress = '') => ({
+  toDevice: `ServerProducerToClient${macAddress}`,
+  fromDevice: `ClientProducerToServer${macAddress}`,
+});
+
+/** The device answers each with its whole `list`, and knows no other confirmation. */
+export const texts = {
+  findtemp: () => `{"method":"findtemp", "time":${DateUtils.getTimeStamp()}}`,
+  findtempOfEditor: () => `{"method": "findtemp", "time":${DateUtils.getTimeStamp()}}`,
+  addtemp: (slot: unknown[]) =>
+    `{"method":"addtemp","alarm":${JSON.stringify(slot)},"time":${DateUtils.getTimeStamp()}}`,
+};
