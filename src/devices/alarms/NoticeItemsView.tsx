@@ -12,7 +12,7 @@ import { channelColumns } from '../kit/settings/noticeChannels';
 import { NoticeItems } from './NoticeItems';
 
 const columns: Column[] = [
-  { flex: 1.3, align: 'left' },
+  { flex: 1.25, align: 'left' },
   ...channelColumns.map((): Column => ({ flex: 1, align: 'center' })),
 ];
 

@@ -48,7 +48,7 @@ const styles = StyleSheet.create({
   box: { borderRadius: radius.card, overflow: 'hidden' },
   picture: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 20 },
   halo: { padding: 28, borderRadius: 60, backgroundColor: 'rgba(255,255,255,0.2)' },
-  slogan: { color: colors.card, fontSize: 20, fontWeight: '700' },
+  slogan: { color: colors.card, fontSize: 18, fontWeight: '700' },
   corner: { position: 'absolute', top: 10, right: 10, flexDirection: 'row', alignItems: 'center', gap: 8 },
   dark: { borderRadius: 11, overflow: 'hidden', backgroundColor: colors.shade },
   close: { padding: 4 },

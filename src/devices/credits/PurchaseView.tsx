@@ -1,5 +1,5 @@
 /** What the pages that sell credits show. */
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import type { Place } from '../../navigation/Screen';
@@ -19,14 +19,15 @@ import { kinds, Purchase, type ServiceProduct } from './Purchase';
 
 function Tile({ product, chosen, onPress }: { product: ServiceProduct; chosen: boolean; onPress: () => void }) {
   const ink = { color: chosen ? colors.accentDeep : colors.quiet };
-  const band = [styles.band, chosen && styles.bandChosen];
+  const narrow = useWindowDimensions().width < 360;
+  const band = [styles.band, narrow && styles.narrowBand, chosen && styles.bandChosen];
   return (
     <View style={styles.third}>
       <Touch role="radio" on={chosen} onPress={onPress} style={[styles.tile, chosen && styles.chosen]} testID="product">
         <Text style={[band, styles.offer]}>{t('限时优惠')}</Text>
         <View style={styles.middle}>
           <View style={styles.amount}>
-            <Text style={[styles.quantity, ink]}>{product.quantity}</Text>
+            <Text style={[styles.quantity, narrow && styles.narrowQuantity, ink]}>{product.quantity}</Text>
             <Text style={[styles.small, ink]}>{product.unit.split('|')[globals.curYuYan === 'zh' ? 0 : 1]}</Text>
           </View>
           <Text style={[styles.small, ink]}>
@@ -114,6 +115,8 @@ const styles = StyleSheet.create({
     backgroundColor: colors.page,
   },
   bandChosen: { color: colors.card, backgroundColor: colors.accent },
+  narrowBand: { fontSize: 12 },
+  narrowQuantity: { fontSize: 14 },
   offer: { paddingVertical: 3, fontSize: 11 },
   middle: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 6, paddingVertical: 12 },
   amount: { alignItems: 'center' },

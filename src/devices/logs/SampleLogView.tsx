@@ -71,5 +71,5 @@ export const LevelLogScreen = asScreen(LevelLog, SampleLogView);
 
 const styles = StyleSheet.create({
   unit: { minHeight: 28, minWidth: 44, flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 2 },
-  unitText: { color: colors.accentDeep, fontSize: 13, fontWeight: '600' },
+  unitText: { color: colors.accentDeep, fontSize: 12, fontWeight: '600' },
 });

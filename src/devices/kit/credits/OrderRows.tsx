@@ -8,19 +8,17 @@ import { type Column, TableHead, TableRow } from '../lists/Table';
 import type { Order } from './orders';
 
 const columns: Column[] = [
-  { flex: 108, align: 'left' },
-  { flex: 92, align: 'left' },
-  { flex: 52, align: 'right' },
-  { flex: 70, align: 'right' },
+  { width: 68, align: 'left' },
+  { flex: 1, align: 'left' },
+  { width: 46, align: 'right' },
+  { width: 74, align: 'right' },
 ];
 
 const stateOf = ({ paid }: Order) => t(paid ? 'ALISLSINDEX已完成' : 'ALISLSINDEX未付款');
 const inkOf = ({ paid }: Order) => (paid ? colors.good : colors.accentDeep);
 
-const Small = ({ text, color = colors.text, lines = 1 }: { text: string; color?: string; lines?: number }) => (
-  <Text numberOfLines={lines} style={[styles.small, { color }]}>
-    {text}
-  </Text>
+const Small = ({ text, color = colors.text }: { text: string; color?: string }) => (
+  <Text style={[styles.small, { color }]}>{text}</Text>
 );
 
 export const OrderHead = () => (
@@ -36,8 +34,8 @@ const OrderCells = ({ order, dot }: { order: Order; dot?: true }) => (
   <TableRow
     columns={columns}
     cells={[
-      <Small key="time" text={order.time} color={colors.quiet} lines={2} />,
-      <Small key="product" text={order.product} lines={2} />,
+      <Small key="time" text={order.time} color={colors.quiet} />,
+      <Small key="product" text={order.product} />,
       <Small key="amount" text={order.amount} />,
       <View key="state" style={styles.state}>
         {dot && <View style={[styles.dot, { backgroundColor: order.paid ? colors.good : colors.accent }]} />}

@@ -6,11 +6,10 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 
 export interface Column {
-  /** Its share of the width. */
-  flex: number;
+  /** Its own width, or its share of what those with one leave. */
+  width?: number;
+  flex?: number;
   align: 'left' | 'center' | 'right';
-  /** Cuts a longer text off. */
-  lines?: number;
 }
 
 interface LineProps {
@@ -23,13 +22,11 @@ const edges = { left: 'flex-start', center: 'center', right: 'flex-end' } as con
 
 const Line = ({ columns, cells, head }: LineProps & { head?: true }) => (
   <View style={[styles.line, head && styles.head]}>
-    {columns.map(({ flex, align, lines }, n) => (
+    {columns.map(({ align, ...size }, n) => (
       // oxlint-disable-next-line react/no-array-index-key -- columns never move
-      <View key={n} style={{ flex, alignItems: edges[align] }}>
+      <View key={n} style={{ ...size, alignItems: edges[align] }}>
         {typeof cells[n] === 'string' ? (
-          <Text numberOfLines={lines} style={[styles.text, head && styles.headText, { textAlign: align }]}>
-            {cells[n]}
-          </Text>
+          <Text style={[styles.text, head && styles.headText, { textAlign: align }]}>{cells[n]}</Text>
         ) : (
           cells[n]
         )}
@@ -45,5 +42,5 @@ const styles = StyleSheet.create({
   line: { minHeight: 40, paddingVertical: 4, flexDirection: 'row', alignItems: 'center', gap: 4 },
   head: { minHeight: 36, marginHorizontal: -8, paddingHorizontal: 8, borderRadius: 8, backgroundColor: colors.page },
   text: { maxWidth: '100%', fontSize: 13, fontVariant: ['tabular-nums'] },
-  headText: { color: colors.quiet, fontWeight: '600' },
+  headText: { color: colors.quiet, fontSize: 12 },
 });

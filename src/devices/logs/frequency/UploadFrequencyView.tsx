@@ -151,7 +151,7 @@ const styles = StyleSheet.create({
   interval: { paddingTop: 12, paddingBottom: 8 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   every: { flex: 1, fontSize: 16, fontWeight: '600' },
-  caption: { width: 128 },
+  caption: { minWidth: 132 },
   range: { color: colors.quiet, fontSize: 13 },
   slider: { height: 44, justifyContent: 'center', paddingHorizontal: 13 },
   fill: { flex: 1 },

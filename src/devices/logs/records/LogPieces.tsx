@@ -99,7 +99,7 @@ const styles = StyleSheet.create({
   bar: { paddingBottom: space },
   time: { fontSize: 16, fontVariant: ['tabular-nums'] },
   buttons: { flexDirection: 'row', gap: 10, paddingTop: 2 },
-  button: { flex: 1, height: 44, paddingHorizontal: 8 },
+  button: { flexGrow: 1, height: 44, paddingHorizontal: 8 },
   progress: { marginTop: 12, color: colors.quiet, fontSize: 14, textAlign: 'center' },
   chart: { paddingHorizontal: 4, paddingTop: 10, paddingBottom: 2 },
   note: { marginHorizontal: 4, color: colors.bad, fontSize: 13 },

@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { Screen } from '../../navigation/Screen';
+import { type AdModule, adModule } from '../../platform/adModule';
+import { keyValue } from '../../platform/keyValue';
+import { phone } from '../../platform/phone';
+import { speak } from '../../shell/i18n';
+import { testPlace, toasted } from '../../testing/desk';
+import { Watch } from './Watch';
+
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const after = (ms: number) => () => new Promise(resolve => setTimeout(resolve, ms));
+const notCompleted = 'Ad not completed. No reward granted.';
+const owners: Screen[] = [];
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 5, 23, 59, 50) });
+  vi.spyOn(console, 'warn').mockReturnValue();
+  speak('en');
+  toasted();
+});
+afterEach(() => owners.splice(0).forEach(owner => owner.end()));
+
+async function setUp(today?: string) {
+  const stored = new Map([['jilishipin_2026-1-5', today]]);
+  vi.spyOn(keyValue, 'get').mockImplementation(async key => stored.get(key) ?? null);
+  vi.spyOn(keyValue, 'set').mockImplementation(async (key, text) => void stored.set(key, text));
+  const listeners = new Set<(data: unknown) => void>();
+  vi.spyOn(adModule, 'on').mockImplementation((_, listener) => {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  });
+  const onActive = vi.spyOn(phone, 'onActive').mockReturnValue(() => undefined);
+  const owner = new (class extends Screen {})(testPlace());
+  owners.push(owner);
+  owner.begin();
+  const rewarded = vi.fn<() => void>();
+  const watch = new Watch(owner, { video: () => ['user', String(Date.now())], rewarded });
+  watch.open();
+  await pass();
+  return {
+    owner,
+    watch,
+    stored,
+    rewarded,
+    available: vi.spyOn(adModule, 'isAvailable').mockResolvedValue(true),
+    init: vi.spyOn(adModule, 'init').mockResolvedValue(true),
+    load: vi.spyOn(adModule as AdModule, 'loadRewardVideo').mockResolvedValue(true),
+    show: vi.spyOn(adModule as AdModule, 'showRewardVideo').mockResolvedValue(true),
+    tap: async () => (void watch.handleWatchAd(), pass()),
+    verify: () => listeners.forEach(listener => listener({})),
+    comeBack: () => [false, true].forEach(active => onActive.mock.lastCall![0](active)),
+  };
+}
+
+test('one watch earns one reward, and the count goes on under the new day', async () => {
+  const { watch, tap, verify, rewarded, show, stored } = await setUp('3');
+  await Promise.all([tap(), tap()]);
+  expect([watch.state.phase, show.mock.calls.length]).toEqual(['playing', 1]);
+  await pass(30_000);
+  verify();
+  verify();
+  await pass(60_000);
+  expect([watch.state, rewarded.mock.calls.length, toasted()]).toEqual([{ used: 4, phase: 'done' }, 1, undefined]);
+  expect(stored.get('jilishipin_2026-1-6')).toBe('4');
+});
+
+test.each([
+  ['x', true, 15, 'playing', undefined],
+  ['99', true, 0, 'idle', 'No attempts left today. Come back tomorrow.'],
+  [undefined, false, 15, 'idle', 'Ads are unavailable right now. Please try again later.'],
+])('with %s counted today and the module %s', async (today, there, ...outcome) => {
+  const { watch, tap, available } = await setUp(today);
+  available.mockResolvedValue(there);
+  await tap();
+  expect([watch.remain, watch.state.phase, toasted()]).toEqual(outcome);
+});
+
+test('a watch ends unrewarded after a minute, or 1.2 s after the app is back; that never ends the next one', async () => {
+  const { watch, tap, verify, comeBack, rewarded } = await setUp();
+  await tap();
+  await pass(60_000);
+  expect(toasted()).toBe(notCompleted);
+  await tap();
+  comeBack();
+  await pass(1200);
+  verify();
+  expect([toasted(), watch.state]).toEqual([notCompleted, { used: 0, phase: 'idle' }]);
+
+  await tap();
+  comeBack();
+  await pass(1100);
+  verify();
+  await tap();
+  await pass(5000);
+  expect([watch.state.phase, rewarded.mock.calls.length]).toEqual(['playing', 1]);
+});
+
+test('a failure is tried once more, after a new start of the module', async () => {
+  const { watch, tap, verify, load, show, init } = await setUp();
+  show.mockRejectedValueOnce(new Error('no fill'));
+  await tap();
+  expect([watch.state.phase, init.mock.calls.length, load.mock.calls.length]).toEqual(['playing', 1, 2]);
+  verify();
+  load.mockRejectedValue(new Error('no fill'));
+  await tap();
+  verify();
+  expect([toasted(), watch.state]).toEqual(['Ad failed to load. Please try again later.', { used: 1, phase: 'idle' }]);
+});
+
+test('a reward before the show has succeeded counts; a video that loads after the closing is not shown', async () => {
+  const { owner, watch, tap, verify, load, show } = await setUp();
+  show.mockImplementation(after(500));
+  await tap();
+  verify();
+  await pass(500);
+  expect(watch.state).toEqual({ used: 1, phase: 'done' });
+
+  load.mockImplementation(after(500));
+  await tap();
+  owner.end();
+  await pass(500);
+  expect(show).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { adModule } from '../../platform/adModule';
+import { phone } from '../../platform/phone';
+import { type Wechat, wechat } from '../../platform/wechat';
+import { alerts } from '../../shell/alerts';
+import { addListener } from '../../shell/events';
+import { globals } from '../../shell/globals';
+import { speak } from '../../shell/i18n';
+import { testBackEnd, testPlace, toasted } from '../../testing/desk';
+import { kinds, Purchase } from './Purchase';
+import { RewardedVideo } from './RewardedVideo';
+
+const products = '/api/serviceProduct/getServiceProductByProductId';
+const order = '/api/wxPay/unifiedOrder';
+const data = { appid: 'x', partnerid: 'a', prepayid: 'b', noncestr: 'c', timestamp: 'd', sign: 'e' };
+const pass = () => vi.advanceTimersByTimeAsync(0);
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_700_000_000_250 });
+  speak('en');
+  alerts.clear();
+  toasted();
+});
+
+async function shop(kind: keyof typeof kinds, result: unknown = null) {
+  const backEnd = testBackEnd({ [products]: { result }, [order]: { msg: 'success', data } });
+  const app: Wechat = wechat;
+  const calls = {
+    register: vi.spyOn(app, 'registerApp').mockResolvedValue(null),
+    installed: vi.spyOn(app, 'isWXAppInstalled').mockResolvedValue(true),
+    pay: vi.spyOn(app, 'pay').mockResolvedValue({ errCode: '0' }),
+  };
+  const screen = new Purchase(testPlace({ sheBeiBusinessId: 'd', productBusinessId: 'p' }), kinds[kind]);
+  screen.begin();
+  await pass();
+  return { screen, ...backEnd, ...calls };
+}
+
+test.each([
+  ['logs', 1, 1],
+  ['phone', 3, 11],
+  ['sms', 4, 21],
+  ['email', 5, 31],
+  ['wechat', 6, 21],
+] as const)('%s: with an empty list the initial type is ordered and paid', async (kind, businessType, type) => {
+  const { screen, addresses, pay } = await shop(kind);
+  await screen.submit();
+  expect(addresses).toEqual([
+    `POST ${products}?businessType=${businessType}&productBusinessId=p`,
+    `GET ${order}?type=${type}&productBusinessId=p&deviceBusinessId=d`,
+  ]);
+  expect(pay.mock.calls).toEqual([
+    [{ partnerId: 'a', prepayId: 'b', nonceStr: 'c', timeStamp: 'd', package: 'Sign=WXPay', sign: 'e' }],
+  ]);
+});
+
+test('nothing is ordered while no tile is marked; after a payment one tap only resets; closing is told', async () => {
+  const { screen, asked, register } = await shop('wechat', [{ type: 41 }]);
+  await screen.submit();
+  expect([toasted(), register.mock.calls]).toEqual(['Not selected', []]);
+  screen.state.selectType = screen.state.services[0]!.type;
+  await screen.submit();
+  expect([toasted(), screen.state.jiXuGouMai]).toEqual(['Payment completed', true]);
+  await screen.submit();
+  expect([asked.slice(1).map(({ query }) => query.type), screen.state.jiXuGouMai]).toEqual([['41'], false]);
+
+  const told = vi.fn<() => void>();
+  const listening = addListener('refGouMaiPinCi', told);
+  screen.end();
+  listening.remove();
+  expect(told).toHaveBeenCalledOnce();
+});
+
+test.each<[string, (desk: Awaited<ReturnType<typeof shop>>) => unknown, string | undefined]>([
+  ['register', d => d.register.mockRejectedValue(new Error('why')), 'Exception occurred when open wechat：why'],
+  ['not installed', d => d.installed.mockResolvedValue(false), 'Please install wechat'],
+  ['installed check', d => d.installed.mockRejectedValue(new Error('why')), undefined],
+  ['order refused', d => (d.answers[order] = { msg: 'Please login again', data }), 'Please login again'],
+  ['order lost', d => delete d.answers[order], undefined],
+  ['order without data', d => (d.answers[order] = { msg: 'success' }), undefined],
+  ['cancelled', d => d.pay.mockResolvedValue({ errCode: -2 }), undefined],
+  ['payment', d => d.pay.mockRejectedValue(new Error('why')), 'Payment failedError: why'],
+])('a purchase that ends at: %s', async (_, spoil, said) => {
+  const desk = await shop('logs');
+  spoil(desk);
+  await desk.screen.submit();
+  expect(alerts[0] ? alerts[0].title + alerts[0].message : toasted()).toBe(said);
+  expect(desk.screen.state.jiXuGouMai).toBe(false);
+});
+
+test.each([
+  ['abc', 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'],
+  ['', ''],
+])('the ad network gets the digest of the token %j, never the token', async (token, userId) => {
+  globals.headerToken = token;
+  vi.spyOn(phone, 'onActive').mockReturnValue(() => undefined);
+  vi.spyOn(adModule, 'on').mockReturnValue(() => undefined);
+  vi.spyOn(adModule, 'isAvailable').mockResolvedValue(true);
+  vi.spyOn(adModule, 'init').mockResolvedValue(true);
+  vi.spyOn(adModule, 'showRewardVideo').mockResolvedValue(true);
+  const load = vi.spyOn(adModule, 'loadRewardVideo');
+  const screen = new RewardedVideo(testPlace({ jiLiType: 'WXTZ', productBusinessId: 'p' }));
+  screen.begin();
+  await screen.watch.handleWatchAd();
+  screen.end();
+  expect(load.mock.lastCall).toEqual([
+    '1000000000000000003',
+    userId,
+    `{"productBusinessId":"p","jiLiType":"WXTZ","source":"jilishipin","userId":"${userId}","ts":1700000000250}`,
+  ]);
+});

@@ -1,0 +1,247 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+
+import type { Place, Screen } from '../../navigation/Screen';
+import { files } from '../../platform/files';
+import { alerts, answerAlert } from '../../shell/alerts';
+import { CryptoHelper } from '../../shell/crypto';
+import { speak } from '../../shell/i18n';
+import { type Asked, testBackEnd, testFiles, testPlace, toasted } from '../../testing/desk';
+import { ActionLog, LevelActionLog } from './ActionLog';
+import { CurveLog } from './CurveLog';
+import { LevelLog, SampleLog } from './SampleLog';
+import { SupplyLog } from './SupplyLog';
+
+const now = new Date(2025, 2, 5, 9, 4, 7, 600);
+const [midnight, second] = [new Date(2025, 2, 5).getTime() / 1000, Math.floor(now.getTime() / 1000)];
+const count = '/api/userDevice/getCurUserLogSurplusCount';
+const deduction = '/api/userDevice/aliRiZhiCount';
+const refusal = { errorCode: 'Busy' };
+
+/** The log, newest first, and what the service does in place of the page at an offset. */
+let records: object[];
+let odd: Record<string, object | undefined>;
+let backEnd: ReturnType<typeof testBackEnd>;
+let folder: ReturnType<typeof testFiles>;
+const opened: Screen[] = [];
+
+const samples = (n: number) =>
+  Array.from({ length: n }, (_, i) => ({ __time__: second - 60 * i, wd: `${i}.50`, V: '12.00', A: '0.100' }));
+const page = ({ query: { offset, line } }: Asked) =>
+  offset! in odd ? odd[offset!] : records.slice(Number(offset), Number(offset) + Number(line));
+
+beforeEach(() => {
+  vi.useFakeTimers({ now });
+  speak('en');
+  alerts.clear();
+  toasted();
+  [records, odd, folder] = [samples(2), {}, testFiles()];
+  backEnd = testBackEnd({
+    '/logstores/wenshidu': page,
+    '/logstores/dianyuan': page,
+    [count]: { result: 1000 },
+    [deduction]: {},
+  });
+});
+afterEach(() => opened.splice(0).forEach(screen => screen.end()));
+
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+async function open<S extends Screen>(Class: new (place: Place<never>) => S, params = {}) {
+  const place = testPlace({
+    macAddress: 'A4:0B',
+    nickName: 'Shed',
+    sheBeiBusinessId: 'd',
+    productBusinessId: 'p',
+    ...params,
+  });
+  const screen = new Class(place as never);
+  opened.push(screen);
+  screen.begin();
+  await pass();
+  return Object.assign(screen, { opened: place.opened });
+}
+const pagesAsked = () => backEnd.asked.filter(({ path }) => path.startsWith('/logstores'));
+const deducted = () =>
+  backEnd.asked.filter(({ path }) => path === deduction).map(({ query }) => CryptoHelper.aesDecrypt(query.params!));
+const alerted = () => alerts.map(({ title, message }) => title || message);
+
+describe('lists', () => {
+  test.each([
+    [SampleLog, { wenDuDanWei: 'C' }, 'wenshidu', 'WSD', ''],
+    [SampleLog, { wenDuDanWei: '%' }, 'wenshidu', 'SD', ''],
+    [SampleLog, {}, 'wenshidu', 'WSD', ''],
+    [SupplyLog, {}, 'dianyuan', 'dianyuan', ''],
+    [ActionLog, { addValue: null }, 'wenshidu', 'JDQ', ''],
+    [ActionLog, { addValue: 0 }, 'wenshidu', 'JDQ', '%20and%20add%3A0'],
+  ] as const)('%# asks for today, 20 at a time', async (Class, params, store, topic, add) => {
+    (await open<SampleLog | SupplyLog | ActionLog>(Class, params)).list.more();
+    expect(backEnd.addresses).toEqual(
+      [0, 20].map(
+        offset =>
+          `GET /logstores/${store}?from=${midnight}&line=20&offset=${offset}` +
+          `&query=%2A%20and%20source%3A%20A4%5C%3A0B${add}&reverse=true&to=${second}&topic=${topic}&type=log`,
+      ),
+    );
+  });
+
+  test('a refused query is an alert with the answer, and no "no data"', async () => {
+    odd = { 0: refusal };
+    const { list } = await open(ActionLog);
+    expect(alerted()).toEqual([expect.stringContaining('"errorCode":"Busy"')]);
+    expect(list.state).toMatchObject({ list: [], wuShuJu: false, chuShiHuaJiaZai: false });
+  });
+
+  test('causes and actions by their codes, as numbers too; a level has four of its own', async () => {
+    records = [{ tp: 3, cz: 1 }, { tp: '9', cz: '12' }, { tp: '23', cz: '13' }, { tp: 'constructor' }, {}];
+    const texts = async (Class: typeof ActionLog) =>
+      (await open(Class)).list.state.list.map(([cause, , action]) => `${cause}/${action}`);
+    expect(await texts(ActionLog)).toEqual(['APP/Relay ON', 'Alarm_OTP/ON', '23/', 'constructor/', '/']);
+    expect((await texts(LevelActionLog)).slice(0, 2)).toEqual(['APP/Relay ON', '液位过高/ON']);
+  });
+
+  test.each([
+    [SampleLog, ['Humi% SD 25 23.5 -40 0.25', 'Temp℃ WSD 25 23.5 -40 0.25', 'Temp℉ WSD 77 74.3 -40 32.5']],
+    [LevelLog, ['% SD 25 23.5 -40 0.25', '% WSD 25 23.5 -40 0.25', '% WSD 25 23.5 -40 0.25']],
+  ])('%# taps on the head go from % to °C to °F', async (Class, lines) => {
+    records = ['25', '23.50', -40, '0.25'].map(wd => ({ wd }));
+    const screen = await open(Class, { wenDuDanWei: '%' });
+    for (const line of [...lines, lines[1]]) {
+      const cells = screen.list.state.list.map(sample => screen.cellOf(sample));
+      expect([screen.valueHead, pagesAsked().at(-1)!.query.topic, ...cells].join(' ')).toBe(line);
+      screen.switchUnit();
+      await pass();
+    }
+  });
+
+  test('the range: day, then time, seconds kept; a start after the end is refused; nothing loads by itself', async () => {
+    const { range, list } = await open(ActionLog);
+    range.pick('startTime');
+    range.confirm(new Date(2025, 2, 6));
+    expect([toasted(), range.state.picking?.step]).toEqual(['The end time cannot be less than the start time', 'time']);
+    range.confirm(new Date(2000, 0, 1, 8, 30));
+    range.pick('endTime');
+    range.confirm(new Date(2025, 2, 7));
+    range.confirm(new Date(2000, 0, 1, 1, 2));
+    range.pick('endTime');
+    range.confirm(new Date(2025, 2, 4));
+    expect(toasted()).toBeDefined();
+    expect(pagesAsked()).toHaveLength(1);
+    list.more();
+    const { from, to } = pagesAsked()[1]!.query;
+    expect([from, to].map(at => new Date(Number(at) * 1000))).toEqual([
+      new Date(2025, 2, 5, 8, 30),
+      new Date(2025, 2, 7, 1, 2, 7),
+    ]);
+  });
+
+  test('the curve runs from old to new, in numbers, and takes only the latest query', async () => {
+    const screen = await open(CurveLog);
+    const drawn = { xAxis: { data: ['3/5 09:03', '3/5 09:04'] }, series: [{ data: [1.5, 0.5] }] };
+    expect(screen.state.chartOption).toMatchObject(drawn);
+    odd = { 0: new Promise(resolve => setTimeout(resolve, 500, samples(7))) };
+    void screen.chaXunShuJu();
+    odd = {};
+    void screen.chaXunShuJu();
+    await pass(500);
+    expect([screen.state.chartOption, screen.run.state]).toMatchObject([drawn, { waitModalShow: true, exportSize: 2 }]);
+
+    odd = { 100: undefined };
+    await screen.chaXunShuJu();
+    expect([alerted(), screen.run.state.waitModalShow]).toEqual([['TypeError: no answer'], false]);
+  });
+});
+
+describe('exports', () => {
+  type Exporter = new (place: Place<never>) => SampleLog | SupplyLog | CurveLog;
+  const temperatures = 'Company:velMorax,F=32+C*1.8\r\nDate,Time,Temp(C)\r\n3/5,09:04:07,0.50\r\n3/5,09:03:07,1.50\r\n';
+
+  test.each<[Exporter, string]>([
+    [SampleLog, temperatures],
+    [CurveLog, temperatures],
+    [SupplyLog, 'Company:velMorax\r\nDate,Time,V,A\r\n3/5,09:04:07,12.00,0.100\r\n3/5,09:03:07,12.00,0.100\r\n'],
+  ])('%# the file, the toast, and 2 s later the share sheet and one deduction', async (Class, text) => {
+    const screen = await open(Class, { wenDuDanWei: 'F' });
+    void screen.daoChuShuJu();
+    await pass(1);
+    expect([...folder.saved]).toEqual([['Shed20250305090407.csv', `\uFEFF${text}`]]);
+    expect([toasted(), folder.shared, deducted()]).toEqual(['export success,total count：2', [], []]);
+    await pass(2000);
+    expect(backEnd.addresses.at(-1) === `POST ${count}`).toBe(Class === CurveLog);
+    screen.end();
+    expect([folder.shared.length, deducted()]).toEqual([1, ['{"mc":"A4:0B","tp":"1","dt":"13579","cc":"2"}']]);
+  });
+
+  const refused = expect.stringContaining('Busy') as string;
+  const tooFew = 'not enough remaining times';
+  const troubles = {
+    refused: () => (odd = { 200: refusal }),
+    cut: () => (odd = { 200: undefined }),
+    unwritable: () => (folder.writable = false),
+    expired: () => (backEnd.answers[count] = { success: false, result: null }),
+  };
+  // Of 250 records; a number is the account's credits.
+  test.each<[Exporter, keyof typeof troubles | number, rows: number | undefined, string[]]>([
+    [SampleLog, 'refused', 200, [refused]],
+    [SampleLog, 'cut', undefined, []],
+    [SampleLog, 'unwritable', undefined, []],
+    [SampleLog, 0, 250, []],
+    [SupplyLog, 'refused', 200, [refused]],
+    [SupplyLog, 'cut', undefined, []],
+    [SupplyLog, 'unwritable', undefined, ['Export failed']],
+    [SupplyLog, 250, 250, []],
+    [SupplyLog, 249, undefined, [tooFew]],
+    [SupplyLog, 'expired', undefined, [tooFew]],
+    [CurveLog, 'refused', 200, [refused]],
+    [CurveLog, 'cut', undefined, ['TypeError: no answer']],
+    [CurveLog, 'unwritable', undefined, []],
+    [CurveLog, 249, undefined, [tooFew]],
+    // The count from its opening stays in force.
+    [CurveLog, 'expired', 250, []],
+  ])('%# with %2$s', async (Class, trouble, rows, said) => {
+    records = samples(250);
+    const screen = await open(Class);
+    if (typeof trouble === 'number') backEnd.answers[count] = { result: trouble };
+    else troubles[trouble]();
+    void screen.daoChuShuJu();
+    await pass(2001);
+    const outcome = rows === undefined ? [] : [rows];
+    expect([...folder.saved.values()].map(text => text.split('\r\n').length - 3)).toEqual(outcome);
+    expect(deducted().map(text => Number(/"cc":"(\d+)"/.exec(text)![1]))).toEqual(outcome);
+    expect([alerted(), screen.run.state.waitModalShow]).toEqual([said, false]);
+  });
+
+  test.each<[Exporter, number, string, object]>([
+    [SupplyLog, 0, 'SheBeiCaoZuoGouMaiPinCiScreen', { sheBeiBusinessId: 'd', productBusinessId: 'p' }],
+    [SupplyLog, -3, 'SheBeiCaoZuoGouMaiPinCiScreen', { sheBeiBusinessId: 'd', productBusinessId: 'p' }],
+    [CurveLog, 99, 'SheBeiCaoZuoAliSlsPinCiScreen', { macAddress: 'A4:0B' }],
+  ])('%# too few credits refuse even an empty range, and "Buy now" leads on', async (Class, result, ...door) => {
+    records = [];
+    backEnd.answers[count] = { result };
+    const screen = await open(Class);
+    await screen.daoChuShuJu();
+    answerAlert(alerts[0]!.buttons[1]);
+    expect([screen.opened, folder.saved.size]).toEqual([[door], 0]);
+  });
+
+  test('closing stops the gathering; once the file is there it sends the deduction at once, without a share sheet', async () => {
+    records = samples(250);
+    odd = { 100: new Promise(resolve => setTimeout(resolve, 500, samples(100))) };
+    const gathering = await open(SampleLog);
+    void gathering.daoChuShuJu();
+    await pass(1);
+    gathering.end();
+    await pass(3000);
+    expect([pagesAsked().at(-1)!.query.offset, folder.saved.size, deducted()]).toEqual(['100', 0, []]);
+
+    const written = await open(SampleLog);
+    void written.daoChuShuJu();
+    await pass(1);
+    written.end();
+    expect(deducted()).toHaveLength(1);
+
+    const writing = await open(SampleLog);
+    vi.mocked(files.save).mockImplementation(async name => (writing.end(), name));
+    void writing.daoChuShuJu();
+    await pass(3000);
+    expect([deducted().length, folder.shared]).toEqual([2, []]);
+  });
+});
