@@ -26,8 +26,8 @@ const opened: Screen[] = [];
 
 const samples = (n: number) =>
   Array.from({ length: n }, (_, i) => ({ __time__: second - 60 * i, wd: `${i}.50`, V: '12.00', A: '0.100' }));
-const page = ({ query: { offset, line } }: Asked) =>
-  offset! in odd ? odd[offset!] : records.slice(Number(offset), Number(offset) + Number(line));
+const page = ({ query: { offset = '', line } }: Asked) =>
+  offset in odd ? odd[offset] : records.slice(Number(offset), Number(offset) + Number(line));
 
 beforeEach(() => {
   vi.useFakeTimers({ now });
