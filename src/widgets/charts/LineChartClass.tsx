@@ -117,7 +117,7 @@ function Chip({ label: { time, timeX, value, valX, valueW }, top, color, ground 
     <>
       <Rect x={left} y={top} width={valX + valueW + chipPad - left} height={chipH} rx={6} fill={ground} />
       {time ? (
-        <Words {...words} x={timeX} fontSize={timeFont - 1}>
+        <Words {...words} x={timeX} fontSize={timeFont - 2}>
           {time}
         </Words>
       ) : null}
@@ -158,10 +158,13 @@ function Probe({ x, ...label }: ReturnType<LineLayout['probe']>) {
 
 function Average({ layout: { average, plotRight } }: { layout: LineLayout }) {
   const { y, text } = average;
+  const textW = text.length * 7 + 6;
   return (
     <>
       <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.text} strokeDasharray={dashes} />
-      <Words x={plotRight - 4} y={y - 3} textAnchor="end" fontSize={12} fill={colors.text}>
+      {/* The curve often runs just here. */}
+      <Rect x={plotRight - textW} y={y - 17} width={textW} height={16} rx={4} fill={colors.card} opacity={0.85} />
+      <Words x={plotRight - textW / 2} y={y - 5} textAnchor="middle" fontSize={12} fill={colors.text}>
         {text}
       </Words>
     </>

@@ -64,6 +64,13 @@ describe('the line chart', () => {
     ]);
   });
 
+  test('sets the chips of neighbouring extremes side by side, inside the plot', () => {
+    const { max, min } = layoutOf([...Array.from({ length: 99 }, () => 20), 30.5, 10.5]).markers;
+    expect(min.valXOnly - max.valXOnly).toBeGreaterThan(max.valueW);
+    expect(min.timeX - max.valX).toBeGreaterThan(max.valueW);
+    expect(Math.max(min.valXOnly, min.valX) + min.valueW).toBeLessThanOrEqual(332.001);
+  });
+
   test('keeps the first, lowest, highest and last sample of a crowded column', () => {
     const values = [5, 6, 9, 1, 4, 5, 7];
     const points = visiblePoints(

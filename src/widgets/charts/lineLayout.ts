@@ -43,6 +43,20 @@ export interface Marker extends Label {
   valXOnly: number;
 }
 
+/** Where two chips begin that would hide each other: side by side, if there is room for that. */
+function apart(starts: [number, number], widths: [number, number], right: number): [number, number] {
+  const first = widths[0] + 2 * chipPad + gap;
+  if (starts[0] + first <= starts[1] || first + widths[1] > right - padLeft) return starts;
+  const start = Math.min(starts[0], right - first - widths[1]);
+  return [start, start + first];
+}
+
+function partChips(earlier: Marker, later: Marker, right: number): void {
+  [earlier.valXOnly, later.valXOnly] = apart([earlier.valXOnly, later.valXOnly], [earlier.valueW, later.valueW], right);
+  [earlier.timeX, later.timeX] = apart([earlier.timeX, later.timeX], [earlier.wholeW, later.wholeW], right);
+  for (const marker of [earlier, later]) marker.valX = marker.timeX + marker.wholeW - marker.valueW;
+}
+
 export type LineLayout = NonNullable<ReturnType<typeof lineLayout>>;
 
 /** Nothing when there is nothing to draw. */
@@ -79,6 +93,8 @@ export function lineLayout({ labels, values }: Series, width: number) {
   }
 
   const markers = { max: markerLayout(extremes.mostAt), min: markerLayout(extremes.leastAt) };
+  if (extremes.mostAt < extremes.leastAt) partChips(markers.max, markers.min, plotRight);
+  if (extremes.leastAt < extremes.mostAt) partChips(markers.min, markers.max, plotRight);
   const xLabel = (at: number, anchor: 'start' | 'middle' | 'end') => ({ x: xOf(at), text: labels[at]!, anchor });
 
   return {

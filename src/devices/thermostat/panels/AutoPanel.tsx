@@ -45,11 +45,13 @@ export const AutoPanel = observer(
       <ModeHead title={t('SC1000233')} mode="A" switches={switches} />
       <View style={styles.now}>
         <View style={styles.left}>
-          {line.hasSensorFault ? null : <Text style={styles.caption}>{t('INDEXWENDU01当前')}</Text>}
-          <View style={styles.reading}>
-            <Reading line={line} />
-            {line.hasSensorFault ? null : <CalibrateButton calibration={calibration} />}
-          </View>
+          {line.hasSensorFault ? null : (
+            <View style={styles.above}>
+              <Text style={styles.caption}>{t('INDEXWENDU01当前')}</Text>
+              <CalibrateButton calibration={calibration} />
+            </View>
+          )}
+          <Reading line={line} />
         </View>
         <View style={styles.right}>
           <Text style={styles.caption}>{t('INDEXWENDU01状态')}</Text>
@@ -96,8 +98,8 @@ const styles = StyleSheet.create({
     borderBottomColor: colors.line,
   },
   left: { flex: 1, justifyContent: 'center' },
-  right: { minWidth: 88, minHeight: 64, alignItems: 'center', gap: 2 },
-  reading: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
+  right: { minWidth: 88, minHeight: 78, alignItems: 'center', gap: 4, paddingTop: 8 },
+  above: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   caption: { fontSize: 13, color: colors.quiet },
   work: { fontSize: 12, color: colors.quiet },
 });
