@@ -199,4 +199,5 @@ test.concurrent('offline it shows its chart and leads to its settings; online an
   await page.getByTestId('loading').waitFor();
   await page.getByText('Operation timeout').waitFor({ timeout: 20_000 });
   await page.getByTestId('line-chart').waitFor({ state: 'detached' });
+  expect(desk.errors).toEqual([]);
 });

@@ -49,7 +49,6 @@ test('the web chart draws option after option on one page, and takes texts as te
   for (const text of [hostile, '8.75', '-3.25']) await sees(text);
   expect(await chart.getByText('26.75').count()).toBe(0);
   expect(await chart.locator('stop[stop-color=red]').count()).toBeGreaterThan(0);
-  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE });
 
   await show([], [], []);
   await chart.getByText('8.75').waitFor({ state: 'detached' });

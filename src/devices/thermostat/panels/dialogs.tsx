@@ -24,7 +24,7 @@ export const CalibrationDialog = observer(({ calibration }: { calibration: Calib
       onConfirm={() => calibration.confirm()}
       onClose={() => (state.isShowJiaoZheng = false)}
     >
-      <Text style={styles.range}>{`${unit}   [-${limit}.0~${limit}.0]`}</Text>
+      <Text style={styles.range}>{`[-${limit}.0~${limit}.0]`}</Text>
     </ValueDialog>
   );
 });
