@@ -63,6 +63,8 @@ export const screens: Screens = {
   SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: thermostatSettings('level'),
   SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: () => import('./devices/thermostat/settings/RegulatorSettingsView'),
   SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: thermostatSettings('hygrostat'),
+  SheBeiCaoZuoIndexDianYuan02Screen: () => import('./devices/power/supply/IndexDianYuan02View'),
+  SheBeiCaoZuoIndexDianYuanScreen: () => import('./devices/power/supply/IndexDianYuanView'),
   SheBeiCaoZuoKaiJiBangScreen: () => import('./devices/relay/PcStickView'),
   SheBeiCaoZuoLiXianKongZhiQi: () => import('./devices/relay/OfflineControllerView'),
   SheBeiCaoZuoNoticeItemsIndexScreen: () => import('./devices/alarms/NoticeItemsView'),

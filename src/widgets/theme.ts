@@ -18,6 +18,8 @@ export const colors = {
   badSoft: '#fdeceb',
   cool: '#2f7de1',
   coolSoft: '#e8f1fd',
+  violet: '#6a4fc0',
+  violetSoft: '#efeafc',
   offline: '#a4abb6',
   shade: 'rgba(0,0,0,0.5)',
 } as const;

@@ -81,7 +81,7 @@ const tones: Record<Tone, readonly [ground: string, text: string]> = {
   warm: [colors.accentSoft, colors.accentDeep],
   cool: [colors.coolSoft, colors.cool],
   teal: ['#e2f6f6', '#0a8f8f'],
-  violet: ['#efeafc', '#6a4fc0'],
+  violet: [colors.violetSoft, colors.violet],
   quiet: [colors.line, colors.quiet],
 };
 

@@ -15,13 +15,20 @@ const plainName = (nickName: string): string =>
     .slice(0, 58)
     .join('');
 
+/** So many lines are joined in one go; between two slices the app answers the finger. */
+const slice = 5000;
+
 /** Writes the lines, each a text or its cells, and gives the file's address. Fails when the file can't be written. */
-export const writeCsv = (nickName: string, lines: readonly (string | readonly unknown[])[]): Promise<string> =>
-  files.save(
-    `${plainName(nickName)}${getNowDate()}.csv`,
-    `\uFEFF${lines.map(line => `${typeof line === 'string' ? line : line.join(',')}\r\n`).join('')}`,
-    type,
-  );
+export async function writeCsv(nickName: string, lines: readonly (string | readonly unknown[])[]): Promise<string> {
+  const name = `${plainName(nickName)}${getNowDate()}.csv`;
+  let text = '\uFEFF';
+  for (let from = 0; from < lines.length; from += slice) {
+    const some = lines.slice(from, from + slice);
+    text += some.map(line => `${typeof line === 'string' ? line : line.join(',')}\r\n`).join('');
+    if (lines.length > slice) await new Promise(resolve => setTimeout(resolve));
+  }
+  return files.save(name, text, type);
+}
 
 export const fenXiangWenJian = (address: string): void => files.share(address, { title: t('SC1000335'), type });
 

@@ -1,0 +1,25 @@
+/** What a supply measured during a visit, row by row, and the file that is made of it. */
+import { DateUtils } from '../../shell/dates';
+import { daoChuShuJu } from '../kit/history/csv';
+import { plainOf, type Supply } from '../kit/readings/registers';
+
+export type ExportRow = readonly string[];
+
+const header = 'Day,Time,Voltage(V),Current(A),Power(W),INPUT(V)';
+/** The same decimals for every model. */
+const columns = [
+  ['voltage', 2],
+  ['current', 3],
+  ['power', 2],
+  ['input', 2],
+] as const;
+
+/** A value that the supply did not give leaves its cell empty. */
+export const exportRow = (supply: Supply, at: Date): ExportRow => [
+  DateUtils.formatDate(at, 'M-d'),
+  DateUtils.formatDate(at, 'hh:mm:ss'),
+  ...columns.map(([name, decimals]) => plainOf(supply, name, decimals) ?? ''),
+];
+
+export const exportRows = (nickName: string, rows: readonly ExportRow[]): Promise<void> =>
+  daoChuShuJu(nickName, header, rows, 'ERR00007');

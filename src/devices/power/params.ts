@@ -1,0 +1,58 @@
+/** What a supply's screen is given, and what it hands to the pages above it. */
+import type { ConnType, LanLink } from '../../shell/lanLink';
+import type { ConnStat } from '../kit/line/NearbyModule';
+import type { DeviceParams } from '../record';
+import type { ExportRow } from './exportRows';
+
+export interface SupplyParams extends DeviceParams {
+  /** From a master's list of slaves: the slave's bus address. */
+  addr: number;
+  fromQunKong: boolean;
+}
+
+/** For the settings page of either generation. */
+export interface SupplySettingsParams {
+  macAddress: string;
+  sheBeiBusinessId: string;
+  nickName: string;
+  title: string;
+  guJianBanBen: string | undefined;
+  guJianDownLoadUrl: string | undefined;
+  guJianVersion: string;
+  /** The supply's own firmware and its product code, as they stand in the status array. */
+  chanPinGuJianVersion: unknown;
+  chanPinXingHao: unknown;
+  /** The screen's own list: it goes on growing while the page is open. */
+  daoChuData: readonly ExportRow[];
+  realIp: string;
+  realPort: number;
+  remoteIP: string;
+  remotePort: number;
+}
+
+export interface ClassicSettingsParams extends SupplySettingsParams {
+  productBusinessId: string;
+}
+
+export interface SecondSettingsParams extends SupplySettingsParams {
+  connType: ConnType;
+  connStat: ConnStat;
+  changeConnType: (to: ConnType) => void;
+  monitor: (id?: string) => void;
+  powerReadParam: readonly unknown[];
+  targetAddress: string;
+  /** While commands go over the LAN. */
+  socket: LanLink | null;
+  udpIsConnect: boolean;
+  addr: number | null;
+  /** The address that a master's list gave, never the record's own. */
+  addValue: number | null;
+}
+
+/** For battery, MPPT and programs; the editors of data groups get less. */
+export interface SidePageParams {
+  macAddress: string;
+  powerReadParam: readonly unknown[];
+  connType: ConnType;
+  bleName: string;
+}

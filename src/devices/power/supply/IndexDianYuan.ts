@@ -1,0 +1,154 @@
+/** The first generation of DC power supplies: commands over the broker, a topic for each kind; reports also over the LAN. */
+import { watched } from '../../../navigation/Screen';
+import { DateUtils } from '../../../shell/dates';
+import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+import { LanLink } from '../../../shell/lanLink';
+import type { Report } from '../../../shell/report';
+import { DeviceLink } from '../../kit/line/DeviceLink';
+import { shownOf } from '../../kit/readings/registers';
+import type { ClassicSettingsParams } from '../params';
+import { type Cell, cells } from './cells';
+import { type Bus, SupplyScreen } from './SupplyScreen';
+
+const time = DateUtils.getTimeStamp;
+const texts = {
+  bare: (method: string, value: number) => `{method: "${method}", param: ${value}, "time":${time()}}`,
+  quoted: (method: string, value: number) => `{"method":"${method}","param":${value},"time":${time()}}`,
+  refresh: (mac: string) => `{"method":"refresh", "MAC":"${mac}", "time":${time()}}`,
+  /** Its numbers mean nothing. */
+  rd: '{method: "rd", BaudRate: 9600,SlaveAdd:0}',
+  wr: (rate: number, address: number) => `{method: "wr", BaudRate: ${rate}, SlaveAdd: ${address}}`,
+};
+const quotedMethods = new Set(['LOCK', 'clearTime', 'clearAh', 'clearWh']);
+
+export class IndexDianYuan extends SupplyScreen {
+  readonly baudRates = [9600, 14_400, 19_200, 38_400, 56_000, 57_600, 115_200];
+  protected readonly placeholder = Array<string>(31).fill('--');
+  readonly presence = watched({ zaiXian: false });
+  private dianJiPinLv = 0;
+
+  private readonly lan: LanLink = new LanLink('classicPower', {
+    macAddress: this.mac,
+    connectQjMqtt: () => this.connectQjDyMqtt(),
+    reported: report => this.reported(report, 3),
+  });
+
+  private readonly link: DeviceLink = new DeviceLink(this, {
+    renewOn: ['refDianYuanParam'],
+    connectQjMqtt: () => this.connectQjDyMqtt(),
+    reports: {
+      ...this.moduleReports,
+      [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.presence.zaiXian = isOnLine === true),
+      [`returnport${this.mac}`]: report => this.lan.returnPort(report),
+      [`PowerRead${this.mac}`]: report => {
+        this.busy.answered();
+        this.reported(report, 1);
+      },
+      [`wifimodulereturn${this.mac}`]: ({ BaudRate, SlaveAdd }) => {
+        this.busy.answered();
+        this.takeBus(BaudRate, SlaveAdd);
+      },
+    },
+  });
+
+  get statusCells(): Cell[] {
+    return [cells.alarm(this), cells.mode(this), cells.buzzer(this), cells.lock(this)];
+  }
+  get tiles(): Cell[] {
+    return [cells.input(this), cells.sleep(this), cells.backlight(this), cells.group(this)];
+  }
+  get setCurrentText() {
+    return shownOf(this.state.supply, 'I-SET');
+  }
+  get hasProbeLimit() {
+    return false;
+  }
+
+  protected override open() {
+    this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.link.open();
+    this.listen('refDianYuanParam', () => this.shuaXinShuJu());
+    this.lan.open();
+  }
+
+  protected override close() {
+    this.lan.close();
+    emit('refSheBeiFenLei');
+  }
+
+  /** Nobody is asked whether the supply is online: the broker has kept its word. */
+  private connectQjDyMqtt(): void {
+    const { link, mac } = this;
+    link.subscribe(`returnisonline${mac}`, 0);
+    for (const topic of ['returnversion', 'returnupdate', 'PowerRead', 'returnport']) link.subscribe(topic + mac, 1);
+    link.publish(`findport${mac}`, this.lan.findText());
+    link.subscribe(`wifimodulereturn${mac}`, 1);
+    link.publish(`wifimodulewrite${mac}`, texts.rd);
+    this.refresh();
+  }
+
+  private reported(report: Report, way: 1 | 3): void {
+    this.takeIn(report, way, this.lan.udpIsConnect);
+    this.checkModbus(report);
+  }
+
+  /** Toasts belong to the panel, and there is none while the supply is offline. */
+  override toast(...said: Parameters<SupplyScreen['toast']>): void {
+    if (this.presence.zaiXian) super.toast(...said);
+  }
+
+  private send(topic: string, text: () => string): void {
+    this.busy.caoZuoZhongEnable();
+    this.link.command(
+      () => this.link.publish(topic + this.mac, text()),
+      () => this.send(topic, text),
+    );
+  }
+
+  commonSingleMessage(method: string, value: number): void {
+    this.send('PowerWrite', () => texts[quotedMethods.has(method) ? 'quoted' : 'bare'](method, value));
+  }
+
+  /** One write carries both, so while one is unknown the module is asked again instead. */
+  protected saveBoTeLvDiZhi({ boTeLv, sheBeiDiZhi }: Bus): void {
+    const known = boTeLv !== undefined && sheBeiDiZhi !== undefined;
+    this.send('wifimodulewrite', () => (known ? texts.wr(boTeLv, sheBeiDiZhi) : texts.rd));
+  }
+
+  private refresh(): void {
+    this.link.publish(`PowerRefresh${this.mac}`, texts.refresh(this.mac));
+  }
+
+  private shuaXinShuJu(): void {
+    this.link.command(
+      () => this.refresh(),
+      () => this.shuaXin(),
+    );
+  }
+
+  private shuaXin(): void {
+    this.busy.caoZuoZhongEnable();
+    const now = time() * 1000;
+    if (now - this.dianJiPinLv <= 5000) return this.toast(t('SC1000312'));
+    this.dianJiPinLv = now;
+    this.refresh();
+  }
+
+  gengDuoCaoZuo(): void {
+    const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
+    this.place.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoScreen', {
+      ...this.settingsParams,
+      productBusinessId: this.device.productBusinessId,
+      realIp,
+      realPort,
+      remoteIP,
+      remotePort,
+    } satisfies ClassicSettingsParams);
+  }
+
+  openDataGroups(): void {
+    const { mac: macAddress, powerReadParam } = this;
+    this.place.navigate('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen', { macAddress, powerReadParam });
+  }
+}

@@ -1,0 +1,157 @@
+/** What a supply's page shows in both generations, from top to bottom, and the dialogs that lie over it. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { ArcProgressCard } from '../../../widgets/charts/ArcProgressCard';
+import { VoltAmpChart } from '../../../widgets/charts/VoltAmpChart';
+import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
+import { SliderDialog } from '../../../widgets/overlay/valueDialogs';
+import { Card } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors, radius } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { TileGrid } from '../../kit/page/TileGrid';
+import { formatChartCurrent, formatVoltage } from '../../kit/readings/formats';
+import { registers, shownOf, smallPercent } from '../../kit/readings/registers';
+import { Readings, StatusBar, TileRow } from './CellRows';
+import { withUnit } from './cells';
+import { BusRow, Limits } from './Limits';
+import { sliders, type SupplyScreen } from './SupplyScreen';
+
+interface Props {
+  screen: SupplyScreen;
+}
+
+export const SupplyPanel = ({ screen }: Props) => (
+  <View style={styles.panel}>
+    <Chart screen={screen} />
+    <Gauges screen={screen} />
+    <SetPoints screen={screen} />
+    <StatusBar screen={screen} />
+    <TileRow screen={screen} />
+    <Readings screen={screen} />
+    <Limits screen={screen} />
+    <BusRow screen={screen} />
+    <TileGrid
+      tiles={[
+        { picture: 'share', label: t('SC1000332'), onPress: () => screen.openShares() },
+        { picture: 'dataGroup', label: t('SC1000334'), onPress: () => screen.openDataGroups() },
+      ]}
+    />
+    <Dialogs screen={screen} />
+    <BusyCover busy={screen.busy} firm />
+  </View>
+);
+
+const formats = { voltage: formatVoltage, current: formatChartCurrent };
+
+const Chart = observer(({ screen }: Props) => {
+  const { recording } = screen;
+  return (
+    <Card style={styles.chart}>
+      <VoltAmpChart
+        trace={recording.state.trace}
+        shown={recording.state.shown}
+        formats={formats}
+        onToggle={quantity => recording.toggle(quantity)}
+        daoChuShuJu={() => void screen.daoChuShuJu()}
+      />
+    </Card>
+  );
+});
+
+/** Each reading against the limit that stops the output; a tap sets that limit. */
+const gauges = [
+  { name: 'voltage', limit: 'S-OVP', label: 'SC1000315', color: colors.good },
+  { name: 'current', limit: 'S-OCP', label: 'SC1000316', color: colors.cool },
+  { name: 'power', limit: 'S-OPP', label: 'SC1000317', color: colors.violet },
+] as const;
+
+const Gauges = observer(({ screen }: Props) => {
+  const { supply } = screen.state;
+  return (
+    <Card style={styles.gauges}>
+      {gauges.map(({ name, limit, label, color }) => (
+        <Touch key={name} onPress={() => screen.edit(limit)} style={styles.gauge} testID={name}>
+          <ArcProgressCard
+            percent={smallPercent(supply, name, limit)}
+            labelText={t(label)}
+            valueText={withUnit(supply, name)}
+            color={color}
+          />
+        </Touch>
+      ))}
+    </Card>
+  );
+});
+
+const SetPoints = observer(({ screen }: Props) => {
+  const points = [
+    ['V-SET', shownOf(screen.state.supply, 'V-SET'), colors.good],
+    ['I-SET', screen.setCurrentText, colors.cool],
+  ] as const;
+  return (
+    <View style={styles.points}>
+      {points.map(([name, text, color]) => (
+        <Touch key={name} onPress={() => screen.edit(name)} style={styles.point} testID={name}>
+          <Text style={styles.caption}>{t(registers[name].caption)}</Text>
+          <Text numberOfLines={1} style={[styles.pointValue, { color }]}>
+            {text}
+          </Text>
+        </Touch>
+      ))}
+    </View>
+  );
+});
+
+const Dialogs = observer(({ screen }: Props) => {
+  const { state, sliderValue } = screen;
+  const slider = state.slider && sliders[state.slider];
+  return (
+    <>
+      {slider ? (
+        <SliderDialog
+          visible
+          title={t(slider.title)}
+          button={t('SC1000320')}
+          value={Math.max(0, Math.min(sliderValue ?? 0, slider.max))}
+          text={slider.text(String(sliderValue ?? '--'))}
+          max={slider.max}
+          onChange={value => screen.slide(value)}
+          onConfirm={() => screen.confirmSlider()}
+          onClose={() => (state.slider = undefined)}
+        />
+      ) : null}
+      <ChoiceDialog
+        visible={state.selectBoTeLvVisable}
+        title={t('INDEXWENDU01选择波特率')}
+        titleCloses
+        choices={screen.baudRates.map(value => ({ label: String(value), value }))}
+        onChoice={rate => screen.pickBoTeLv(rate)}
+        onClose={() => (state.selectBoTeLvVisable = false)}
+      />
+    </>
+  );
+});
+
+const styles = StyleSheet.create({
+  panel: { gap: 10 },
+  chart: { paddingHorizontal: 0, paddingBottom: 4 },
+  gauges: { flexDirection: 'row', paddingHorizontal: 2 },
+  gauge: { flex: 1, paddingVertical: 14 },
+  points: { flexDirection: 'row', gap: 8 },
+  point: { flex: 1, gap: 6, padding: 12, borderRadius: radius.card, backgroundColor: colors.card },
+  caption: { color: colors.quiet, fontSize: 13 },
+  pointValue: {
+    paddingVertical: 6,
+    borderRadius: 10,
+    overflow: 'hidden',
+    backgroundColor: colors.page,
+    fontSize: 24,
+    fontWeight: '700',
+    fontVariant: ['tabular-nums'],
+    textAlign: 'center',
+  },
+});

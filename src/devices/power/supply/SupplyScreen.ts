@@ -1,0 +1,241 @@
+/** The screen of a DC power supply, as far as both generations are alike: what is read, what is asked, what is set. */
+import { runInAction } from 'mobx';
+
+import { Screen, watched } from '../../../navigation/Screen';
+import { alert, type AlertButton } from '../../../shell/alerts';
+import { t, type TextKey } from '../../../shell/i18n';
+import type { ConnType } from '../../../shell/lanLink';
+import type { Report } from '../../../shell/report';
+import { Keypad } from '../../kit/entry/Keypad';
+import { Busy } from '../../kit/line/Busy';
+import { numberOf } from '../../kit/line/wire';
+import { is, textOf } from '../../kit/readings/readings';
+import { keypadFor, readSupply, registers, type Supply, type TypedName } from '../../kit/readings/registers';
+import { exportRows } from '../exportRows';
+import type { SupplyParams, SupplySettingsParams } from '../params';
+import type { Cell } from './cells';
+import { Recording } from './Recording';
+
+interface Question {
+  title: TextKey;
+  message: TextKey;
+  yes: TextKey;
+  no: TextKey;
+  noFirst?: true;
+  value: number;
+}
+const clearing = { title: 'WODESHEBEI提醒', yes: 'GOUMAIINDEX确定', no: 'WODESHEBEI取消', value: 0 } as const;
+
+/** Commands that ask first, by their method. */
+const questions = {
+  DEVICE: { title: 'DIANYUAN提示', message: 'DIANYUAN确定要开机吗', yes: 'DIANYUAN确定', no: 'DIANYUAN取消', value: 1 },
+  PROTECT: { title: 'SC1000318', message: 'SC1000319', yes: 'SC1000320', no: 'SC1000321', noFirst: true, value: 0 },
+  clearTime: { ...clearing, message: 'DIANYUAN是否清空运行时间' },
+  clearAh: { ...clearing, message: 'DIANYUAN是否清空Ah数据' },
+  clearWh: { ...clearing, message: 'DIANYUAN是否清空Wh数据' },
+} satisfies Record<string, Question>;
+
+/** Registers that are set in a dialog with a slider. */
+export const sliders = {
+  SLEEP: { title: 'SC1000337', max: 9, text: (value: string) => `${value}m` },
+  'B-LED': { title: 'SC1000338', max: 5, text: (value: string) => value },
+  'EXTRACT-M': { title: 'SC1000339', max: 9, text: (value: string) => `M${value}` },
+} as const;
+export type SliderName = keyof typeof sliders;
+
+export interface Bus {
+  boTeLv: number | undefined;
+  sheBeiDiZhi: number | undefined;
+}
+
+export abstract class SupplyScreen extends Screen<SupplyParams> {
+  readonly device = this.params.shebeiValue!;
+  readonly mac = this.device.macAddress;
+  readonly state = watched({
+    /** As it came, for the pages above. */
+    powerReadParam: undefined as readonly unknown[] | undefined,
+    supply: {} as Supply,
+    boTeLv: undefined as number | undefined,
+    sheBeiDiZhi: undefined as number | undefined,
+    selectBoTeLvVisable: false,
+    slider: undefined as SliderName | undefined,
+    /** The slider that was moved last, and where to. It outlasts its dialog, until something else is edited. */
+    dangQianBianJiXiang: undefined as { name: SliderName; value: number } | undefined,
+  });
+  readonly busy = new Busy(this, { toast: true });
+  readonly keypad = new Keypad(this);
+  readonly recording = new Recording();
+  private guJianVersion = '';
+  private modbusError = false;
+
+  abstract readonly baudRates: readonly number[];
+  /** What the pages above get before the first report. */
+  protected abstract readonly placeholder: readonly unknown[];
+  /** Beside the output button, and in the row below it. */
+  abstract get statusCells(): Cell[];
+  abstract get tiles(): Cell[];
+  abstract get setCurrentText(): string;
+  abstract get hasProbeLimit(): boolean;
+
+  /** One command under the cover. */
+  abstract commonSingleMessage(method: string, value: number): void;
+  protected abstract saveBoTeLvDiZhi(bus: Bus): void;
+  abstract gengDuoCaoZuo(): void;
+  abstract openDataGroups(): void;
+
+  protected get powerReadParam(): readonly unknown[] {
+    return this.state.powerReadParam ?? this.placeholder;
+  }
+
+  /** Before that, nothing that belongs to the supply itself can be set. */
+  private get hasReported(): boolean {
+    return this.state.powerReadParam !== undefined;
+  }
+
+  // Reports
+
+  /** While the LAN is heard, every report comes over it too. Gives what the array said, if there was one. */
+  protected takeIn({ param }: Report, way: ConnType, lanIsHeard: boolean): Supply | undefined {
+    if (!Array.isArray(param)) return undefined;
+    const supply = readSupply(param);
+    runInAction(() => {
+      Object.assign(this.state, { powerReadParam: param, supply });
+      if (way === 3 || !lanIsHeard) this.recording.add(supply, way);
+    });
+    return supply;
+  }
+
+  /** Alerts once a visit, and tells whether that was now. */
+  protected checkModbus({ ERR }: Report): boolean {
+    if (is(ERR, 0) || this.modbusError) return false;
+    alert('', t('DIANYUANModbus通讯异常'));
+    return (this.modbusError = true);
+  }
+
+  /** What is not said stays as it was. */
+  protected takeBus(rate: unknown, address: unknown): void {
+    if (Number.isSafeInteger(numberOf(rate))) this.state.boTeLv = numberOf(rate);
+    if (Number.isSafeInteger(numberOf(address))) this.state.sheBeiDiZhi = numberOf(address);
+  }
+
+  /** What the Wi-Fi module says of its firmware, by topic. */
+  protected readonly moduleReports = {
+    [`returnversion${this.mac}`]: ({ version }: Report) => {
+      this.guJianVersion = textOf(version) ?? this.guJianVersion;
+      this.busy.lower();
+    },
+    [`returnupdate${this.mac}`]: ({ update }: Report) => {
+      this.busy.lower();
+      this.toast(is(update, 2) ? t('SC1000161') : `${t('SC1000162')}${textOf(update) ?? ''}`);
+    },
+  };
+
+  // Controls
+
+  pressOutput(): void {
+    if (this.state.supply.standby) this.confirm('DEVICE');
+    else this.flip('ONOFF');
+  }
+
+  /** Sends the opposite of what was reported. */
+  flip(name: 'ONOFF' | 'LOCK' | 'BUZZER' | 'F-C' | 'S-INI'): void {
+    const now = this.state.supply[name];
+    if (now !== undefined) this.commonSingleMessage(name, now === 0 ? 1 : 0);
+  }
+
+  confirm(method: keyof typeof questions): void {
+    if (!this.hasReported) return;
+    const { title, message, yes, no, noFirst, value }: Question = questions[method];
+    const buttons: AlertButton[] = [
+      { text: t(yes), onPress: () => this.isOpen && this.commonSingleMessage(method, value) },
+      { text: t(no), tone: 'quiet' },
+    ];
+    alert(t(title), t(message), noFirst ? [buttons[1]!, buttons[0]!] : buttons);
+  }
+
+  edit(name: TypedName): void {
+    if (!this.hasReported) return;
+    this.state.dangQianBianJiXiang = undefined;
+    this.keypad.open(keypadFor(this.state.supply, name, raw => this.sBaoHu(name, raw)));
+  }
+
+  /** The value shows at once; the next report says what the supply took. */
+  private sBaoHu(name: TypedName, raw: number): void {
+    const powerReadParam = Object.assign([...this.powerReadParam], { [registers[name].at]: raw });
+    Object.assign(this.state, { powerReadParam, supply: readSupply(powerReadParam) });
+    this.commonSingleMessage(name, raw);
+  }
+
+  openSlider(name: SliderName): void {
+    if (!this.hasReported) return;
+    this.state.slider = name;
+    if (name === 'EXTRACT-M') this.slide(0);
+  }
+
+  slide(value: number): void {
+    if (this.state.slider) this.state.dangQianBianJiXiang = { name: this.state.slider, value };
+  }
+
+  private get slidTo(): number | undefined {
+    const { slider, dangQianBianJiXiang: edit } = this.state;
+    return edit?.name === slider ? edit?.value : undefined;
+  }
+
+  /** An untouched slider follows the supply. */
+  get sliderValue(): number | undefined {
+    const { slider, supply } = this.state;
+    return this.slidTo ?? (slider && supply[slider]);
+  }
+
+  confirmSlider(): void {
+    const [name, value] = [this.state.slider, this.slidTo];
+    this.state.slider = undefined;
+    if (name && value !== undefined) this.commonSingleMessage(name, value);
+  }
+
+  pickBoTeLv(boTeLv: number): void {
+    Object.assign(this.state, { boTeLv, selectBoTeLvVisable: false });
+    this.saveBoTeLvDiZhi({ boTeLv, sheBeiDiZhi: this.state.sheBeiDiZhi });
+  }
+
+  editAddress(): void {
+    this.state.dangQianBianJiXiang = undefined;
+    this.keypad.open({
+      title: t('SC1000329'),
+      value: textOf(this.state.sheBeiDiZhi),
+      decimalPlaces: 0,
+      maxIntegerDigits: 8,
+      send: typed => {
+        const sheBeiDiZhi = (this.state.sheBeiDiZhi = Number(typed));
+        this.saveBoTeLvDiZhi({ boTeLv: this.state.boTeLv, sheBeiDiZhi });
+      },
+    });
+  }
+
+  daoChuShuJu(): Promise<void> {
+    return exportRows(this.device.nickName, this.recording.daoChuData);
+  }
+
+  // Ways to other screens
+
+  openShares(): void {
+    const { businessId, nickName } = this.device;
+    this.place.navigate('SheBeiFenXiangScreen', { businessId, nickName });
+  }
+
+  protected get settingsParams() {
+    const { macAddress, businessId, nickName, guJianBanBen, guJianDownLoadUrl } = this.device;
+    return {
+      macAddress,
+      sheBeiBusinessId: businessId,
+      nickName,
+      title: nickName,
+      guJianBanBen,
+      guJianDownLoadUrl,
+      guJianVersion: this.guJianVersion,
+      chanPinGuJianVersion: this.powerReadParam[registers.version.at],
+      chanPinXingHao: this.powerReadParam[registers.model.at],
+      daoChuData: this.recording.daoChuData,
+    } satisfies Partial<SupplySettingsParams>;
+  }
+}

@@ -1,0 +1,89 @@
+/** What the live chart of voltage and current holds, and where that is drawn. */
+export interface Sample {
+  /** In milliseconds. */
+  timestamp: number;
+  voltage: number;
+  current: number;
+}
+export type Quantity = 'voltage' | 'current';
+type Bounds = readonly [bottom: number, top: number];
+
+export interface Trace {
+  /** Oldest first. */
+  dataList: readonly Sample[];
+  /** From the second sample on. They only ever widen, so that the lines do not jump. */
+  bounds?: Record<Quantity, Bounds>;
+}
+
+export const emptyTrace: Trace = { dataList: [] };
+
+const maxDataCount = 20;
+const paddingRatio = { voltage: 0.2, current: 0.05 };
+export const padding = { left: 46, right: 44, top: 10, bottom: 24 };
+
+export function pushData(trace: Trace, sample: Sample): Trace {
+  const dataList = [...trace.dataList, sample].slice(-maxDataCount);
+  if (dataList.length < 2) return { dataList };
+  const widened = (quantity: Quantity): Bounds => {
+    const values = dataList.map(one => one[quantity]);
+    const [lo, hi] = [Math.min(...values), Math.max(...values)];
+    const margin = (hi - lo) * paddingRatio[quantity];
+    const bottom = Math.max(0, lo - Math.max(margin, 0.5));
+    const top = hi + Math.max(margin, hi * 0.2);
+    const [oldBottom, oldTop] = trace.bounds?.[quantity] ?? [Infinity, -Infinity];
+    return [Math.min(bottom, oldBottom), Math.max(top > bottom ? top : bottom + 1, oldTop)];
+  };
+  return { dataList, bounds: { voltage: widened('voltage'), current: widened('current') } };
+}
+
+export type Scales = NonNullable<ReturnType<typeof getScaleFunctions>>;
+
+/** Nothing where the margins leave no room. A share runs from 0 at the left or lower edge to 1 at the other. */
+export function getScaleFunctions({ dataList, bounds }: Trace, width: number) {
+  const height = 0.4 * width;
+  const [innerWidth, innerHeight] = [width - padding.left - padding.right, height - padding.top - padding.bottom];
+  if (innerWidth <= 0 || innerHeight <= 0) return undefined;
+  const start = bounds ? dataList[0]!.timestamp : 0;
+  const length = (bounds && dataList.at(-1)!.timestamp - start) || 1;
+  const xAt = (share: number) => padding.left + share * innerWidth;
+  const yAt = (share: number) => padding.top + (1 - share) * innerHeight;
+  const timeAt = (share: number) => start + share * length;
+  const boundsOf = (quantity: Quantity): Bounds => bounds?.[quantity] ?? [0, 1];
+  return {
+    height,
+    xAt,
+    yAt,
+    timeAt,
+    valueAt(quantity: Quantity, share: number) {
+      const [bottom, top] = boundsOf(quantity);
+      // A label is cut, and 1.2 must not come out as 1.1999.
+      return Number((bottom + share * (top - bottom)).toPrecision(12));
+    },
+    /** Each curve's two handles stand halfway between its samples, so that it never overshoots them. */
+    buildLinePath(quantity: Quantity): string {
+      if (!bounds) return '';
+      const [bottom, top] = bounds[quantity];
+      const points = dataList.map(sample => ({
+        x: xAt((sample.timestamp - start) / length),
+        y: yAt((sample[quantity] - bottom) / (top - bottom || 1)).toFixed(2),
+      }));
+      return points
+        .map(({ x, y }, at) => {
+          const before = points[at - 1];
+          if (!before) return `M ${x.toFixed(2)} ${y}`;
+          const middle = ((before.x + x) / 2).toFixed(2);
+          return `C ${middle} ${before.y} ${middle} ${y} ${x.toFixed(2)} ${y}`;
+        })
+        .join(' ');
+    },
+    /** The sample under a finger, and where its tooltip begins. */
+    probe(fingerX: number): { sample: Sample; left: number } | undefined {
+      if (!dataList.length) return undefined;
+      const x = Math.max(xAt(0), Math.min(fingerX, xAt(1)));
+      const time = timeAt((x - padding.left) / innerWidth);
+      const distance = ({ timestamp }: Sample) => Math.abs(timestamp - time);
+      const sample = dataList.reduce((best, one) => (distance(one) < distance(best) ? one : best));
+      return { sample, left: x + 12 > width - 120 ? x - 120 : x + 12 };
+    },
+  };
+}
