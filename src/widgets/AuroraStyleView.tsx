@@ -27,7 +27,9 @@ export function AuroraStyleView() {
   const [breath, turn] = [usePhase(6000), usePhase(5000)];
   return (
     <View style={styles.tile} testID="aurora">
-      <Animated.View style={[styles.ground, { opacity: along(breath, [0, 0.25, 0.5, 0.75, 1], [0.9, 0.7, 0.9, 0.7, 0.9]) }]}>
+      <Animated.View
+        style={[styles.ground, { opacity: along(breath, [0, 0.25, 0.5, 0.75, 1], [0.9, 0.7, 0.9, 0.7, 0.9]) }]}
+      >
         <Animated.View style={[styles.ground, styles.dusk, { opacity: along(breath, [0, 0.5, 1], [0, 1, 0]) }]} />
       </Animated.View>
       <Animated.View
@@ -39,7 +41,10 @@ export function AuroraStyleView() {
           },
         ]}
       />
-      <Picture name="ai" size={26} color={glow} />
+      {/* A bare drawing would lie under the ground in a browser. */}
+      <View>
+        <Picture name="ai" size={26} color={glow} />
+      </View>
       <Text numberOfLines={1} style={styles.text}>
         {t('DIANYUANAI序列控制')}
       </Text>
@@ -51,7 +56,14 @@ const glow = '#ffc978';
 const fill = { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 } as const;
 
 const styles = StyleSheet.create({
-  tile: { ...fill, alignItems: 'center', justifyContent: 'center', gap: 6, borderRadius: radius.card, overflow: 'hidden' },
+  tile: {
+    ...fill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    borderRadius: radius.card,
+    overflow: 'hidden',
+  },
   ground: { ...fill, backgroundColor: '#0d47a1' },
   dusk: { backgroundColor: '#1a237e' },
   frame: { ...fill, borderWidth: 2, borderRadius: 22, borderColor: 'rgba(255,167,38,0.7)' },

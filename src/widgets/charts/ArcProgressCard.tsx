@@ -59,5 +59,5 @@ const styles = StyleSheet.create({
   ring: { width: size, height: size, marginBottom: -6, alignItems: 'center', justifyContent: 'center' },
   percent: { fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
   label: { color: colors.quiet, fontSize: 13 },
-  value: { marginTop: 2, fontSize: 19, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  value: { marginTop: 2, fontSize: 18, fontWeight: '700', fontVariant: ['tabular-nums'] },
 });

@@ -38,7 +38,8 @@ export function VoltAmpChart({ trace, shown, formats, onToggle, daoChuShuJu }: V
   const width = measured > 0 ? measured : expected;
   const scales = getScaleFunctions(trace, width);
   const drawn = quantities.filter(quantity => shown[quantity]);
-  const textOf = (sample: Sample, quantity: Quantity) => `${formats[quantity](sample[quantity])} ${lines[quantity].unit}`;
+  const textOf = (sample: Sample, quantity: Quantity) =>
+    `${formats[quantity](sample[quantity])} ${lines[quantity].unit}`;
   const latest = trace.dataList.at(-1);
   return (
     <View onLayout={({ nativeEvent }) => setMeasured(nativeEvent.layout.width)} testID="live-chart">
@@ -99,7 +100,7 @@ function Grid({ scales: { xAt, yAt, timeAt } }: { scales: Scales }) {
     <>
       <Path d={[...upright, ...across].join(' ')} stroke={colors.line} fill="none" />
       {xTicks.map(share => (
-        <Words key={share} x={xAt(share)} y={yAt(0) + 17} textAnchor="middle">
+        <Words key={share} x={xAt(share)} y={yAt(0) + 17} fontSize={9} textAnchor="middle">
           {timeOf(timeAt(share))}
         </Words>
       ))}
@@ -107,7 +108,15 @@ function Grid({ scales: { xAt, yAt, timeAt } }: { scales: Scales }) {
   );
 }
 
-function Curve({ scales, quantity, format }: { scales: Scales; quantity: Quantity; format: (value: number) => string }) {
+function Curve({
+  scales,
+  quantity,
+  format,
+}: {
+  scales: Scales;
+  quantity: Quantity;
+  format: (value: number) => string;
+}) {
   const { color, edge, gap, anchor } = lines[quantity];
   const path = scales.buildLinePath(quantity);
   return (

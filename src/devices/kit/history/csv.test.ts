@@ -24,3 +24,11 @@ test('a file that could not be written is not shared', async () => {
   await daoChuShuJu('Lab PSU', '', [], 'ERR00007');
   expect([alerts.at(-1)?.message, folder.shared]).toEqual(['ERR00007Export failed', []]);
 });
+
+test('a long export, which is joined in slices, has each row once and in its order', async () => {
+  vi.useRealTimers();
+  const folder = testFiles();
+  const rows = Array.from({ length: 12_345 }, (_, n) => [n]);
+  await daoChuShuJu('Lab PSU', 'n', rows, 'ERR00007');
+  expect([...folder.saved.values()][0]!.split('\r\n').slice(2)).toEqual([...rows.map(String), '']);
+});

@@ -46,7 +46,9 @@ export const StatusBar = observer(({ screen }: Props) => {
             <Picture name={cell.picture} size={26} color={colors[cell.tone ?? 'quiet']} />
           ) : (
             <View style={[styles.badge, cell.tone === 'bad' && styles.alarm]}>
-              <Text style={[styles.badgeText, { color: colors[cell.tone === 'bad' ? 'card' : (cell.tone ?? 'quiet')] }]}>
+              <Text
+                style={[styles.badgeText, { color: colors[cell.tone === 'bad' ? 'card' : (cell.tone ?? 'quiet')] }]}
+              >
                 {cell.text}
               </Text>
             </View>
@@ -107,15 +109,30 @@ export const Readings = observer(({ screen }: Props) => (
 
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center', paddingVertical: 10, paddingLeft: 10, paddingRight: 4 },
-  output: { flex: 2.8, height: 46, marginRight: 4, borderRadius: radius.button, alignItems: 'center', justifyContent: 'center' },
-  outputText: { color: colors.card, fontSize: 17, fontWeight: '700' },
+  output: {
+    flex: 2.8,
+    height: 46,
+    marginRight: 4,
+    borderRadius: radius.button,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  outputText: { color: colors.card, fontSize: 15, fontWeight: '700' },
   status: { flex: 1, height: 46, alignItems: 'center', justifyContent: 'center' },
   badge: { paddingVertical: 4, borderRadius: 7 },
   alarm: { paddingHorizontal: 4, backgroundColor: colors.bad },
   badgeText: { fontSize: 13, fontWeight: '700' },
   tiles: { flexDirection: 'row', gap: 8 },
-  tile: { flex: 1, height: 78, alignItems: 'center', justifyContent: 'center', gap: 6, borderRadius: radius.card, backgroundColor: colors.card },
-  tileText: { fontSize: 16, lineHeight: 26, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  tile: {
+    flex: 1,
+    height: 78,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    borderRadius: radius.card,
+    backgroundColor: colors.card,
+  },
+  tileText: { fontSize: 14, lineHeight: 26, fontWeight: '600', fontVariant: ['tabular-nums'] },
   caption: { flexDirection: 'row', alignItems: 'center', gap: 1 },
   label: { color: colors.quiet, fontSize: 12 },
   readings: { paddingHorizontal: 8 },

@@ -1,7 +1,14 @@
 /** The small cells of a supply's panel: what each shows of the status, and what a tap on it does. */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { PictureName } from '../../../widgets/Picture';
-import { getDianYuanGongZuoMoShi, getOCPCode, type RegisterName, shownOf, type Supply, unitOf } from '../../kit/readings/registers';
+import {
+  getDianYuanGongZuoMoShi,
+  getOCPCode,
+  type RegisterName,
+  shownOf,
+  type Supply,
+  unitOf,
+} from '../../kit/readings/registers';
 import type { IndexDianYuan02 } from './IndexDianYuan02';
 import { type SliderName, sliders, type SupplyScreen } from './SupplyScreen';
 
@@ -56,12 +63,25 @@ export const cells = {
     const cell = { id: 'buzzer', label: t('DIANLIANG蜂鸣器') };
     if (BUZZER !== 0 && BUZZER !== 1) return { ...cell, picture: 'noBuzzer', tone: 'faint' };
     const on = BUZZER === 1;
-    return { ...cell, on, picture: on ? 'buzzer' : 'buzzerOff', tone: on ? 'accent' : 'quiet', tap: () => screen.flip('BUZZER') };
+    return {
+      ...cell,
+      on,
+      picture: on ? 'buzzer' : 'buzzerOff',
+      tone: on ? 'accent' : 'quiet',
+      tap: () => screen.flip('BUZZER'),
+    };
   },
 
   lock(screen: SupplyScreen): Cell {
     const on = Boolean(screen.state.supply.LOCK);
-    return { id: 'lock', label: t('按键锁'), on, picture: on ? 'lock' : 'unlocked', tone: on ? 'accent' : 'quiet', tap: () => screen.flip('LOCK') };
+    return {
+      id: 'lock',
+      label: t('按键锁'),
+      on,
+      picture: on ? 'lock' : 'unlocked',
+      tone: on ? 'accent' : 'quiet',
+      tap: () => screen.flip('LOCK'),
+    };
   },
 
   battery(screen: IndexDianYuan02): Cell {
@@ -102,7 +122,12 @@ export const cells = {
 /** The two temperatures, and the three counters. */
 export function readingCells(screen: SupplyScreen): Cell[][] {
   const { supply } = screen.state;
-  const cell = (id: RegisterName, label: TextKey, tap: () => void): Cell => ({ id, label: t(label), text: withUnit(supply, id), tap });
+  const cell = (id: RegisterName, label: TextKey, tap: () => void): Cell => ({
+    id,
+    label: t(label),
+    text: withUnit(supply, id),
+    tap,
+  });
   const qieHuanWenDuDanWei = () => screen.flip('F-C');
   const outputTime = (['hours', 'minutes', 'seconds'] as const).map(name => shownOf(supply, name)).join(':');
   return [

@@ -1,0 +1,384 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+
+import type { Place } from '../../../navigation/Screen';
+import { alerts, answerAlert } from '../../../shell/alerts';
+import { addListener, emit } from '../../../shell/events';
+import { speak } from '../../../shell/i18n';
+import { mqttClient } from '../../../shell/mqtt';
+import { settings } from '../../../shell/settings';
+import { brokerSteps, testBroker, testFiles, testPlace, toasted } from '../../../testing/desk';
+import { testBluetooth, testLan } from '../../../testing/radios';
+import type { SupplyParams } from '../params';
+import { cells, readingCells } from './cells';
+import { IndexDianYuan } from './IndexDianYuan';
+import { IndexDianYuan02 } from './IndexDianYuan02';
+import type { SupplyScreen } from './SupplyScreen';
+
+const mac = 'A4:CF:12:34:56:7B';
+const device = {
+  businessId: 'b1',
+  macAddress: mac,
+  nickName: 'Lab PSU',
+  controllerURL: '',
+  productClassifyBusinessId: '',
+  productBusinessId: 'p1',
+};
+const now = new Date(2024, 2, 7, 9, 15, 5);
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+let broker: ReturnType<typeof testBroker>;
+let radio: ReturnType<typeof testBluetooth>;
+let network: ReturnType<typeof testLan>;
+let screen: SupplyScreen;
+let place: ReturnType<typeof testPlace<SupplyParams>>;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now });
+  vi.spyOn(console, 'warn').mockReturnValue();
+  speak('en');
+  alerts.clear();
+  toasted();
+  [broker, radio, network] = [testBroker(), testBluetooth(), testLan()];
+});
+afterEach(() => screen.end());
+
+/** With the time of this moment as T. */
+const timeless = (text: string) => text.replace(`"time":${Math.trunc(Date.now() / 1000)}}`, '"time":T}');
+const steps = () => brokerSteps(mac).map(step => timeless(step).replace(/"PORT": 5\d{4}/, '"PORT": P'));
+
+function open<S extends SupplyScreen>(Class: new (place: Place<SupplyParams>) => S, params = {}, record = {}): S {
+  place = testPlace<SupplyParams>({ shebeiValue: { ...device, ...record }, title: 'Lab PSU', ...params });
+  const opened = (screen = new Class(place));
+  opened.begin();
+  return opened;
+}
+
+const usual = { 0: 1200, 1: 150, 2: 1800, 3: 2400, 19: 3, 21: 4, 32: 12_010, 33: 109, 38: 9600, 39: 1 };
+const array = (values: Record<number, unknown> = {}) => Object.assign(Array<unknown>(41).fill(0), usual, values);
+const report = (param: unknown, more: object = { ERR: 0 }) =>
+  JSON.stringify({ MAC: mac, method: 'pw_return', param, ...more });
+const says = (param: unknown, more?: object) =>
+  broker.say(`${screen instanceof IndexDianYuan ? 'PowerRead' : 'PROWT'}${mac}`, report(param, more));
+const online = () => broker.say(`returnisonline${mac}`, '{isOnLine:true}');
+const returnPort = () => broker.say(`returnport${mac}`, '{IP:"10.0.0.50",PORT:5000}');
+const covered = () => screen.busy.state.kaiGuanZheZhao;
+
+const allCells = () => [cells.output(screen), ...screen.statusCells, ...screen.tiles, ...readingCells(screen).flat()];
+const seen = () =>
+  allCells()
+    .map(({ text, picture }) => text ?? picture ?? '')
+    .join(' ');
+const tap = (id: string) =>
+  allCells()
+    .find(cell => cell.id === id)!
+    .tap?.();
+const answer = (text: string) => answerAlert(alerts[0]!.buttons.find(button => button.text === text));
+const volts = () => screen.recording.daoChuData.map(row => row[2]).join(' ');
+
+test('the classic screen: opening, back from its settings, closing', async () => {
+  open(IndexDianYuan);
+  await pass(0);
+  const refresh = `PowerRefresh 1 {"method":"refresh", "MAC":"${mac}", "time":T}`;
+  const setUp = [
+    '+returnisonline 0',
+    ...['returnversion', 'returnupdate', 'PowerRead', 'returnport'].map(topic => `+${topic} 1`),
+    `findport 1 {method: "find", mac: "${mac}"}`,
+    '+wifimodulereturn 1',
+    'wifimodulewrite 1 {method: "rd", BaudRate: 9600,SlaveAdd:0}',
+    refresh,
+  ];
+  expect([steps(), covered()]).toEqual([[...setUp, 'appport 1 {"IP": [10,0,0,7], "PORT": P}'], false]);
+  emit('refDianYuanParam');
+  expect([steps(), covered()]).toEqual([[...setUp, refresh], false]);
+
+  // After an outage the extra refresh goes out under the cover, and not twice within five seconds.
+  online();
+  for (const [extra, toast] of [
+    [[refresh], undefined],
+    [[], 'Refresh interval is more than 5 seconds'],
+  ] as const) {
+    broker.up = false;
+    vi.spyOn(mqttClient, 'connect').mockImplementationOnce(() => Promise.resolve().then(() => void (broker.up = true)));
+    emit('refDianYuanParam');
+    await pass(0);
+    expect([steps(), covered(), toasted()]).toEqual([[...setUp, ...extra, ...setUp], true, toast]);
+  }
+});
+
+test.each([
+  [{}, {}, null, 'refSheBeiFenLei', 'SheBeiCaoZuoIndexDianYuanCaoZuo02Screen', null],
+  [{ addr: 0 }, { deviceAddress: 3 }, 3, 'refChuMoPingLieBiao', 'SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing', 0],
+  [{ addr: 7 }, { deviceAddress: 3 }, 7, 'refChuMoPingLieBiao', 'SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing', 7],
+] as const)('the second generation, given %j and %j', async (params, record, addr, event, route, addValue) => {
+  open(IndexDianYuan02, params, record);
+  await pass(0);
+  const find = `{"method":"find","add":${addr},"time":T}`;
+  expect(steps()).toEqual([
+    '+PROWT 0',
+    `APPWT 0 ${find}`,
+    '+returnisonline 0',
+    ...['returnversion', 'returnupdate', 'PowerRead', 'returnport'].map(topic => `+${topic} 1`),
+    `findport 1 {"method":"find", mac:"${mac}","add":${addr}}`,
+    '+wifimodulereturn 1',
+    `APPWT 0 {"method":"AiStatus","MAC":"${mac}","add":${addr},"time":T}`,
+    `appport 1 {"IP": [10,0,0,7], "PORT": P,"add":${addr}}`,
+  ]);
+  expect(covered()).toBe(true);
+  broker.say(`returnversion${mac}`, '{version:"1.2.3"}');
+  says(array());
+  place.params.navigateCaoZuoPress!();
+  const given = {
+    addr,
+    addValue,
+    guJianVersion: '1.2.3',
+    chanPinXingHao: 12_010,
+    chanPinGuJianVersion: 109,
+    connType: 1,
+    connStat: 2,
+    socket: null,
+    targetAddress: 'A4:CF:12:34:56:7D',
+  };
+  expect(place.opened).toMatchObject([[route, given]]);
+  emit('refDianYuanParam');
+  expect([steps(), covered()]).toEqual([[`APPWT 1 ${find}`], true]);
+  says(array());
+  expect(place.opened[0]![1]).toHaveProperty('daoChuData.length', 2);
+
+  await pass(500);
+  radio.see('near', 'velmorax-7b');
+  await pass(1600);
+  expect(radio.written.map(([, text]) => timeless(text))).toEqual([
+    '{"method":"AutoRsp","param":1}',
+    find,
+    `{"method":"AutoRsp","param":1,"add":${addr},"time":T}`,
+  ]);
+
+  const heard: string[] = [];
+  const listening = (['refSheBeiFenLei', 'refChuMoPingLieBiao'] as const).map(name =>
+    addListener(name, () => heard.push(name)),
+  );
+  screen.end();
+  listening.forEach(one => one.remove());
+  await pass(0);
+  expect([heard, vi.getTimerCount(), radio.links.size, network.sockets.size]).toEqual([[event], 0, 0, 0]);
+});
+
+describe.each([
+  ['classic', IndexDianYuan],
+  ['second', IndexDianYuan02],
+] as const)('%s', (generation, Class) => {
+  const classic = generation === 'classic';
+  beforeEach(async () => {
+    open<SupplyScreen>(Class);
+    await pass(0);
+    online();
+    steps();
+  });
+
+  const asked = (id: string, no: string, yes: string) => () => {
+    for (const button of [no, yes]) {
+      tap(id);
+      answer(button);
+    }
+  };
+  const typed = (name: 'V-SET' | 'S-OWH', text: string, unit?: string) => () => {
+    screen.edit(name);
+    screen.keypad.handleConfirm(text, unit);
+  };
+  // Method and value; what was reported; what the user does; whether the classic text has its keys in quotes.
+  test.each<[string, number, Record<number, number>, () => void, 'quoted'?]>([
+    ['ONOFF', 1, {}, () => tap('output')],
+    ['ONOFF', 0, { 16: 2 }, () => tap('output')],
+    ['DEVICE', 1, { 34: 2, 16: 1 }, asked('output', 'Cancel', 'Ok')],
+    ['PROTECT', 0, { 15: 20 }, asked('alarm', 'Cancel', 'Confirm')],
+    ['BUZZER', 0, { 18: 1 }, () => tap('buzzer')],
+    ['LOCK', 0, { 14: 2 }, () => tap('lock'), 'quoted'],
+    ['F-C', 1, {}, () => tap('probe')],
+    ['S-INI', 0, { 31: 2 }, () => screen.flip('S-INI')],
+    ['clearTime', 0, {}, asked('hours', 'Cancel', 'ok'), 'quoted'],
+    ['clearAh', 0, {}, asked('capacity', 'Cancel', 'ok'), 'quoted'],
+    ['clearWh', 0, {}, asked('energy', 'Cancel', 'ok'), 'quoted'],
+    ['EXTRACT-M', 0, {}, () => [tap('EXTRACT-M'), screen.confirmSlider()]],
+    ['V-SET', -100, {}, typed('V-SET', '-1')],
+    ['S-OWH', 20_000, { 32: 24_577 }, typed('S-OWH', '2', 'KWh')],
+  ])('sends %s %i', (method, value, values, act, quoted) => {
+    says(array(values));
+    act();
+    const text = !classic
+      ? `APPWT 1 {"method":"${method}","param":${value},"add":null,"time":T}`
+      : quoted
+        ? `PowerWrite 1 {"method":"${method}","param":${value},"time":T}`
+        : `PowerWrite 1 {method: "${method}", param: ${value}, "time":T}`;
+    expect([steps(), covered()]).toEqual([[text], true]);
+  });
+
+  test('shows what was reported; what is unknown reads "--" and sends nothing', () => {
+    const nothing = classic
+      ? ' checked -- noBuzzer unlocked --V --m -- M-- -- -- --:--:-- --Ah --Wh'
+      : ' batteryFull checked noBuzzer unlocked --V solar ai M-- -- -- --:--:-- --Ah --Wh';
+    expect([seen(), screen.hasProbeLimit]).toEqual([nothing, !classic]);
+    allCells().forEach(cell => cell.tap?.());
+    screen.edit('V-SET');
+    expect([steps(), alerts.length, screen.keypad.state.row, screen.state.slider]).toEqual([
+      [],
+      0,
+      undefined,
+      undefined,
+    ]);
+
+    says(array({ 6: 1, 7: 5, 8: 9, 10: 8888, 11: 1, 13: 500, 15: 13, 16: 1, 17: 1, 18: 2, 32: 24_577, 40: 2 }));
+    const shown = classic
+      ? 'ON BTF CC noBuzzer unlocked 24.00V 3m 0 M4 0.0ºF --ºF 1:5:9 0.000Ah 0.00Wh'
+      : 'ON batteryCharging BTF noBuzzer unlocked 24.00V solar ai M4 0.0ºF --ºF 1:5:9 0.000Ah 0.00Wh';
+    expect([seen(), screen.setCurrentText]).toEqual([shown, classic ? '05.00' : '5.00']);
+    for (const param of [undefined, 'open', { 0: 1 }]) {
+      screen.busy.caoZuoZhongEnable();
+      says(param);
+      expect([seen(), covered()]).toEqual([shown, false]);
+    }
+    says(['x', null, {}, [1], 1e300]);
+    for (const id of ['output', 'lock', 'buzzer', 'probe']) tap(id);
+    expect([seen(), screen.hasProbeLimit, volts(), steps()]).toEqual([nothing, false, '12.00', []]);
+  });
+
+  test('a report without ERR alerts once a visit, and is shown', () => {
+    says(array());
+    expect(alerts).toHaveLength(0);
+    says(array({ 0: 500 }), {});
+    says(array({ 0: 600 }), { ERR: 1 });
+    expect([alerts.map(({ message }) => message.slice(0, 6)), volts()]).toEqual([['Modbus'], '12.00 5.00 6.00']);
+  });
+
+  test('a typed value stays on show when no answer comes; an earlier time-out ends a later cover', async () => {
+    says(array());
+    tap('output');
+    says(array());
+    await pass(9000);
+    typed('V-SET', '12.34')();
+    await pass(1000);
+    expect([screen.state.supply['V-SET'], covered(), toasted()]).toEqual([1234, false, 'Operation timeout']);
+    broker.say(`returnupdate${mac}`, '{update:5}');
+    expect(toasted()).toBe('upgrade fails, error code:5');
+  });
+
+  test('a command during an outage goes out once or never', async () => {
+    says(array());
+    for (const reachable of [false, true]) {
+      Object.assign(broker, { up: false, reachable });
+      tap(reachable ? 'lock' : 'output');
+      await pass(11_000);
+    }
+    expect(steps().flatMap(step => /ONOFF|LOCK/.exec(step) ?? [])).toEqual(['LOCK']);
+  });
+
+  test('rate and address: no hole is sent, and none wipes what is known', () => {
+    const rate = 'APPWT 1 {"method":"BaudRate","param":19200,"add":null,"time":T}';
+    screen.pickBoTeLv(19_200);
+    expect(steps()).toEqual([classic ? 'wifimodulewrite 1 {method: "rd", BaudRate: 9600,SlaveAdd:0}' : rate]);
+    if (classic) broker.say(`wifimodulereturn${mac}`, '{BaudRate:19200,SlaveAdd:2}');
+    else says(array({ 38: 19_200 }));
+    expect(covered()).toBe(false);
+    broker.say(`wifimodulereturn${mac}`, '{ali:[5,1]}');
+    says(array().slice(0, 36));
+    screen.editAddress();
+    screen.keypad.handleConfirm('0');
+    expect(steps()).toEqual(
+      classic
+        ? ['wifimodulewrite 1 {method: "wr", BaudRate: 19200, SlaveAdd: 0}']
+        : [rate, 'APPWT 1 {"method":"SlaveAdd","param":0,"add":null,"time":T}'],
+    );
+  });
+
+  test('one array is one row while two ways deliver, and the broker feeds again after the LAN', async () => {
+    const folder = testFiles();
+    returnPort();
+    for (const param of [array(), array({ 0: 1300, 32: 24_577 })]) {
+      says(param);
+      network.say(report(param));
+      await pass(1000);
+    }
+    screen.busy.caoZuoZhongEnable();
+    network.say(report(undefined));
+    expect(covered()).toBe(classic);
+    await pass(15_000);
+    says(array({ 0: 5, 2: 'x' }));
+    await screen.daoChuShuJu();
+    const lines = [
+      '\uFEFFCompany: Velmorax',
+      'Day,Time,Voltage(V),Current(A),Power(W),INPUT(V)',
+      '3-7,09:15:05,12.00,0.150,18.00,24.00',
+      '3-7,09:15:06,13.00,1.500,180.00,24.00',
+      '3-7,09:15:22,0.05,0.150,,24.00',
+    ];
+    expect([...folder.saved]).toEqual([['Lab PSU20240307091522.csv', `${lines.join('\r\n')}\r\n`]]);
+    expect(screen.recording.state.trace.dataList.map(({ current }) => current)).toEqual([0.15, 1.5, 0.15]);
+  });
+});
+
+test('classic: a slider keeps its abandoned value until another edit; offline, toasts are lost', async () => {
+  open(IndexDianYuan);
+  says(array());
+  await pass(0);
+  steps();
+  const confirmed = () => {
+    tap('SLEEP');
+    const shown = screen.sliderValue;
+    screen.confirmSlider();
+    return [shown, ...steps()];
+  };
+  expect(confirmed()).toEqual([3]);
+  tap('SLEEP');
+  screen.slide(5);
+  screen.state.slider = undefined;
+  expect(confirmed()).toEqual([5, 'PowerWrite 1 {method: "SLEEP", param: 5, "time":T}']);
+  screen.edit('S-OVP');
+  screen.keypad.handleConfirm('');
+  expect([confirmed(), toasted()]).toEqual([[3], undefined]);
+});
+
+test('second generation: the LAN fills no bus row, and its first Modbus error leads back to the broker', async () => {
+  const second = open(IndexDianYuan02);
+  await pass(0);
+  broker.say(`PROWT${mac}`, '{method:"AiStatus",param:[3]}');
+  returnPort();
+  network.say(report(array({ 32: 24_577 })));
+  broker.say(`PROWT${mac}`, '{method:"AiStatus",param:[0]}');
+  expect([cells.ai(second).running, second.state.boTeLv]).toEqual([true, undefined]);
+  tap('ai');
+  network.say(report(array(), { ERR: 1 }));
+  tap('battery');
+  expect(place.opened).toMatchObject([
+    [
+      'SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen',
+      { macAddress: mac, connType: 3, fixNumber: 100, bleName: 'velmorax-7b' },
+    ],
+    ['SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen', { connType: 1, powerReadParam: array() }],
+  ]);
+});
+
+test('second generation: on Bluetooth, rate and address still wait for the broker', async () => {
+  open(IndexDianYuan02);
+  await pass(500);
+  radio.see('near', 'velmorax-7b');
+  await pass(2000);
+  radio.say('near', report(array()));
+  for (const reachable of [false, true]) {
+    Object.assign(broker, { up: false, reachable });
+    screen.pickBoTeLv(reachable ? 4800 : 2400);
+    await pass(0);
+  }
+  expect(radio.written.slice(3).map(([, text]) => /"\w+","param":\d+/.exec(text)?.[0])).toEqual([
+    '"BaudRate","param":4800',
+    '"SlaveAdd","param":1',
+  ]);
+});
+
+test("the clock's button belongs to one product, and not to a master's slave", () => {
+  const display = { productBusinessId: settings.products.displayPowerSupplyProductId };
+  const has = (params: object, record: object) => {
+    const { hasWeather } = open(IndexDianYuan02, params, record);
+    screen.end();
+    return hasWeather;
+  };
+  expect([has({}, display), has({ fromQunKong: true }, display), has({}, {})]).toEqual([true, false, false]);
+});
