@@ -100,6 +100,8 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await person.toSettings();
 
   await reads('firmware', 'Temp Firmware Version1.0.7Last1.2.0');
+  // The list has asked on that topic too.
+  await person.clearLog();
   await person.device(floor, { fail: { stage: 2, err: 9 } });
   await upgrade('firmware');
   await toast('upgrade fails, error code:9');

@@ -6,7 +6,7 @@ import { escaped } from '../../../shell/rest';
 import { wifiUpgradeResult } from '../firmware/firmware';
 import { Busy } from '../line/Busy';
 import { DeviceLink } from '../line/DeviceLink';
-import { textOf } from '../readings/readings';
+import { fullTextOf } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import { Upgrades } from './Upgrades';
@@ -43,7 +43,7 @@ export class SettingsLink {
       reports: {
         [`PROWT${mac}`]: report => this.reported(report),
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
-          info.state.guJianVersion = textOf(version) ?? '';
+          info.state.guJianVersion = fullTextOf(version) ?? '';
           if (isOnLine === true && !plan.waitsForResult) this.upgrades.wifi.lower();
         },
         [`returnupdate${mac}`]: report => this.upgrades.wifiEnded(report),

@@ -1,7 +1,5 @@
 /** The screen of each record in `pages.ts`. */
 import { asScreen } from '../../../navigation/asScreen';
-import type { Place } from '../../../navigation/Screen';
-import type { ThermostatSettingsParams } from '../../kit/settings/params';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { pages } from './pages';
 import { ThermostatSettings } from './ThermostatSettings';
@@ -11,12 +9,5 @@ const ThermostatSettingsView = ({ screen: { rows, info, page, line } }: { screen
 );
 
 export const settingsScreen = (name: keyof typeof pages) => ({
-  default: asScreen(
-    class extends ThermostatSettings {
-      constructor(place: Place<ThermostatSettingsParams>) {
-        super(place, pages[name]);
-      }
-    },
-    ThermostatSettingsView,
-  ),
+  default: asScreen(ThermostatSettings, ThermostatSettingsView, pages[name]),
 });

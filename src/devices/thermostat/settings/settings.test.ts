@@ -346,7 +346,7 @@ describe('the six pages', () => {
       "a hygrostat's thin record",
       'regulator',
       {},
-      () => tellRecord('[0,37,2]'),
+      () => tellRecord('[null,37,2]'),
       { zone: 'Time zone=--', city: 'City=Beijing>', unit: undefined, notice: 'Notification=on*', address: undefined },
     ],
     [
