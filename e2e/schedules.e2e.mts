@@ -8,7 +8,7 @@ import { openPerson } from './person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const frostGuard = 'A4:C1:38:00:00:07';
-const modeThermostat = 'A4:C1:38:00:00:06';
+const modeThermostat = 'A4:C1:38:00:00:05';
 
 const wheel = (page: Page, name: string) => page.getByTestId(`wheel-${name}`);
 
@@ -25,7 +25,7 @@ async function turn(page: Page, name: string, to: number) {
   const from = Number(await wheel(page, name).getAttribute('aria-valuenow'));
   await wheel(page, name).evaluate((column, rows) => {
     const list = column.lastElementChild!.firstElementChild!;
-    list.scrollTo({ top: list.scrollTop + (rows * list.clientHeight) / 3 + 9 });
+    list.scrollTop += (rows * list.clientHeight) / 3 + 9;
   }, to - from);
   await soon(async () => {
     expect(await inBand(page, name)).toEqual([String(to).padStart(2, '0'), 0]);
@@ -103,7 +103,9 @@ test.concurrent('a delay and the loop of a relay', async () => {
   await desk.picture('delay');
   await tap('Save');
   await entry('200Day0Hour30Minute').getByRole('button', { name: 'Edit' }).click();
-  await soon(async () => expect([await inBand(page, 'day'), await inBand(page, 'minute')].flat()).toEqual(['200', 0, '30', 0]));
+  await soon(async () =>
+    expect([await inBand(page, 'day'), await inBand(page, 'minute')].flat()).toEqual(['200', 0, '30', 0]),
+  );
   await turn(page, 'day', 0);
   await wheel(page, 'minute').getByText('31').click();
   await page.getByText('31Minute').waitFor();
@@ -157,9 +159,7 @@ test.concurrent('a delay and the loop of a relay', async () => {
 test.concurrent('the two channels of a thermostat have their own commands and records', async () => {
   const { page, tap, button, back, choose, entries, ...desk } = await openAt(modeThermostat);
   const commands = page.getByRole('radiogroup', { name: 'Execution action' }).getByRole('radio');
-  const [manual, emergencyStop] = [button('Timer').first(), button('Timer').last()];
-  await soon(async () => expect(await button('Timer').count()).toBe(2));
-  await emergencyStop.click();
+  await tap('Timer');
   await tap('Add');
   await soon(async () => expect(await commands.allInnerTexts()).toEqual(['E-stop', 'Release']));
   await choose('Release');
@@ -167,7 +167,8 @@ test.concurrent('the two channels of a thermostat have their own commands and re
   await entries.getByText('Release').waitFor();
   await back();
   await button('Timer 1').waitFor();
-  await manual.click();
+  await choose('Manual');
+  await tap('Timer');
   await tap('Add');
   await soon(async () => expect(await commands.allInnerTexts()).toEqual(['On', 'Off']));
   expect(await entries.count()).toBe(0);

@@ -52,12 +52,17 @@ export const EntryCard = ({ lines: [first, ...others], on, onSwitch, onDelete, o
   </Card>
 );
 
+/** A line of Chinese may break anywhere, but not within the name of a day. */
+const unbroken = (text: string) => text.replaceAll('周', '周\u2060');
+
 const Line = ({ phrases, on, head }: { phrases: Phrase[]; on: boolean; head?: boolean }) => (
   <View style={styles.line}>
     {phrases.map(({ label, value, mark }) => (
       <View key={label ?? value} style={styles.phrase}>
         {label ? <Text style={styles.label}>{label}</Text> : null}
-        <Text style={[styles.value, head && (label ? styles.plain : styles.title), !on && styles.off]}>{value}</Text>
+        <Text style={[styles.value, head && (label ? styles.plain : styles.title), !on && styles.off]}>
+          {unbroken(value)}
+        </Text>
         {mark ? <Text style={styles.mark}>{mark}</Text> : null}
       </View>
     ))}

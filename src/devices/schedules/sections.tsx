@@ -44,5 +44,5 @@ export const TimeBox = (box: { label: string; value: string; onPress: () => void
 
 const styles = StyleSheet.create({
   body: { paddingBottom: space, gap: 12 },
-  time: { minWidth: 64, justifyContent: 'center' },
+  time: { minWidth: 64, height: 44, justifyContent: 'center' },
 });

@@ -9,7 +9,7 @@ import type { CommandCode, DeviceCommand } from './RecordEditor';
 
 const looks: Record<CommandCode, { name: PictureName; color: string }> = {
   '1': { name: 'power', color: colors.good },
-  '0': { name: 'powerOff', color: colors.quiet },
+  '0': { name: 'power', color: colors.quiet },
   '2': { name: 'emergencyStop', color: colors.bad },
   '3': { name: 'play', color: colors.good },
 };

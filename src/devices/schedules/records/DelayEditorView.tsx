@@ -48,7 +48,7 @@ function DelayEditorView({ screen }: { screen: DelayEditor }) {
 }
 
 const styles = StyleSheet.create({
-  time: { fontSize: 26, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
+  time: { fontSize: 23, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
   duration: { fontWeight: '600', color: colors.accentDeep },
 });
 

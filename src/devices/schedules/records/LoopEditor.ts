@@ -29,9 +29,22 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   private businessId = this.stored?.businessId ?? '';
   /** A second loop would switch the device unseen: only a channel's first is ever shown. */
   private creating = false;
+  private leaving = false;
+
+  protected override open(): void {
+    super.open();
+    // The loop tile beneath can be tapped while this screen still slides away.
+    this.whenCovered(() => this.leave());
+    this.whenInFrontAgain(() => (this.leaving = false));
+  }
 
   protected override close(): void {
-    emit(this.changed);
+    this.leave();
+  }
+
+  private leave(): void {
+    if (!this.leaving) emit(this.changed);
+    this.leaving = true;
   }
 
   /** A date leads on to its time. */
@@ -66,11 +79,12 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
       state: state.status,
       businessId,
     };
-    if (businessId) return void (await this.send(calls.updateLoop, values));
-    this.creating = true;
-    const answer = await this.send(calls.createLoop, values);
+    this.creating = !businessId;
+    const answer = await this.send(businessId ? calls.updateLoop : calls.createLoop, values);
     this.creating = false;
-    this.businessId = fieldOf(answer?.result, 'businessId');
+    if (!answer) return;
+    if (!businessId) this.businessId = fieldOf(answer.result, 'businessId');
+    if (this.leaving) emit(this.changed);
   }
 
   async deleteXunHuan(): Promise<void> {

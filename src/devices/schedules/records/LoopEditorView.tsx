@@ -74,17 +74,14 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
         </View>
       }
     >
-      <Section
-        title={t('SC100045')}
-        beside={
-          <TimeBox
-            label={t('SC100045')}
-            value={DateUtils.formatDate(state.kaiShiTime, 'yyyy-MM-dd HH:mm')}
-            onPress={() => (state.picker = 'date')}
-            testID="time"
-          />
-        }
-      />
+      <Section title={t('SC100045')}>
+        <TimeBox
+          label={t('SC100045')}
+          value={DateUtils.formatDate(state.kaiShiTime, 'yyyy-MM-dd HH:mm')}
+          onPress={() => (state.picker = 'date')}
+          testID="time"
+        />
+      </Section>
       <Section title={t('SC100047')}>
         <Step screen={screen} span="zhouQi" />
       </Section>

@@ -19,10 +19,9 @@ function TimerEditorView({ screen }: { screen: TimerEditor }) {
   return (
     <Page fixed={<Button text={t(screen.isNew ? 'SC100019' : 'SC100020')} onPress={() => void screen.saveDingShi()} />}>
       <Repeatability once={isOnce} onChoice={once => screen.changeType(once ? '0' : '1')} />
-      <Section
-        title={t('SC10006')}
-        beside={<TimeBox label={t('SC10006')} value={time} onPress={() => screen.pickTime()} testID="time" />}
-      />
+      <Section title={t('SC10006')}>
+        <TimeBox label={t('SC10006')} value={time} onPress={() => screen.pickTime()} testID="time" />
+      </Section>
       {isOnce ? null : <Week days={daysOf(state.xingQi)} onToggle={day => screen.changeXingQi(day)} />}
       <Section title={t('SC100018')}>
         <CommandTiles

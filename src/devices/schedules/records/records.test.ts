@@ -255,6 +255,16 @@ describe('a loop', () => {
     expect(Object.values(encodeLoop(spans)).join(' ')).toBe(again);
   });
 
+  test('the device screen hears of it as soon as the editor slides away, and again of an answer that comes meanwhile', async () => {
+    const { screen, place } = open(LoopEditor, { xunHuanInfo: { businessId: 'l1', zhouQiShiChang: '1|0' } });
+    const saved = screen.saveXunHuan();
+    place.cover(true);
+    expect(events).toHaveLength(1);
+    await saved;
+    screen.end();
+    expect(events).toHaveLength(2);
+  });
+
   test('is checked, created once however often Save is tapped, then updated and deleted', async () => {
     const { screen, place } = open(LoopEditor, { fenLu: '1' });
     const { state } = screen;

@@ -42,7 +42,7 @@ const Times = observer(({ screen: { state, kind } }: { screen: SlotEditor }) => 
         {row(endLabel, 'endTime', 'time')}
       </Section>
     );
-  if (!state.once) return <Section title={kind.timeTitle} beside={box(kind.timeTitle, 'kaiShiTime', 'time')} />;
+  if (!state.once) return <Section title={kind.timeTitle}>{box(kind.timeTitle, 'kaiShiTime', 'time')}</Section>;
   return (
     <Section title={kind.timeTitle}>
       {row(`${t('日期')}：`, 'zhiXingTime', 'date')}
