@@ -74,6 +74,14 @@ export async function enterByRestart(signedIn: SignedIn): Promise<void> {
   device.restart();
 }
 
+export async function isVisitorSignedIn(): Promise<boolean> {
+  const key = 'lastLoginUser';
+  const record = await userLoginStorageDB.load<LoginRecord | null>({ key }).catch((error: Error) => {
+    if (error.name === 'ExpiredError') void userLoginStorageDB.remove({ key });
+  });
+  return isVisitor(record?.phone ?? '');
+}
+
 /** The account to offer on the sign-in screen; none after the visitor. */
 export async function lastAccount(): Promise<Account | undefined> {
   const record = await userLoginStorageDB.load<LoginRecord | null>({ key: 'lastLoginUser' }).catch(() => null);

@@ -6,10 +6,9 @@ import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/Button';
 import { WaitModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
-import { Touch } from '../../widgets/Touch';
+import { Tick } from '../../widgets/Tick';
 import { numberCode } from '../account';
 import { AccountField } from '../forms/AccountField';
 import { CancelAccount } from './CancelAccount';
@@ -27,10 +26,7 @@ const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
         <Text style={styles.content}>{t('ZHUXIAO内容')}</Text>
         <Text style={styles.note}>{t('ZHUXIAO注')}</Text>
       </Card>
-      <Touch role="checkbox" on={state.agree} onPress={() => (state.agree = !state.agree)} style={styles.agree}>
-        <Picture name={state.agree ? 'checked' : 'unchecked'} color={state.agree ? colors.accent : colors.faint} />
-        <Text style={styles.agreeText}>{t('ZHUXIAO已阅读')}</Text>
-      </Touch>
+      <Tick on={state.agree} text={t('ZHUXIAO已阅读')} onPress={() => (state.agree = !state.agree)} />
       <Card>
         <AccountField
           isNumber={state.textQuHaoInputValue === numberCode}
@@ -61,6 +57,4 @@ const styles = StyleSheet.create({
   warning: { paddingVertical: 16, gap: 12 },
   content: { lineHeight: 23 },
   note: { fontSize: 13, lineHeight: 19, color: colors.quiet },
-  agree: { minHeight: 44, marginVertical: -8, flexDirection: 'row', alignItems: 'center', gap: 10 },
-  agreeText: { flex: 1 },
 });

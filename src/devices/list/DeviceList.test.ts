@@ -502,14 +502,14 @@ test('power supplies nearby: one look, when there are devices and the user allow
   const stop = vi.fn();
   const scan = vi.spyOn(manager, 'scan').mockReturnValue({ remove: stop });
   homes.home = [];
-  const { screen, state } = await open();
+  const { screen } = await open();
   await settled(4000);
   expect(permissions.ask).not.toHaveBeenCalled();
   homes.home = ['A1:3F', 'A1:42', 'A1:3f'].map(name => device(name));
   emit('refGetSheBeiFenLei');
   await settled(2000);
-  expect([state.requestLocationVissable, scan.mock.calls.length]).toEqual([true, 0]);
-  expect(state.scanTiShi).toMatch(/^The app needs to request Bluetooth permission/);
+  expect([screen.question.state.requestLocationVissable, scan.mock.calls.length]).toEqual([true, 0]);
+  expect(screen.question.state.scanTiShi).toMatch(/^The app needs to request Bluetooth permission/);
 
   vi.mocked(permissions.ask).mockResolvedValue(['granted']);
   screen.retry();

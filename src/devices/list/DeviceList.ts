@@ -8,9 +8,9 @@ import {
   localGroupId,
   type UserDeviceClassify,
 } from '../../accounts/categories';
+import { isVisitorSignedIn } from '../../accounts/session';
 import { Screen, watched } from '../../navigation/Screen';
 import { keyboard } from '../../platform/keyboard';
-import { phone } from '../../platform/phone';
 import { alert } from '../../shell/alerts';
 import { DateUtils } from '../../shell/dates';
 import { globals } from '../../shell/globals';
@@ -18,11 +18,12 @@ import { t } from '../../shell/i18n';
 import { type Message, mqttClient, mqttInit } from '../../shell/mqtt';
 import type { Endpoint } from '../../shell/rest';
 import { settings } from '../../shell/settings';
+import { SettingsQuestion } from '../kit/phone/SettingsQuestion';
 import { is } from '../kit/readings/readings';
 import { type DeviceRecord, devicesOf, openDevice } from '../record';
 import { checkDeviceError } from './abnormal';
 import { live } from './live';
-import { isVisitorSignedIn, lastCategory, removeSpeaker, saveLastCategory, speakers } from './memory';
+import { lastCategory, removeSpeaker, saveLastCategory, speakers } from './memory';
 import { MoveDevice } from './MoveDevice';
 import { startBluetoothScan } from './powerSuppliesNearby';
 import type { TileActions } from './tiles';
@@ -59,11 +60,10 @@ export class DeviceList extends Screen implements TileActions {
     dangQianSheBeiFenXiangVisable: false,
     dangQianSheBeiFenXiangRen: '',
     newShareDeviceVisable: false,
-    requestLocationVissable: false,
-    scanTiShi: '',
     /** Counts the wishes to see the list's beginning. */
     toTop: 0,
   });
+  readonly question = new SettingsQuestion();
   readonly moving = new MoveDevice(this, {
     categoriesCame: categories => (this.state.sheBeiFenLeiData = [...categories, localGroup()]),
     deviceMoved: () => void this.getAllFenLei(this.state.dangQianFenLeiId),
@@ -111,9 +111,10 @@ export class DeviceList extends Screen implements TileActions {
   private async startUp(): Promise<void> {
     for (const stop of this.timers.splice(0)) stop();
     const scan = this.every(redrawEvery, () => {
-      if (!this.state.resultData.length) return;
+      // The phone has one scan, and a screen above may be using it.
+      if (!this.state.resultData.length || !this.place.isInFront()) return;
       scan();
-      void startBluetoothScan(this, text => this.askForPermission(text));
+      void startBluetoothScan(this, this.question);
     });
     this.timers = [this.every(redrawEvery, () => live.draw()), scan];
     const visitor = await isVisitorSignedIn();
@@ -415,17 +416,6 @@ export class DeviceList extends Screen implements TileActions {
     globals.dangQainFenZuId = this.state.dangQianFenLeiId;
     globals.dangQainFenZuName = this.state.dangQianFenLeiName;
     this.place.navigate('TianJiaSheBeiScreen', { returnData: this.returnData });
-  }
-
-  private askForPermission(text: string): void {
-    if (this.state.requestLocationVissable) return;
-    this.state.scanTiShi = text;
-    this.state.requestLocationVissable = true;
-  }
-
-  openSettings(): void {
-    this.state.requestLocationVissable = false;
-    phone.open('app-settings:').catch((error: unknown) => console.log('settings', error));
   }
 
   yiDongSheBei(record: DeviceRecord): void {

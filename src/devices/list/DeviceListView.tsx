@@ -9,15 +9,15 @@ import { asScreen } from '../../navigation/asScreen';
 import { nativeDriver } from '../../platform/animation';
 import { t, type TextKey } from '../../shell/i18n';
 import { Button } from '../../widgets/Button';
-import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Empty } from '../../widgets/Empty';
-import { Field } from '../../widgets/Field';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius, shadeGround } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { CategoryDialog } from '../kit/binding/CategoryDialog';
+import { NewCategoryDialog, NewCategoryRow } from '../kit/binding/NewCategory';
+import { SettingsDialog } from '../kit/phone/SettingsDialog';
 import { DeviceList } from './DeviceList';
 import { Grid } from './Grid';
 import { Header, useHeaderHeight } from './Header';
@@ -157,29 +157,9 @@ const Dialogs = observer(({ screen }: Props) => {
         onChoice={category => void moving.selectFenLei(category)}
         onClose={() => (moving.state.selectFenLeiVisable = false)}
       >
-        <Touch onPress={() => moving.newCategory()} style={styles.newCategory}>
-          <Picture name="add" size={20} color={colors.accent} />
-          <Text style={styles.newCategoryText}>{t('SC1000146')}</Text>
-        </Touch>
+        <NewCategoryRow text={t('SC1000146')} onPress={() => moving.newCategory()} />
       </CategoryDialog>
-      <CustomModal
-        visible={moving.state.tianJiaXinFenLei}
-        title={t('SC1000147')}
-        buttonAlone={t('SC1000139')}
-        onConfirm={() => void moving.tianJiaXinFenLei()}
-        onOutside={() => (moving.state.tianJiaXinFenLei = false)}
-      >
-        <Field
-          bare
-          label={t('SC1000148')}
-          placeholder={t('SC1000148')}
-          value={moving.state.xinJianSheBeiMingCheng}
-          onChangeText={text => (moving.state.xinJianSheBeiMingCheng = text)}
-          returnKeyType="done"
-          onSubmitEditing={() => void moving.tianJiaXinFenLei()}
-          style={styles.categoryField}
-        />
-      </CustomModal>
+      <NewCategoryDialog owner={moving} title={t('SC1000147')} hint={t('SC1000148')} button={t('SC1000139')} />
       <Note
         visible={state.dangQianSheBeiFenXiangVisable}
         title={t('SC1000142')}
@@ -192,16 +172,7 @@ const Dialogs = observer(({ screen }: Props) => {
         text={t('SC1000196')}
         onClose={() => (state.newShareDeviceVisable = false)}
       />
-      <CustomModal
-        visible={state.requestLocationVissable}
-        title={t('提示信息')}
-        button1={t('取消')}
-        button2={t('去设置')}
-        onCancel={() => (state.requestLocationVissable = false)}
-        onConfirm={() => screen.openSettings()}
-      >
-        {state.scanTiShi}
-      </CustomModal>
+      <SettingsDialog question={screen.question} />
     </>
   );
 });
@@ -270,7 +241,4 @@ const styles = StyleSheet.create({
   note: { width: '100%', maxWidth: 340, gap: 10, padding: 24, borderRadius: radius.card, backgroundColor: colors.card },
   noteTitle: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
   noteText: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet },
-  categoryField: { fontSize: 13 },
-  newCategory: { minHeight: 52, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
-  newCategoryText: { fontSize: 16, color: colors.accentDeep },
 });

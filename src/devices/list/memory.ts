@@ -1,9 +1,7 @@
-/** What this phone remembers for the device list: who is signed in, the last category, and its Bluetooth speakers. */
-import { isVisitor } from '../../accounts/session';
+/** What this phone remembers for the device list: the last category, and its Bluetooth speakers. */
 import {
   forGood,
   userBlueDevicesStorageDB,
-  userLoginStorageDB,
   userXuanZhongFenLeiStorageDB,
 } from '../../shell/storage';
 import type { DeviceRecord } from '../record';
@@ -17,7 +15,7 @@ interface SpeakerRecord {
 }
 
 /** What lies under a key: a value or none. An expired one is removed, and gives nothing at all. */
-async function load(area: typeof userLoginStorageDB, key: string): Promise<{ value?: unknown } | undefined> {
+async function load(area: typeof userBlueDevicesStorageDB, key: string): Promise<{ value?: unknown } | undefined> {
   try {
     return { value: await area.load({ key }) };
   } catch (error) {
@@ -25,11 +23,6 @@ async function load(area: typeof userLoginStorageDB, key: string): Promise<{ val
     await area.remove({ key }).catch(() => undefined);
     return undefined;
   }
-}
-
-export async function isVisitorSignedIn(): Promise<boolean> {
-  const login = (await load(userLoginStorageDB, 'lastLoginUser'))?.value as { phone?: string } | undefined;
-  return login?.phone !== undefined && isVisitor(login.phone);
 }
 
 /** Its id, empty when there is none yet. */

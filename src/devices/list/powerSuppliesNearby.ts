@@ -1,35 +1,18 @@
 /** Looks once over Bluetooth for the power supplies nearby: their tiles show that they can be reached without a network. */
 import type { Screen } from '../../navigation/Screen';
-import { permissions } from '../../platform/permissions';
-import type { PermissionName } from '../../platform/phoneWire';
 import { BleModuleDianYuan } from '../../shell/ble';
-import { t } from '../../shell/i18n';
+import type { SettingsQuestion } from '../kit/phone/SettingsQuestion';
 import { live } from './live';
 
 const scanTime = 10_000;
 
-export async function startBluetoothScan(screen: Screen, refused: (reason: string) => void): Promise<void> {
-  try {
-    if (!(await requestBluetoothPermissions(refused)) || !screen.isOpen) return;
-  } catch (error) {
-    return console.log('蓝牙权限请求失败:', error);
-  }
+export async function startBluetoothScan(screen: Screen, question: SettingsQuestion): Promise<void> {
+  if (!(await question.requestBluetoothPermissions()) || !screen.isOpen) return;
   try {
     scanForBluetoothDevices(screen);
   } catch (error) {
     console.log('蓝牙扫描出错:', error);
   }
-}
-
-async function requestBluetoothPermissions(refused: (reason: string) => void): Promise<boolean> {
-  const names: readonly PermissionName[] = permissions.forBluetooth;
-  const answers = names.length ? await permissions.ask(names) : [];
-  if (answers.every(answer => answer === 'granted')) return true;
-  const reason = names.includes('location')
-    ? `${t('LANYAPEIWANG连接蓝牙权限申请定位内容')}\n${t('请允许位置权限后重试')}`
-    : t('LANYAPEIWANG连接蓝牙权限申请内容');
-  refused(reason);
-  return false;
 }
 
 /** A module's name is the brand, "-" and the last byte of its MAC. */

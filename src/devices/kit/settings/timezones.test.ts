@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { speak } from '../../../shell/i18n';
-import { timezoneAt, timezoneLabel, timezones } from './timezones';
+import { nearestTimezone, timezoneAt, timezoneLabel, timezones } from './timezones';
 
 test('an index means the zone that devices mean by it', () => {
   speak('en');
@@ -10,4 +10,5 @@ test('an index means the zone that devices mean by it', () => {
   );
   for (const { label, value } of timezones()) expect(timezoneAt(Number(label.slice(3)))).toBe(value);
   expect(timezoneAt(12)).toBeUndefined();
+  expect([0, 5.75, -3.5, 12, -2.5, 13.5, -13].map(nearestTimezone)).toEqual([14, 23, 10, 34, 12, 36, 0]);
 });

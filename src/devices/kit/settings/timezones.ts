@@ -60,3 +60,9 @@ export function timezoneAt(hours: number): number | undefined {
   const index = zones.findIndex(([, offset]) => offset === hours);
   return index < 0 ? undefined : index;
 }
+
+/** The zone nearest to that offset; of two, the eastern. */
+export function nearestTimezone(hours: number): number {
+  const distances = zones.map(([, offset]) => Math.abs(offset - hours));
+  return distances.lastIndexOf(Math.min(...distances));
+}

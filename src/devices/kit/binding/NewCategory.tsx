@@ -1,0 +1,57 @@
+/** The way to a new category: the last row of a list of categories, and the dialog that asks for its name. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet } from 'react-native';
+
+import { Field } from '../../../widgets/Field';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+
+export const NewCategoryRow = ({ text, onPress }: { text: string; onPress: () => void }) => (
+  <Touch onPress={onPress} style={styles.row}>
+    <Picture name="add" size={20} color={colors.accent} />
+    <Text style={styles.text}>{text}</Text>
+  </Touch>
+);
+
+interface NewCategoryDialogProps {
+  owner: {
+    state: { tianJiaXinFenLei: boolean; xinJianSheBeiMingCheng: string };
+    tianJiaXinFenLei(): Promise<void>;
+  };
+  title: string;
+  hint: string;
+  button: string;
+}
+
+export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCategoryDialogProps) => {
+  const { state } = owner;
+  return (
+    <CustomModal
+      visible={state.tianJiaXinFenLei}
+      title={title}
+      buttonAlone={button}
+      onConfirm={() => void owner.tianJiaXinFenLei()}
+      onOutside={() => (state.tianJiaXinFenLei = false)}
+    >
+      <Field
+        bare
+        label={hint}
+        placeholder={hint}
+        value={state.xinJianSheBeiMingCheng}
+        onChangeText={text => (state.xinJianSheBeiMingCheng = text)}
+        returnKeyType="done"
+        onSubmitEditing={() => void owner.tianJiaXinFenLei()}
+        style={styles.field}
+      />
+    </CustomModal>
+  );
+});
+
+const styles = StyleSheet.create({
+  row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
+  text: { fontSize: 16, color: colors.accentDeep },
+  field: { fontSize: 13 },
+});

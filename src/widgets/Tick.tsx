@@ -1,0 +1,26 @@
+/** A box to tick, with its text. */
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+
+import { Picture } from './Picture';
+import { Text } from './Text';
+import { colors } from './theme';
+import { Touch } from './Touch';
+
+interface TickProps {
+  on: boolean;
+  text: string;
+  onPress: () => void;
+  style?: StyleProp<ViewStyle>;
+}
+
+export const Tick = ({ on, text, onPress, style }: TickProps) => (
+  <Touch role="checkbox" on={on} onPress={onPress} style={[styles.row, style]}>
+    <Picture name={on ? 'checked' : 'unchecked'} color={on ? colors.accent : colors.faint} />
+    <Text style={styles.text}>{text}</Text>
+  </Touch>
+);
+
+const styles = StyleSheet.create({
+  row: { minHeight: 44, flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 4 },
+  text: { flexShrink: 1, lineHeight: 21 },
+});
