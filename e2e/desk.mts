@@ -75,7 +75,7 @@ async function signIn(page: Page, url: string, account: keyof typeof accounts) {
 
 /** Opens a route as a screen of the app would, with the navigation that the tabs were drawn with. */
 async function open(page: Page, route: string, params: object) {
-  await page.getByRole('tab').first().waitFor();
+  await page.locator('[role=tab]').first().waitFor({ state: 'attached' });
   await page.evaluate(
     ([name, handedOver]) => {
       interface Drawn {

@@ -6,6 +6,8 @@ const thermostatSettings = (page: keyof typeof settingsPages) => () =>
   import('./devices/thermostat/settings/ThermostatSettingsView').then(view => view.settingsScreen(page));
 
 export const screens: Screens = {
+  AndroidApScreen: () =>
+    import('./devices/provisioning/hotspot/HotspotView').then(pages => ({ default: pages.OnAndroid })),
   ChanPinShuoMingScreen: () =>
     import('./accounts/profile/makerPages').then(pages => ({ default: pages.ProductManual })),
   ChanPinWenDangScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.ManualPage })),
@@ -22,17 +24,30 @@ export const screens: Screens = {
   FenLeiGuanLiYiDongSheBeiScreen: () => import('./devices/management/MoveDevicesView'),
   DianYuanFirmwareUpgradeScreen: () => import('./devices/firmware/SupplyUpgradeView'),
   FirmwareUpgradeScreen: () => import('./devices/firmware/PwmUpgradeView'),
+  FirstPageJianRongScreen: () =>
+    import('./devices/provisioning/GuideView').then(pages => ({ default: pages.FirstHotspotGuide })),
+  FirstPageTouchLanYaPeiZhiScreen: () =>
+    import('./devices/provisioning/GuideView').then(pages => ({ default: pages.BluetoothIntro })),
+  FirstPageTouchScreen: () => import('./devices/provisioning/GuideView').then(pages => ({ default: pages.TouchGuide })),
   GengHuanZhangHaoScreen: () => import('./accounts/ownAccount/ChangeAccountView'),
   GuanYuWoMenScreen: () => import('./accounts/profile/AboutPage'),
   IndexBangDingWeiXinScreen: () => import('./accounts/wechat/WechatSetupView'),
+  IosApScreen: () => import('./devices/provisioning/hotspot/HotspotView').then(pages => ({ default: pages.OnIphone })),
+  IosApScreenSecond: () => import('./devices/provisioning/hotspot/FinishAddingView'),
   JiLiShiPinScreen: () => import('./devices/credits/RewardedVideoView'),
   JiDianQiDingShiScreen: () =>
     import('./devices/schedules/records/RecordListView').then(pages => ({ default: pages.TimerList })),
   JiDianQiYanShiScreen: () =>
     import('./devices/schedules/records/RecordListView').then(pages => ({ default: pages.DelayList })),
+  LianJieDiErBuBarCodeScreen: () => import('./devices/provisioning/code/BarCodeStepView'),
+  LianJieDiErBuScreen: () => import('./devices/provisioning/touch/SecondStepView'),
+  LianJieSheBeiLanYaScreen: () => import('./devices/provisioning/bluetooth/BluetoothRunView'),
   Login: () => import('./accounts/signIn/LoginView'),
   LuYanIndexScreen: () => import('./accounts/profile/FeedbackView'),
   NoticeIndexScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.NoticePage })),
+  ScannerScreen: () => import('./devices/provisioning/code/ScannerView'),
+  SecondPageJianRongScreen: () =>
+    import('./devices/provisioning/GuideView').then(pages => ({ default: pages.SecondHotspotGuide })),
   SheBeiCaoZuo: () => import('./devices/relay/RelaySwitchView'),
   SheBeiCaoZuoAliSlsLengKuPinCiScreen: () =>
     import('./devices/logs/frequency/UploadFrequencyView').then(view => view.frequencyPage('coldStore')),
@@ -82,8 +97,15 @@ export const screens: Screens = {
   SignedOut: () => import('./accounts/signIn/LoginView'),
   TianJiaJiDianQiDingShiScreen: () => import('./devices/schedules/records/TimerEditorView'),
   TianJiaJiDianQiYanShiScreen: () => import('./devices/schedules/records/DelayEditorView'),
+  souSuoLanYaLanYaPeiZhiScreen: () => import('./devices/provisioning/bluetooth/ScanView'),
+  TianJiaSheBeiIndexScreen: () => import('./devices/provisioning/ChooserView'),
+  TianJiaSheBeiScreen: () => import('./devices/provisioning/ChooserView'),
   TianJiaZhangHaoScreen: () => import('./devices/management/AddShareView'),
   WIFIFirmwareUpgradeScreen: () => import('./devices/firmware/WifiUpgradeView'),
+  WifiTianXieLanYaScreen: () =>
+    import('./devices/provisioning/wifi/WifiFormView').then(pages => ({ default: pages.OverBluetooth })),
+  WifiTianXieScreen: () =>
+    import('./devices/provisioning/wifi/WifiFormView').then(pages => ({ default: pages.OverWifi })),
   WoDeIndexScreen: () => import('./accounts/profile/ProfileView'),
   WoDeSheBeiIndexScreen: () => import('./devices/list/DeviceListView'),
   WoDeYinSiZhengCeScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.PrivacyPolicy })),

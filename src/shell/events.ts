@@ -42,8 +42,9 @@ export interface AppEvents {
   refzizhanghao: void;
   /** A legal page has closed, with its tick. */
   tongYiYinSi: boolean;
-  changeTianjiaModel: number;
+  /** A device has been added: the screens that led there close. */
   goBackTwo: void;
+  /** The Wi-Fi form above the Bluetooth search has closed. */
   disconnectMvlBle: void;
 }
 

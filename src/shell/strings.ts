@@ -1578,6 +1578,7 @@ export const texts = {
   显示范围: ['Range shown', '显示范围'],
   剪切: ['Cut', '剪切'],
   还原: ['Restore', '还原'],
+  手电筒: ['Torch', '手电筒'],
   更多选项: ['More options', '更多选项'],
   刷新: ['Refresh', '刷新'],
 } satisfies Record<string, readonly [string, string]>;

@@ -20,6 +20,8 @@ export function testBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
   const radio = {
     /** Whether a scan, a connect and a discovery succeed, and whether the service is listed. */
     works: { scan: true, connect: true, discover: true, service: true },
+    state: 'PoweredOn' as BleEvents['state'],
+    switchTo: (state: BleEvents['state']) => tell('state', (radio.state = state)),
     scanning: false,
     links: new Set<string>(),
     notifying: new Set<string>(),
@@ -41,7 +43,11 @@ export function testBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
   const can = { isReadable: true, isWritableWithResponse: true, isWritableWithoutResponse: true, isNotifiable: true };
   const manager = new BleCentral({
     ...ble,
-    state: async () => 'PoweredOn',
+    // Like a phone, which also raises the event when it is asked.
+    async state() {
+      radio.switchTo(radio.state);
+      return radio.state;
+    },
     scan: async () => must((radio.scanning = radio.works.scan)),
     stopScan: async () => (radio.scanning = false),
     // Like a phone that is too late to call an attempt off.
@@ -58,7 +64,7 @@ export function testBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
       return radio.works.service ? [characteristic, notify].map(uuid => ({ service, uuid, ...can })) : [];
     },
     async write(id, _service, _characteristic, value) {
-      must(radio.links.has(id));
+      if (!radio.links.has(id)) throw new Error(`${id} is not connected`);
       radio.written.push([id, decode(fromBase64(value))]);
     },
     notify: async (id, _service, _characteristic, on) => radio.notifying[on ? 'add' : 'delete'](id),

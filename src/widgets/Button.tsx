@@ -20,7 +20,7 @@ export interface ButtonProps {
 export const Button = ({ text, picture, tone = 'main', style, ...rest }: ButtonProps) => (
   <Touch {...rest} label={text} style={[styles.button, styles[tone], style]}>
     {picture ? <Picture name={picture} size={20} color={tone === 'quiet' ? colors.text : colors.card} /> : null}
-    <Text numberOfLines={1} style={[styles.text, tone === 'quiet' && { color: colors.text }]}>
+    <Text numberOfLines={2} style={[styles.text, tone === 'quiet' && { color: colors.text }]}>
       {text}
     </Text>
   </Touch>
@@ -39,5 +39,5 @@ const styles = StyleSheet.create({
   main: { backgroundColor: colors.accent },
   quiet: { backgroundColor: colors.card, borderWidth: 1, borderColor: colors.line },
   danger: { backgroundColor: colors.bad },
-  text: { color: colors.card, fontSize: 16, fontWeight: '600' },
+  text: { color: colors.card, fontSize: 16, lineHeight: 20, fontWeight: '600', textAlign: 'center', flexShrink: 1 },
 });

@@ -1,9 +1,5 @@
 /** What this phone remembers for the device list: the last category, and its Bluetooth speakers. */
-import {
-  forGood,
-  userBlueDevicesStorageDB,
-  userXuanZhongFenLeiStorageDB,
-} from '../../shell/storage';
+import { forGood, userBlueDevicesStorageDB, userXuanZhongFenLeiStorageDB } from '../../shell/storage';
 import type { DeviceRecord } from '../record';
 
 /** A speaker: both ids are the one that Bluetooth knows it by. */

@@ -95,9 +95,11 @@ function List({ devices, connectingId, scanning, onPressDevice }: Omit<ScanPageP
 const Foot = ({ count, scanning, onSearch }: { count: number; scanning: boolean; onSearch: () => void }) => (
   <View style={styles.line}>
     <Text style={[styles.fill, styles.hint]}>{count ? `${t('SC1000297')} ${count}` : ''}</Text>
-    <Touch onPress={onSearch} style={[styles.line, styles.search, scanning && styles.searchRuns]} testID="search">
+    <Touch onPress={onSearch} style={[styles.line, styles.search, scanning && styles.searchRuns]} testID="scan">
       {scanning ? <View style={styles.dot} /> : null}
-      <Text style={[styles.searchText, scanning && styles.searchRunsText]}>{t(scanning ? 'SC1000273' : '搜索设备')}</Text>
+      <Text style={[styles.searchText, scanning && styles.searchRunsText]}>
+        {t(scanning ? 'SC1000273' : '搜索设备')}
+      </Text>
     </Touch>
   </View>
 );

@@ -1,0 +1,94 @@
+/** Draws the three ways of adding a device, the usual one largest. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t, type TextKey } from '../../shell/i18n';
+import { Page } from '../../widgets/Page';
+import { Picture, type PictureName } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { bandGround, colors, radius, space } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { SettingsDialog } from '../kit/phone/SettingsDialog';
+import { Chooser } from './Chooser';
+
+const ChooserView = ({ screen }: { screen: Chooser }) => (
+  <Page>
+    <View style={styles.notice}>
+      <Picture name="info" size={20} color={colors.accent} />
+      <View style={styles.texts}>
+        <Text style={styles.noticeText}>{t('WODESHEBEI请检查产品说明书')}</Text>
+        <Text style={styles.hint}>{t('bixukaiqibendiwangluo')}</Text>
+      </View>
+    </View>
+    <Touch onPress={() => screen.choose('touch')} style={[styles.main, bandGround]} testID="way-touch">
+      <View style={[styles.disc, styles.mainDisc]}>
+        <Picture name="phonePlus" size={30} color={colors.card} />
+      </View>
+      <View style={styles.texts}>
+        <Text style={styles.mainTitle}>{t('WODESHEBEI快速添加')}</Text>
+        <Text style={styles.mainHint}>{t('WODESHEBEI适用于大部分维墨拉生态设备')}</Text>
+      </View>
+      <Picture name="forward" color={colors.card} />
+    </Touch>
+    <View style={styles.pair}>
+      <Way
+        picture="wifi"
+        title="WODESHEBEI兼容模式"
+        hint="WODESHEBEI适用于WIFI模块手动连接"
+        onPress={() => screen.choose('hotspot')}
+        testID="way-hotspot"
+      />
+      <Way
+        picture="bluetooth"
+        title="WODESHEBEI蓝牙设备"
+        hint="WODESHEBEI适用于蓝牙模块"
+        onPress={() => screen.choose('bluetooth')}
+        testID="way-bluetooth"
+      />
+    </View>
+    <SettingsDialog question={screen.question} />
+  </Page>
+);
+
+export default asScreen(Chooser, ChooserView);
+
+interface WayProps {
+  picture: PictureName;
+  title: TextKey;
+  hint: TextKey;
+  onPress: () => void;
+  testID: string;
+}
+
+const Way = ({ picture, title, hint, ...touch }: WayProps) => (
+  <Touch {...touch} style={styles.way}>
+    <View style={styles.disc}>
+      <Picture name={picture} color={colors.accent} />
+    </View>
+    <Text style={styles.title}>{t(title)}</Text>
+    <Text style={styles.hint}>{t(hint)}</Text>
+  </Touch>
+);
+
+const card = { padding: space, borderRadius: radius.card };
+const styles = StyleSheet.create({
+  notice: { ...card, flexDirection: 'row', gap: 10, backgroundColor: colors.accentSoft },
+  noticeText: { fontSize: 13, lineHeight: 19 },
+  texts: { flex: 1, gap: 6 },
+  hint: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  main: { ...card, minHeight: 124, flexDirection: 'row', alignItems: 'center', gap: 14 },
+  mainDisc: { width: 56, height: 56, backgroundColor: 'rgba(255,255,255,0.22)' },
+  mainTitle: { fontSize: 20, fontWeight: '600', color: colors.card },
+  mainHint: { fontSize: 14, lineHeight: 20, color: colors.card },
+  pair: { flexDirection: 'row', gap: 12 },
+  way: { ...card, flex: 1, paddingHorizontal: 12, gap: 8, backgroundColor: colors.card },
+  disc: {
+    width: 44,
+    height: 44,
+    borderRadius: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
+  title: { fontSize: 14.5, lineHeight: 20, fontWeight: '600' },
+});

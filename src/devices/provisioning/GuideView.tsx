@@ -1,0 +1,86 @@
+/** Draws a guide page: what to press, and how the light then flashes. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Button } from '../../widgets/Button';
+import { Empty } from '../../widgets/Empty';
+import { Card, Page } from '../../widgets/Page';
+import { Text } from '../../widgets/Text';
+import { colors, radius } from '../../widgets/theme';
+import { Tick } from '../../widgets/Tick';
+import { Guide, type GuidePage, guidePages } from './Guide';
+import { HeldButton, Indicator } from './Indicator';
+
+function GuideView({ screen }: { screen: Guide }) {
+  const { state } = screen;
+  const { text, light, tick } = screen.page;
+  const foot = (
+    <View style={styles.foot}>
+      {tick ? (
+        <Tick
+          on={state.confirm}
+          text={t('TIANJIA指示灯闪烁')}
+          onPress={() => (state.confirm = !state.confirm)}
+          style={[styles.tick, state.isPulsing && styles.pulsing]}
+        />
+      ) : light ? (
+        <Text style={styles.check}>{t('TIANJIA指示灯闪烁')}</Text>
+      ) : null}
+      <Button text={t('ZHUCE下一步')} onPress={() => screen.next()} style={!screen.mayGoOn && styles.waiting} />
+    </View>
+  );
+  return (
+    <Page fixed={foot}>
+      {light ? (
+        <Card style={styles.card}>
+          <Text role="heading" style={styles.heading}>
+            {t('WODESHEBEI请将设备进入配网状态')}
+          </Text>
+          <Text style={styles.step}>{t(text).trim()}</Text>
+          <View style={styles.pair}>
+            <View style={styles.half}>
+              <Text style={styles.caption}>{t('长按配对按钮5s')}</Text>
+              <HeldButton />
+            </View>
+            <View style={styles.half}>
+              <Text style={styles.caption}>{t(light === 'fast' ? '指示灯无停顿快闪' : '指示灯闪烁四次')}</Text>
+              <Indicator flashing={light} />
+            </View>
+          </View>
+        </Card>
+      ) : (
+        <Card>
+          <Empty picture="bluetooth" lines={[t(text)]} />
+        </Card>
+      )}
+    </Page>
+  );
+}
+
+const guide = (page: GuidePage) =>
+  asScreen<Guide>(
+    class extends Guide {
+      readonly page = page;
+    },
+    GuideView,
+  );
+
+export const TouchGuide = guide(guidePages.touch);
+export const FirstHotspotGuide = guide(guidePages.hotspotFirst);
+export const SecondHotspotGuide = guide(guidePages.hotspotSecond);
+export const BluetoothIntro = guide(guidePages.bluetooth);
+
+const styles = StyleSheet.create({
+  card: { paddingVertical: 20, gap: 10 },
+  heading: { fontSize: 16, lineHeight: 22, fontWeight: '600', textAlign: 'center' },
+  step: { fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.quiet },
+  pair: { flexDirection: 'row', gap: 12, marginTop: 8 },
+  half: { flex: 1, alignItems: 'center', justifyContent: 'space-between', gap: 12 },
+  caption: { fontSize: 13, lineHeight: 19, textAlign: 'center' },
+  foot: { gap: 8 },
+  check: { paddingVertical: 12, textAlign: 'center' },
+  tick: { justifyContent: 'center', borderWidth: 3, borderRadius: radius.field, borderColor: 'transparent' },
+  pulsing: { borderColor: colors.bad },
+  waiting: { backgroundColor: colors.offline },
+});

@@ -1,0 +1,73 @@
+/** Draws the camera with its lamp, and a line that runs through the frame for show. */
+import { useEffect, useState } from 'react';
+import { Animated, Easing, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { nativeDriver } from '../../../platform/animation';
+import { chinese, t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Picture } from '../../../widgets/Picture';
+import { colors, space } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { Scanner } from './Scanner';
+import { frameSide, Viewfinder } from './Viewfinder';
+
+function ScannerView({ screen }: { screen: Scanner }) {
+  const { showCamera, FlashMode } = screen.state;
+  const { bottom } = useSafeAreaInsets();
+  const [starts, setStarts] = useState(0);
+  return (
+    <View style={styles.page}>
+      {showCamera ? (
+        <Viewfinder
+          torch={FlashMode}
+          hint={chinese('将二维码放入框内，即可自动扫描')}
+          onCode={code => screen.onBarCodeRead(code)}
+          inFrame={<ScanLine key={starts} moves={starts > 0} />}
+        >
+          <Touch
+            role="switch"
+            on={FlashMode}
+            label={t('手电筒')}
+            onPress={() => screen.changeFlashMode()}
+            style={styles.lamp}
+          >
+            <Picture name="torch" size={20} color={FlashMode ? colors.accent : colors.card} />
+          </Touch>
+        </Viewfinder>
+      ) : null}
+      <Button
+        text={chinese('扫码')}
+        onPress={() => setStarts(starts + 1)}
+        style={{ margin: space, marginBottom: space + bottom }}
+      />
+    </View>
+  );
+}
+
+export default asScreen(Scanner, ScannerView);
+
+function ScanLine({ moves }: { moves: boolean }) {
+  const [moveAnim] = useState(() => new Animated.Value(moves ? -frameSide : 0));
+  useEffect(() => {
+    const timing = { toValue: 0, duration: 1500, easing: Easing.linear, useNativeDriver: nativeDriver };
+    const loop = Animated.loop(Animated.timing(moveAnim, timing));
+    if (moves) loop.start();
+    return () => loop.stop();
+  }, [moveAnim, moves]);
+  return <Animated.View style={[styles.line, { transform: [{ translateY: moveAnim }] }]} />;
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, justifyContent: 'flex-end', backgroundColor: colors.page },
+  line: { width: 195, height: 2, backgroundColor: colors.accent },
+  lamp: {
+    width: 48,
+    height: 48,
+    borderRadius: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(255,255,255,0.16)',
+  },
+});

@@ -1,0 +1,17 @@
+/** Draws the last step for a module that has its network already. */
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Empty } from '../../../widgets/Empty';
+import { Card, Page } from '../../../widgets/Page';
+import { FinishAdding } from './FinishAdding';
+
+const FinishAddingView = ({ screen }: { screen: FinishAdding }) => (
+  <Page fixed={<Button text={t('SC1000186')} onPress={() => void screen.saveSheBei()} />}>
+    <Card>
+      <Empty picture="wifi" lines={[t('SC1000183')]} />
+    </Card>
+  </Page>
+);
+
+export default asScreen(FinishAdding, FinishAddingView);

@@ -1,0 +1,166 @@
+/** Draws the hotspot flow: joining, the instructions for joining by hand, the progress, and the end. */
+import { observer } from 'mobx-react-lite';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { Pulse } from '../../../platform/Pulse';
+import { t, type TextKey } from '../../../shell/i18n';
+import { settings } from '../../../shell/settings';
+import { Button } from '../../../widgets/Button';
+import { Card, Page } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { Added } from '../registration/Added';
+import { hotspotSsid } from '../wifi/ssid';
+import { AndroidHotspot, countdownFrom, type Hotspot, IphoneHotspot } from './Hotspot';
+
+interface Props {
+  screen: Hotspot;
+}
+
+function HotspotView({ screen }: Props) {
+  const { state } = screen;
+  if (state.lianJieWanCheng)
+    return <Added text={state.chengGongMsg} onAnother={() => screen.place.close()} onHome={() => screen.goHome()} />;
+  if (state.qingQiuWanChengZhong) return <Progress screen={screen} />;
+  return state.ziDongHuaLianJie ? <Joining /> : <ByHand screen={screen} />;
+}
+
+export const OnAndroid = asScreen<Hotspot>(AndroidHotspot, HotspotView);
+export const OnIphone = asScreen<Hotspot>(IphoneHotspot, HotspotView);
+
+const Joining = () => (
+  <Page>
+    <Card style={styles.middle}>
+      <ActivityIndicator size={56} color={colors.accent} />
+      <Text role="status" style={styles.joining}>
+        {t('正在切换WIFI')}
+      </Text>
+    </Card>
+  </Page>
+);
+
+const ByHand = observer(({ screen }: Props) => (
+  <Page
+    fixed={
+      <Button
+        text={t(screen.state.isLianJie ? 'WODESHEBEI添加设备' : 'TIANJIA连接热点')}
+        onPress={() => screen.pressButton()}
+        testID="hotspot-button"
+      />
+    }
+  >
+    <Card style={styles.instructions}>
+      <Text style={styles.words}>{t('TIANJIA兼容连接').trim()}</Text>
+      <View style={styles.password}>
+        <Text style={styles.passwordText}>
+          {t('TIANJIA兼容连接2').replace('{hotspotFactoryPassword}', settings.hotspotFactoryPassword).trim()}
+        </Text>
+        <Touch onPress={() => screen.copyPassword()} reach={12}>
+          <Text style={styles.copy}>{t('TIANJIA复制密码')}</Text>
+        </Touch>
+      </View>
+      <Text style={styles.words}>{t('TIANJIA兼容连接3')}</Text>
+    </Card>
+    <NetworkList />
+  </Page>
+));
+
+/** A phone's list of networks, with the one to tap. */
+const NetworkList = () => (
+  <View aria-hidden style={styles.phone}>
+    <Text style={styles.phoneTitle}>Wi-Fi</Text>
+    {[64, 0, 80, 48, 70].map(width =>
+      width ? (
+        <View key={width} style={styles.network}>
+          <Picture name="wifi" size={13} color={colors.offline} />
+          <View style={[styles.otherName, { width }]} />
+        </View>
+      ) : (
+        <Pulse key={width}>
+          <View style={[styles.network, styles.wanted]}>
+            <Picture name="wifi" size={13} color={colors.accent} />
+            <Text style={styles.wantedName}>{hotspotSsid}</Text>
+          </View>
+        </Pulse>
+      ),
+    )}
+  </View>
+);
+
+type Step = [text: TextKey, reached: boolean, mark?: 'running' | 'done'];
+
+/** The first two go by the countdown alone. */
+function stepsAt(time: number, registering: boolean): Step[] {
+  const gone = countdownFrom - time;
+  return [
+    ['TIANJIA正在配置', gone >= 1, gone >= 1 ? 'done' : 'running'],
+    ['TIANJIA获取设备信息', gone >= 2, gone > 2 ? 'done' : gone === 2 ? 'running' : undefined],
+    ['TIANJIA发送联网信息', registering, registering ? 'done' : gone > 2 ? 'running' : undefined],
+    ['TIANJIA保存设备', registering, registering ? 'running' : undefined],
+  ];
+}
+
+const Progress = observer(({ screen }: Props) => {
+  const { time, saveSheBei } = screen.state;
+  const left = Math.max(0, time);
+  const marks = { running: '...', done: `  (${t('SHUZIJIANPANDONE')})` };
+  return (
+    <Page testID="hotspot-progress">
+      <Card style={styles.middle}>
+        <Text role="timer" style={styles.seconds}>{`${left}s`}</Text>
+        <View style={styles.bar}>
+          <View style={[styles.left, { width: `${(100 * left) / countdownFrom}%` }]} />
+        </View>
+        <View style={styles.steps}>
+          {stepsAt(time, saveSheBei).map(([text, reached, mark]) => (
+            <Text key={text} style={[styles.step, reached && styles.reached]}>
+              {t(text) + (mark ? marks[mark] : '')}
+            </Text>
+          ))}
+        </View>
+      </Card>
+    </Page>
+  );
+});
+
+const styles = StyleSheet.create({
+  middle: { alignItems: 'center', gap: 20, paddingVertical: 48 },
+  joining: { lineHeight: 22, textAlign: 'center' },
+  instructions: { paddingVertical: 16, gap: 12 },
+  words: { lineHeight: 21 },
+  password: {
+    minHeight: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 12,
+    borderRadius: 10,
+    backgroundColor: colors.page,
+  },
+  passwordText: { flex: 1, fontWeight: '600' },
+  copy: { fontWeight: '600', color: colors.accentDeep },
+  phone: {
+    alignSelf: 'center',
+    width: 135,
+    height: 240,
+    gap: 4,
+    padding: 5,
+    borderRadius: 20,
+    borderWidth: 3,
+    borderColor: colors.offline,
+    backgroundColor: colors.card,
+  },
+  phoneTitle: { marginVertical: 12, fontSize: 12, fontWeight: '600', textAlign: 'center' },
+  network: { height: 28, flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 4, borderRadius: 6 },
+  otherName: { height: 6, borderRadius: 3, backgroundColor: colors.line },
+  wanted: { backgroundColor: colors.accentSoft },
+  wantedName: { fontSize: 10, fontWeight: '600', color: colors.accentDeep },
+  seconds: { fontSize: 40, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  bar: { width: '72%', height: 8, borderRadius: 4, overflow: 'hidden', backgroundColor: colors.line },
+  left: { height: '100%', backgroundColor: colors.accent },
+  steps: { alignSelf: 'stretch', gap: 14, marginTop: 8 },
+  step: { textAlign: 'center' },
+  reached: { color: colors.accentDeep },
+});

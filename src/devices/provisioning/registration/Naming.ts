@@ -1,0 +1,90 @@
+/** The name and the category of the new device. */
+import { categoriesOf, takesDevices, type UserDeviceClassify } from '../../../accounts/categories';
+import { type Screen, watched } from '../../../navigation/Screen';
+import { keyboard } from '../../../platform/keyboard';
+import { globals } from '../../../shell/globals';
+import { t } from '../../../shell/i18n';
+import { categoryList, newCategory, type Quote } from './registration';
+
+export const randomString = (): string => Math.random().toString(36).slice(2, 6).padEnd(4, '0');
+
+export class Naming {
+  readonly state = watched({
+    tianJiaSheBeiMingCheng: '',
+    fenLeiNumber: '',
+    fenLeiName: '',
+    sheBeiFenLeiData: [] as UserDeviceClassify[],
+    isAddFenLei: false,
+    tianJiaXinFenLei: false,
+    xinJianSheBeiMingCheng: '',
+    isKeyBoardShow: false,
+  });
+  /** Only one that was picked here, by the user or as the first: the device list shows the other already. */
+  fenLeiRowData: UserDeviceClassify | undefined;
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly quote: Quote,
+    name: string,
+  ) {
+    this.state.tianJiaSheBeiMingCheng = name;
+    const shown = { businessId: globals.dangQainFenZuId, name: globals.dangQainFenZuName };
+    if (shown.businessId && takesDevices(shown)) this.show(shown);
+  }
+
+  open(): void {
+    this.screen.own(keyboard.onShown(shown => (this.state.isKeyBoardShow = shown)));
+    void this.initSheBeiFenLei();
+  }
+
+  get chosen(): { fenLeiNumber: string; nickName: string } {
+    return { fenLeiNumber: this.state.fenLeiNumber, nickName: this.state.tianJiaSheBeiMingCheng };
+  }
+
+  /** Tells the user what is missing. */
+  isComplete(): boolean {
+    const { fenLeiNumber, nickName } = this.chosen;
+    if (nickName && fenLeiNumber) return true;
+    this.screen.toast(t(nickName ? 'SC100093' : 'SC100092'));
+    return false;
+  }
+
+  private async load(): Promise<UserDeviceClassify[] | undefined> {
+    const answer = await this.screen.call(categoryList);
+    return answer && (this.state.sheBeiFenLeiData = categoriesOf(answer.result));
+  }
+
+  private async initSheBeiFenLei(): Promise<void> {
+    const first = (await this.load())?.[0];
+    if (first && !this.state.fenLeiNumber) this.show((this.fenLeiRowData = first));
+  }
+
+  async getSheBeiFenLei(): Promise<void> {
+    if (await this.load()) this.state.isAddFenLei = true;
+  }
+
+  selectFenLei(category: UserDeviceClassify): void {
+    this.show((this.fenLeiRowData = category));
+    this.state.isAddFenLei = false;
+  }
+
+  private show({ businessId, name }: UserDeviceClassify): void {
+    this.state.fenLeiNumber = businessId;
+    this.state.fenLeiName = name;
+  }
+
+  askForNewCategory(): void {
+    this.state.isAddFenLei = false;
+    this.state.tianJiaXinFenLei = true;
+  }
+
+  /** The picker opens again, and the user chooses. */
+  async tianJiaXinFenLei(): Promise<void> {
+    const { state, screen } = this;
+    if (!state.xinJianSheBeiMingCheng) return screen.toast(t('SC1000102'));
+    state.tianJiaXinFenLei = false;
+    if (!(await screen.call(newCategory(state.xinJianSheBeiMingCheng, this.quote)))) return;
+    state.xinJianSheBeiMingCheng = '';
+    await this.getSheBeiFenLei();
+  }
+}

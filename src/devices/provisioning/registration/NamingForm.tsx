@@ -1,0 +1,153 @@
+/** Draws the form for the new device's name and category, and what stands above it on two of the ways. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { t, type TextKey } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Field } from '../../../widgets/Field';
+import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
+import { Card, Page } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors, radius, space } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { NewCategoryDialog, NewCategoryRow } from '../../kit/binding/NewCategory';
+import { Indicator } from '../Indicator';
+import type { Naming } from './Naming';
+
+interface NamingFormProps {
+  naming: Naming;
+  button: string;
+  onStart: () => void;
+  /** Says in two places that a category holds 100 devices. */
+  tellsLimit?: boolean;
+  autoFocus?: boolean;
+  aboveButton?: ReactNode;
+  /** Above the fields. */
+  children?: ReactNode;
+}
+
+export const NamingForm = observer((props: NamingFormProps) => {
+  const { naming, tellsLimit } = props;
+  const { state } = naming;
+  return (
+    <Page>
+      {props.children}
+      <Field
+        label={t('SC1000106')}
+        placeholder={t('SC1000107')}
+        maxLength={20}
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the name is all that is left to do
+        autoFocus={props.autoFocus}
+        value={state.tianJiaSheBeiMingCheng}
+        onChangeText={text => (state.tianJiaSheBeiMingCheng = text)}
+      />
+      <View style={styles.group}>
+        <Text style={styles.label}>{t('SC1000108')}</Text>
+        <Touch onPress={() => void naming.getSheBeiFenLei()} style={styles.selector} testID="category">
+          <Text numberOfLines={2} style={[styles.chosen, !state.fenLeiName && styles.none]}>
+            {state.fenLeiName || t('SC1000109')}
+          </Text>
+          <Picture name="down" size={20} color={colors.faint} />
+        </Touch>
+        {tellsLimit ? <Text style={[styles.label, styles.limit]}>{t('TIANJIA分类提醒')}</Text> : null}
+      </View>
+      {props.aboveButton}
+      {state.isKeyBoardShow ? null : <Button text={props.button} onPress={props.onStart} testID="start" />}
+      <ChoiceDialog
+        visible={state.isAddFenLei}
+        title={t('SC1000111')}
+        choices={state.sheBeiFenLeiData.map(category => ({ label: category.name, value: category }))}
+        marked={state.sheBeiFenLeiData.find(({ businessId }) => businessId === state.fenLeiNumber)}
+        onChoice={category => naming.selectFenLei(category)}
+        onClose={() => (state.isAddFenLei = false)}
+        titleCloses
+      >
+        <NewCategoryRow text={t('SC1000101')} onPress={() => naming.askForNewCategory()} />
+        {tellsLimit ? <Text style={[styles.limit, styles.pickerLimit]}>{t('TIANJIA分类提醒2')}</Text> : null}
+      </ChoiceDialog>
+      <NewCategoryDialog owner={naming} title={t('SC1000112')} hint={t('SC1000113')} button={t('SC1000114')} />
+    </Page>
+  );
+});
+
+const steps: TextKey[] = ['SC1000190', 'SC1000191', 'SC1000192'];
+const currentStep = 1;
+
+/** Where the user is, and with `explains` how the light must flash. */
+export const NamingHead = ({ explains }: { explains: boolean }) => (
+  <>
+    <Card style={styles.steps}>
+      {steps.map((caption, n) => (
+        <View key={caption} style={styles.step}>
+          <View style={styles.track}>
+            <View style={[styles.joint, n === 0 && styles.noJoint]} />
+            <View style={[styles.ring, n === currentStep && styles.currentRing]}>
+              <Text style={[styles.digit, n === currentStep && styles.currentDigit]}>{n + 1}</Text>
+            </View>
+            <View style={[styles.joint, n === steps.length - 1 && styles.noJoint]} />
+          </View>
+          <Text style={[styles.caption, n === currentStep && styles.currentCaption]}>{t(caption)}</Text>
+        </View>
+      ))}
+    </Card>
+    {explains ? (
+      <Card style={styles.explanation}>
+        <Text role="heading" style={styles.heading}>
+          {t('SC1000103')}
+        </Text>
+        <Text style={styles.words}>{t('SC1000104')}</Text>
+        <View style={styles.light}>
+          <Indicator flashing="fourTimes" />
+        </View>
+      </Card>
+    ) : null}
+    <Text role="heading" style={[styles.heading, styles.fieldsHeading]}>
+      {t('SC1000105')}
+    </Text>
+  </>
+);
+
+const styles = StyleSheet.create({
+  group: { gap: 6 },
+  label: { marginLeft: 4, fontSize: 13, color: colors.quiet },
+  selector: {
+    minHeight: 50,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 14,
+    borderRadius: radius.field,
+    borderWidth: 1,
+    borderColor: colors.line,
+    backgroundColor: colors.card,
+  },
+  chosen: { flex: 1, fontSize: 16 },
+  none: { color: colors.faint },
+  limit: { fontSize: 13, color: colors.bad },
+  pickerLimit: { marginHorizontal: space, marginBottom: space, textAlign: 'center' },
+  steps: { flexDirection: 'row', paddingVertical: 14, paddingHorizontal: 4 },
+  step: { flex: 1, gap: 6 },
+  track: { flexDirection: 'row', alignItems: 'center' },
+  joint: { flex: 1, height: 2, backgroundColor: colors.line },
+  noJoint: { opacity: 0 },
+  ring: {
+    width: 30,
+    height: 30,
+    borderRadius: 15,
+    borderWidth: 2,
+    borderColor: colors.line,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  currentRing: { borderColor: colors.good },
+  digit: { fontSize: 14, fontWeight: '600', color: colors.quiet },
+  currentDigit: { color: colors.accent },
+  caption: { paddingHorizontal: 4, fontSize: 12, lineHeight: 16, textAlign: 'center', color: colors.quiet },
+  currentCaption: { color: colors.text },
+  explanation: { paddingVertical: 14, gap: 6 },
+  heading: { fontSize: 17, fontWeight: '600' },
+  fieldsHeading: { marginLeft: 4, marginBottom: -6 },
+  words: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  light: { alignItems: 'center' },
+});

@@ -1,0 +1,53 @@
+/** What the back end is told while a device is added. None of these calls leads to the sign-in screen. */
+import type { UserDeviceClassify } from '../../../accounts/categories';
+import type { Screen } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import type { ApiResult, Endpoint } from '../../../shell/rest';
+import type { AddingParams } from '../params';
+
+/** The way over Bluetooth writes single quotes, the others double ones. */
+export type Quote = '"' | "'";
+
+export interface NewDevice {
+  fenLeiNumber: string;
+  nickName: string;
+  macAddress: string;
+  /** Only a module that was found over Bluetooth names them. */
+  models?: readonly string[];
+}
+
+const quoted = (text: string, quote: Quote): string =>
+  quote + text.replace(new RegExp(`[\\\\${quote}]`, 'g'), '\\$&') + quote;
+
+function registrationText({ fenLeiNumber, nickName, macAddress, models }: NewDevice, quote: Quote): string {
+  const q = (text: string) => quoted(text, quote);
+  const children = models ? `childDevices:[${models.map(model => `{productCode:${q(model)}}`).join(',')}],` : '';
+  return `{userClassifyBusinessId:${q(fenLeiNumber)},productCode:${q('')},${children}nickName:${q(nickName)},macAddress:${q(macAddress)},}`;
+}
+
+const call = (name: string, text?: string): Endpoint => ({
+  path: `/api/userDevice/${name}`,
+  text,
+  signInAgain: 'never',
+});
+
+/** Those that have room for one more device. */
+export const categoryList = call('getAllAddDeviceUserDeviceClassify');
+
+export const newCategory = (name: string, quote: Quote): Endpoint =>
+  call('createUserDeviceClassify', `{name:${quoted(name, quote)}}`);
+
+/** Any answer, or nothing. If the user has left by then, the list has reloaded too early and is told once more. */
+export const createUserDevice = (screen: Screen, device: NewDevice, quote: Quote): Promise<ApiResult | undefined> =>
+  screen.ask(call('createUserDevice', registrationText(device, quote)), {}, late => {
+    if (late.success) emit('refSheBeiFenLei');
+  });
+
+/** Lets the device list show the category that was picked on the way, if one was. */
+export async function handBack({ returnData }: Partial<AddingParams>, picked?: UserDeviceClassify): Promise<void> {
+  try {
+    if (picked) await returnData?.(picked);
+  } catch (error) {
+    console.log('returnData', error);
+  }
+}

@@ -1,0 +1,89 @@
+import { describe, expect, test, vi } from 'vitest';
+
+import { position } from '../../platform/position';
+import { secrets } from '../../platform/secrets';
+import { answerAlert, alerts } from '../../shell/alerts';
+import { t } from '../../shell/i18n';
+import { settings } from '../../shell/settings';
+import { userLoginStorageDB, wifiPasswordStorageDB } from '../../shell/storage';
+import { testSecrets, toasted } from '../../testing/desk';
+import { Chooser } from './Chooser';
+import { alerted, pass, refusal, testAdding } from './testAdding';
+import { getSaveWifiPassword, saveWifiPassword } from './wifi/passwords';
+import { WifiFormOverBluetooth, WifiFormOverWifi } from './wifi/WifiForm';
+
+const key = 'wifiPasswordHistory';
+
+test('the visitor is sent to the registration, except over Bluetooth; a refused permission bars nothing', async () => {
+  const desk = testAdding();
+  testSecrets();
+  desk.phone.permission = 'denied';
+  await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone: `+86-${settings.visitorAccount}` } });
+  const { screen, place } = await desk.open(Chooser);
+  expect(screen.question.state.scanTiShi).toMatch(/Bluetooth permission to discover/);
+  screen.choose('hotspot');
+  expect([toasted(), place.opened]).toEqual([t('LOGIN请注册账号后再使用该功能'), []]);
+  await pass(1000);
+  screen.choose('bluetooth');
+  expect(place.opened.map(([route]) => route)).toEqual(['ZhuCe', 'souSuoLanYaLanYaPeiZhiScreen']);
+});
+
+describe('the Wi-Fi form', () => {
+  // prettier-ignore
+  test.each([
+    ['no name, with a position', WifiFormOverWifi, { ssid: null }, true, ['WIFIPEIZHI连接WIFI']],
+    ['a hidden name, without one', WifiFormOverWifi, { ssid: '<unknown ssid>' }, false, ['WIFIPEIZHI连接位置']],
+    ['the same over Bluetooth', WifiFormOverBluetooth, { ssid: null }, false, ['WIFIPEIZHI连接WIFI']],
+    ['a refusal', WifiFormOverWifi, { permission: 'denied' }, false, []],
+    ['a refusal on an iPhone', WifiFormOverWifi, { permission: 'denied', system: 'iphone', ssid: null }, false, ['WIFIPEIZHI连接位置']],
+  ] as const)('after %s it does not go on', async (_, Form, phone, knowsWhere, told) => {
+    const desk = testAdding();
+    Object.assign(desk.phone, phone);
+    vi.spyOn(position, 'available').mockResolvedValue(knowsWhere);
+    const { screen, place } = await desk.open<WifiFormOverWifi | WifiFormOverBluetooth>(Form);
+    screen.next();
+    expect([alerted(), toasted(), place.opened]).toEqual([told.map(text => t(text)), t('SC1000130'), []]);
+  });
+
+  test.each([
+    ['a refusal of the probe', 'Home', refusal, 1, false],
+    ['no answer to it', 'Home', undefined, 1, true],
+    ['another network', '', undefined, 0, false],
+    ['the hotspot', 'RavidoriVuzered', {}, 0, true],
+  ])('it goes on after %s', async (_, ssid, answer, probes, asks) => {
+    const desk = testAdding();
+    testSecrets();
+    desk.backEnd.answers['/api/user/getCurUserInfo'] = () => answer;
+    const { screen, place } = await desk.open(WifiFormOverWifi, { tianJiaSheBeiModel: 2, returnData: undefined });
+    screen.state.nowWiFi = ssid;
+    screen.next();
+    await pass();
+    expect([desk.backEnd.asked.length, alerts.length > 0, place.opened.length]).toEqual([probes, asks, asks ? 0 : 1]);
+    answerAlert(alerts[0]?.buttons[0]);
+    expect(place.opened).toEqual([
+      ['LianJieDiErBuScreen', { wifiSSID: ssid, wifiPassword: '', tianJiaSheBeiModel: 2, returnData: null }],
+    ]);
+  });
+});
+
+test('twenty passwords are remembered in their places, and a failing store wipes none', async () => {
+  const kept = testSecrets();
+  await wifiPasswordStorageDB.remove({ key });
+  for (const n of [...Array(20).keys(), 0, 1, 20]) await saveWifiPassword({ ssid: `net${n}`, password: `p${n}` });
+  await saveWifiPassword({ ssid: 'net2', password: 'new' });
+  expect(await Promise.all(['net0', 'net1', 'net2', 'NET2', 'net20'].map(getSaveWifiPassword))).toEqual([
+    undefined,
+    'p1',
+    'new',
+    undefined,
+    'p20',
+  ]);
+
+  // As after a restart: nothing is in memory.
+  const stored = kept.get(key)!;
+  await wifiPasswordStorageDB.remove({ key });
+  kept.set(key, stored);
+  vi.mocked(secrets.get).mockRejectedValueOnce(new Error('locked'));
+  await saveWifiPassword({ ssid: 'other', password: 'x' });
+  expect(await Promise.all(['net1', 'other'].map(getSaveWifiPassword))).toEqual(['p1', undefined]);
+});

@@ -1,0 +1,122 @@
+/** Asks which network the new device is to join, and sees that the phone's own reaches the back end. */
+import { endpoints } from '../../../accounts/endpoints';
+import { Screen, watched } from '../../../navigation/Screen';
+import { keyboard } from '../../../platform/keyboard';
+import { openNetworkSettings } from '../../../platform/networkSettings';
+import { position } from '../../../platform/position';
+import { wifi } from '../../../platform/wifi';
+import { alert } from '../../../shell/alerts';
+import { emit } from '../../../shell/events';
+import { t, type TextKey } from '../../../shell/i18n';
+import { isGranted } from '../../kit/phone/SettingsQuestion';
+import { type AddingParams, type NetworkParams, type ProductParams, touchMode } from '../params';
+import { getSaveWifiPassword, saveWifiPassword } from './passwords';
+import { currentSsid, hotspotSsid } from './ssid';
+
+type Network = Omit<NetworkParams, 'tianJiaSheBeiModel'>;
+
+export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
+  readonly state = watched({
+    nowWiFi: t('SC1000116'),
+    wifiPassword: '',
+    isJiZhuMiMa: false,
+    isKeyBoardShow: false,
+    isLoading: false,
+  });
+  /** What the phone said that it is on. */
+  private originWifi = '';
+
+  protected abstract openNextStep(network: Network): void;
+  protected abstract whyNoSsid(): Promise<TextKey>;
+
+  protected override open(): void {
+    this.own(keyboard.onShown(shown => (this.state.isKeyBoardShow = shown)));
+    this.getNowWiFi().catch((error: unknown) => console.log('Wi-Fi name', error));
+  }
+
+  private async getNowWiFi(): Promise<void> {
+    const { state } = this;
+    // An iPhone goes on, and its alert says why the name is missing.
+    if (!(await isGranted(['nearbyWifi', 'location'])) && (await wifi.hotspotFlow()) !== 'iphone') return;
+    const ssid = await currentSsid().catch(() => null);
+    if (!ssid) return this.offerSettings(await this.whyNoSsid());
+    this.originWifi = state.nowWiFi = ssid;
+    state.wifiPassword = '';
+    const password = await getSaveWifiPassword(ssid);
+    if (password === undefined) return;
+    state.wifiPassword = password;
+    state.isJiZhuMiMa = true;
+  }
+
+  private offerSettings(why: TextKey): void {
+    if (!this.isOpen) return;
+    alert(t('WODESHEBEI提醒'), t(why), [
+      { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('wifi') },
+      { text: t('WODESHEBEI取消'), tone: 'quiet' },
+    ]);
+  }
+
+  next(): void {
+    const { nowWiFi, wifiPassword, isJiZhuMiMa } = this.state;
+    if (isJiZhuMiMa) void saveWifiPassword({ ssid: nowWiFi, password: wifiPassword });
+    if (nowWiFi === t('SC1000116')) this.toast(t('SC1000130'));
+    else void this.wifiMiMaYanZheng();
+  }
+
+  private async wifiMiMaYanZheng(): Promise<void> {
+    const { state } = this;
+    if (state.nowWiFi === hotspotSsid) return this.askToGoOn();
+    // The phone's network says nothing about another one.
+    if (this.originWifi && this.originWifi !== state.nowWiFi) return this.goOn();
+    state.isLoading = true;
+    const answer = await this.ask(endpoints.getCurUserInfo);
+    state.isLoading = false;
+    if (answer === undefined) this.askToGoOn();
+    else this.goOn();
+  }
+
+  private askToGoOn(): void {
+    alert(t('DIANYUAN提示'), t('网络连接提示'), [
+      { text: t('DIANYUAN确定'), onPress: () => this.goOn() },
+      { text: t('DIANYUAN取消'), tone: 'quiet' },
+    ]);
+  }
+
+  private goOn(): void {
+    // A late answer must not lay a second step over one that is under way.
+    if (!this.isOpen || !this.place.isInFront()) return;
+    const { nowWiFi: wifiSSID, wifiPassword } = this.state;
+    this.openNextStep({ wifiSSID, wifiPassword, returnData: this.params.returnData ?? null });
+  }
+}
+
+/** For Touch and the hotspot. */
+export class WifiFormOverWifi extends WifiForm {
+  protected openNextStep(network: Network): void {
+    this.place.navigate('LianJieDiErBuScreen', { ...network, tianJiaSheBeiModel: this.params.tianJiaSheBeiModel });
+  }
+
+  protected async whyNoSsid(): Promise<TextKey> {
+    return (await position.available()) ? 'WIFIPEIZHI连接WIFI' : 'WIFIPEIZHI连接位置';
+  }
+}
+
+export class WifiFormOverBluetooth extends WifiForm {
+  protected openNextStep(network: Network): void {
+    const { macAddress, childModel } = this.params;
+    this.place.navigate('LianJieSheBeiLanYaScreen', {
+      ...network,
+      tianJiaSheBeiModel: touchMode,
+      macAddress,
+      childModel,
+    });
+  }
+
+  protected async whyNoSsid(): Promise<TextKey> {
+    return 'WIFIPEIZHI连接WIFI';
+  }
+
+  protected override close(): void {
+    emit('disconnectMvlBle');
+  }
+}

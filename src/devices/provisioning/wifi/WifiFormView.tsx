@@ -1,0 +1,80 @@
+/** Draws the form for the network's name and password. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Field } from '../../../widgets/Field';
+import { Card, Page } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Tick } from '../../../widgets/Tick';
+import { Cover } from '../../kit/line/BusyCover';
+import { type WifiForm, WifiFormOverBluetooth, WifiFormOverWifi } from './WifiForm';
+
+function WifiFormView({ screen }: { screen: WifiForm }) {
+  const { state } = screen;
+  return (
+    <Page>
+      <Card style={styles.head}>
+        <Text role="heading" style={styles.heading}>
+          {t('WODESHEBEI请将设备进入配网状态')}
+        </Text>
+        <Text style={styles.line}>{t('WODESHEBEI配置您需要将设备连接到哪个WIFI网络')}</Text>
+        <View style={styles.router}>
+          <Picture name="router" size={64} color={colors.accent} />
+          <Text style={styles.line}>{t('WODESHEBEI路由器')}</Text>
+        </View>
+        <View style={styles.bands}>
+          <Band works text=" 2.4GHz" />
+          <Band text=" 5GHz" />
+        </View>
+      </Card>
+      <Text style={styles.hint}>{t('SC1000127')}</Text>
+      <Field
+        label={`${t('SC1000215')}:`}
+        placeholder={t('SC1000218')}
+        value={state.nowWiFi}
+        onChangeText={text => (state.nowWiFi = text)}
+      />
+      {/* With the keyboard for e-mail addresses Android would not mask it. */}
+      <Field
+        secureTextEntry
+        autoComplete="off"
+        label={`${t('SC1000216')}:`}
+        placeholder={t('SC1000129')}
+        value={state.wifiPassword}
+        onChangeText={text => (state.wifiPassword = text)}
+      />
+      <Tick on={state.isJiZhuMiMa} text={t('SC1000217')} onPress={() => (state.isJiZhuMiMa = !state.isJiZhuMiMa)} />
+      {state.isKeyBoardShow ? null : <Button text={t('SC1000131')} onPress={() => screen.next()} />}
+      <Cover visible={state.isLoading} text={`${t('正在验证wifi网络')}...`} onBack={() => (state.isLoading = false)} />
+    </Page>
+  );
+}
+
+export const OverWifi = asScreen<WifiForm>(WifiFormOverWifi, WifiFormView);
+export const OverBluetooth = asScreen<WifiForm>(WifiFormOverBluetooth, WifiFormView);
+
+const Band = ({ works, text }: { works?: boolean; text: string }) => (
+  <View
+    role="img"
+    aria-label={`${works ? '✓' : '✗'}${text}`}
+    style={[styles.band, { backgroundColor: works ? colors.goodSoft : colors.badSoft }]}
+  >
+    <Picture name={works ? 'check' : 'close'} size={16} color={works ? colors.good : colors.bad} />
+    <Text style={styles.bandText}>{text}</Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  head: { paddingVertical: 20, gap: 8 },
+  heading: { fontSize: 18, lineHeight: 25, fontWeight: '600', textAlign: 'center' },
+  line: { fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.quiet },
+  router: { alignItems: 'center', marginVertical: 4 },
+  bands: { flexDirection: 'row', justifyContent: 'center', gap: 12 },
+  band: { height: 30, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 12, borderRadius: 15 },
+  bandText: { fontSize: 14 },
+  hint: { marginHorizontal: 4, fontSize: 13, lineHeight: 19, color: colors.accentDeep },
+});

@@ -1,0 +1,11 @@
+/** The name of the network that the phone is on. */
+import { wifi } from '../../../platform/wifi';
+
+/** Every module that waits in compatibility mode opens a hotspot of this name. */
+export const hotspotSsid = 'RavidoriVuzered';
+
+/** Null off Wi-Fi, and while the system hides the name. */
+export async function currentSsid(): Promise<string | null> {
+  const { ssid } = await wifi.current();
+  return ssid === '<unknown ssid>' ? null : ssid;
+}
