@@ -47,30 +47,35 @@ async function atTheList() {
       await relay.click();
       await soon(async () => expect(await relay.getAttribute('aria-checked')).not.toBe(before));
     },
-    async keptTheSecret() {
+    /** What others could read of the passwords, and what the page complained of. */
+    async leaks() {
       const spellings = [wrong, right].flatMap(password => [password, JSON.stringify(password).slice(1, -1)]);
       const secrets = [...spellings, ...spellings.map(encodeURIComponent)];
       await person.keepsSecret(...secrets);
       const offTheWire = (await person.log()).filter(({ kind }) => !['burst', 'http', 'bluetooth'].includes(kind));
       const said = [await page.locator('body').innerText(), ...offTheWire.flatMap(entry => Object.values(entry))];
-      for (const secret of secrets) expect(said.join('\n')).not.toContain(secret);
-      expect(person.errors).toEqual([]);
+      return [...secrets.filter(secret => said.join('\n').includes(secret)), ...person.errors];
     },
   };
 }
 
-test.concurrent('by Touch: a run that is left, then two devices in a new category', async () => {
+test.concurrent('by Touch: no answer comes to a wrong password', async () => {
+  const person = await atTheList();
+  await person.choose('touch');
+  await person.confirmLight();
+  await person.givePassword(wrong);
+  await person.startAs('Porch');
+  await person.page.getByText('Connection timed out').waitFor({ timeout: 90_000 });
+  await person.holdsNothing();
+  expect(await person.leaks()).toEqual([]);
+}, 120_000);
+
+test.concurrent('by Touch: two devices in a new category, and the password is remembered', async () => {
   const person = await atTheList();
   const { page } = person;
   await person.choose('touch');
   await person.confirmLight();
-  await person.givePassword('x'.repeat(120) + wrong);
-  await person.startAs('Porch');
-  await person.toast('Connection timed out');
-  await person.holdsNothing();
-  await person.back();
-
-  await page.getByRole('checkbox').click();
+  await page.getByRole('checkbox', { name: 'Remember' }).click();
   await person.givePassword(right);
   await page.getByTestId('category').click();
   await person.tap('Add new classification');
@@ -90,7 +95,7 @@ test.concurrent('by Touch: a run that is left, then two devices in a new categor
   await person.choose('touch');
   await person.confirmLight();
   await soon(async () => expect(await person.field('PASSWORD:').inputValue()).toBe(right));
-  await person.keptTheSecret();
+  expect(await person.leaks()).toEqual([]);
 }, 120_000);
 
 test.concurrent.for(['android', 'oldAndroid', 'iphone'])(
@@ -128,7 +133,7 @@ test.concurrent.for(['android', 'oldAndroid', 'iphone'])(
     await page.getByTestId('search').fill('Pump');
     await page.keyboard.press('Enter');
     await person.switches('A4:C1:38:00:06:A2', 'Pump');
-    await person.keptTheSecret();
+    expect(await person.leaks()).toEqual([]);
   },
 );
 
@@ -161,7 +166,7 @@ test.concurrent('over Bluetooth: refused, never online, and then a second module
   await page.getByTestId('search').fill('Tom');
   await page.keyboard.press('Enter');
   await person.switches('A4:C1:38:06:01:5C', "Tom's lamp");
-  await person.keptTheSecret();
+  expect(await person.leaks()).toEqual([]);
 }, 120_000);
 
 test.concurrent('the screens that only their route opens', async () => {

@@ -32,11 +32,11 @@ export function HeaderBand({
     <View
       style={[styles.band, { height: Math.max(headerHeight, top + 50), paddingTop: top }, !plain && styles.picture]}
     >
-      <View style={styles.side}>{left}</View>
+      <View style={[styles.side, !right && styles.narrow]}>{left}</View>
       <Text role="heading" numberOfLines={2} style={styles.title}>
         {title}
       </Text>
-      <View style={[styles.side, styles.end]}>{right}</View>
+      <View style={[styles.side, !right && styles.narrow, styles.end]}>{right}</View>
     </View>
   );
 }
@@ -100,6 +100,7 @@ const styles = StyleSheet.create({
   band: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.accent },
   picture: bandGround,
   side: { width: 88, alignItems: 'flex-start' },
+  narrow: { width: 56 },
   end: { alignItems: 'flex-end' },
   title: { flex: 1, textAlign: 'center', color: colors.card, fontSize: 18, fontWeight: '600' },
   arrow: { width: 56, height: 50, paddingLeft: 10, justifyContent: 'center' },

@@ -8,7 +8,7 @@ import { testBluetooth } from '../../testing/radios';
 import { BluetoothRun } from './bluetooth/BluetoothRun';
 import { BarCodeStep } from './code/BarCodeStep';
 import { sendCredentials } from './hotspot/exchange';
-import { pass, testAdding } from './testAdding';
+import { pass, testAdding } from '../../testing/adding';
 
 const odd = String.raw`a"b'c\灯`;
 

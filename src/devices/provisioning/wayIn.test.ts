@@ -8,7 +8,7 @@ import { settings } from '../../shell/settings';
 import { userLoginStorageDB, wifiPasswordStorageDB } from '../../shell/storage';
 import { testSecrets, toasted } from '../../testing/desk';
 import { Chooser } from './Chooser';
-import { alerted, pass, refusal, testAdding } from './testAdding';
+import { alerted, pass, refusal, testAdding } from '../../testing/adding';
 import { getSaveWifiPassword, saveWifiPassword } from './wifi/passwords';
 import { WifiFormOverBluetooth, WifiFormOverWifi } from './wifi/WifiForm';
 

@@ -6,7 +6,7 @@ import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { testBroker, toasted } from '../../../testing/desk';
 import { testBluetooth } from '../../../testing/radios';
-import { pass, refusal, registration, testAdding } from '../testAdding';
+import { pass, refusal, registration, testAdding } from '../../../testing/adding';
 import { BluetoothRun } from './BluetoothRun';
 import { Scan } from './Scan';
 
@@ -124,7 +124,9 @@ describe('the run', () => {
     expect([marks(), screen.state.countdown]).toEqual(['SSR', 20]);
     await pass(60_000);
     expect([marks(), screen.state.lianJieWanCheng]).toEqual(['SSF', true]);
-    expect(broker.sent).toEqual(Array(10).fill({ topic: `findisonline${mac}`, text: '{}', qos: 1, retained: false }));
+    expect(broker.sent).toEqual(
+      Array.from({ length: 10 }, () => ({ topic: `findisonline${mac}`, text: '{}', qos: 1, retained: false })),
+    );
     report('anything');
     expect([marks(), returnData.mock.calls.length]).toEqual(['SSS', 1]);
   });

@@ -6,7 +6,7 @@ import { wifi } from '../../../platform/wifi';
 import { oneRequestAtATime } from '../../../platform/wifiRequest';
 import { t } from '../../../shell/i18n';
 import { toasted } from '../../../testing/desk';
-import { alerted, categories, pass, refusal, registration, testAdding } from '../testAdding';
+import { alerted, categories, pass, refusal, registration, testAdding } from '../../../testing/adding';
 import { FinishAdding } from './FinishAdding';
 import { AndroidHotspot, type Hotspot, IphoneHotspot } from './Hotspot';
 

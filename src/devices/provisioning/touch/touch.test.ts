@@ -4,7 +4,7 @@ import { lan } from '../../../platform/lan';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { toasted } from '../../../testing/desk';
-import { categories, pass, refusal, registration, testAdding } from '../testAdding';
+import { categories, pass, refusal, registration, testAdding } from '../../../testing/adding';
 import { SecondStep } from './SecondStep';
 import { crc8, touchLengths } from './touchLengths';
 

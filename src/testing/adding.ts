@@ -1,16 +1,16 @@
 /** What the tests of adding a device share: a phone on the network "Home", and a back end with two categories. */
 import { afterEach, vi } from 'vitest';
 
-import type { Place, Screen } from '../../navigation/Screen';
-import { permissions } from '../../platform/permissions';
-import type { HotspotFlow, PermissionAnswer } from '../../platform/phoneWire';
-import { wifi } from '../../platform/wifi';
-import { alerts } from '../../shell/alerts';
-import { addListener } from '../../shell/events';
-import { globals } from '../../shell/globals';
-import { speak } from '../../shell/i18n';
-import { testBackEnd, testPlace } from '../../testing/desk';
-import { toasts } from '../../widgets/overlay/overlays';
+import type { Place, Screen } from '../navigation/Screen';
+import { permissions } from '../platform/permissions';
+import type { HotspotFlow, PermissionAnswer } from '../platform/phoneWire';
+import { wifi } from '../platform/wifi';
+import { alerts } from '../shell/alerts';
+import { addListener } from '../shell/events';
+import { globals } from '../shell/globals';
+import { speak } from '../shell/i18n';
+import { testBackEnd, testPlace } from './desk';
+import { toasts } from '../widgets/overlay/overlays';
 
 export const categories = [
   { businessId: 'c1', name: 'Home' },
