@@ -80,6 +80,10 @@ export const screens: Screens = {
   SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: thermostatSettings('hygrostat'),
   SheBeiCaoZuoIndexDianYuan02Screen: () => import('./devices/power/supply/IndexDianYuan02View'),
   SheBeiCaoZuoIndexDianYuanScreen: () => import('./devices/power/supply/IndexDianYuanView'),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: () =>
+    import('./devices/power/dataGroups/DataGroupEditorView').then(view => view.dataGroupScreen('second')),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: () =>
+    import('./devices/power/dataGroups/DataGroupEditorView').then(view => view.dataGroupScreen('classic')),
   SheBeiCaoZuoKaiJiBangScreen: () => import('./devices/relay/PcStickView'),
   SheBeiCaoZuoLiXianKongZhiQi: () => import('./devices/relay/OfflineControllerView'),
   SheBeiCaoZuoNoticeItemsIndexScreen: () => import('./devices/alarms/NoticeItemsView'),

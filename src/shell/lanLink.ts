@@ -141,6 +141,11 @@ export class LanLink {
     this.family = families[family];
   }
 
+  /** The link that has the app's socket. */
+  static get holder(): LanLink | undefined {
+    return held?.by;
+  }
+
   private get add(): Address {
     return this.family.add === 255 ? 255 : (this.screen.addr ?? null);
   }

@@ -1,6 +1,7 @@
 /** What a supply's screen is given, and what it hands to the pages above it. */
 import type { ConnType, LanLink } from '../../shell/lanLink';
 import type { ConnStat } from '../kit/line/NearbyModule';
+import type { StatusParams } from '../kit/readings/SupplyUnits';
 import type { DeviceParams } from '../record';
 import type { ExportRow } from './exportRows';
 
@@ -14,6 +15,7 @@ export interface SupplyParams extends DeviceParams {
 export interface SupplySettingsParams {
   macAddress: string;
   sheBeiBusinessId: string;
+  productBusinessId: string;
   nickName: string;
   title: string;
   guJianBanBen: string | undefined;
@@ -28,10 +30,6 @@ export interface SupplySettingsParams {
   realPort: number;
   remoteIP: string;
   remotePort: number;
-}
-
-export interface ClassicSettingsParams extends SupplySettingsParams {
-  productBusinessId: string;
 }
 
 export interface SecondSettingsParams extends SupplySettingsParams {
@@ -50,9 +48,8 @@ export interface SecondSettingsParams extends SupplySettingsParams {
 }
 
 /** For battery, MPPT and programs; the editors of data groups get less. */
-export interface SidePageParams {
+export interface SidePageParams extends StatusParams {
   macAddress: string;
-  powerReadParam: readonly unknown[];
   connType: ConnType;
   bleName: string;
 }

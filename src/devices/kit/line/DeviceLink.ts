@@ -25,6 +25,7 @@ export interface LinkPlan {
 
 export class DeviceLink {
   private linked = false;
+  private readonly firstSteps: (() => void)[] = [];
 
   constructor(
     private readonly screen: Screen,
@@ -51,6 +52,13 @@ export class DeviceLink {
   private setUp(): void {
     this.plan.connectQjMqtt();
     this.linked = true;
+    for (const act of this.firstSteps.splice(0)) act();
+  }
+
+  /** A first read that is no part of the set-up: it goes out once, however long the outage at the opening lasts. */
+  whenLinked(act: () => void): void {
+    if (this.linked) act();
+    else this.firstSteps.push(act);
   }
 
   /**

@@ -62,6 +62,21 @@ export class NearbyModule {
     await this.connect(id);
   }
 
+  /** Follows the link of the screen beneath, or its attempt at one; `inUse` also hears it. */
+  async join(inUse: boolean): Promise<void> {
+    if (this.state.connStat === 2 && !inUse) return;
+    if (BleModuleDianYuan.isConnecting && !inUse) return void this.screen.later(pause, () => void this.join(false));
+    const id = inUse ? BleModuleDianYuan.peripheralId : BleModuleDianYuan.deviceMap.get(this.bluetoothName);
+    if (id === undefined) return this.unlinked();
+    this.link.takeOver(id);
+    if (inUse) this.linked(id);
+    // It may have gone while the page was opening.
+    const connected = await this.link.whileLinked(BleModuleDianYuan.manager.isConnected(id).catch(() => false));
+    if (connected) return void (this.state.connStat = 3);
+    this.link.letGo();
+    this.unlinked();
+  }
+
   private sighted(seen: BlePeripheral | Error): void {
     if (seen instanceof Error) {
       if (!this.askedPermission) permissions.ask(['bluetooth']).catch(() => undefined);

@@ -7,7 +7,7 @@ import { LanLink } from '../../../shell/lanLink';
 import type { Report } from '../../../shell/report';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { shownOf } from '../../kit/readings/registers';
-import type { ClassicSettingsParams } from '../params';
+import type { SupplySettingsParams } from '../params';
 import { type Cell, cells } from './cells';
 import { type Bus, SupplyScreen } from './SupplyScreen';
 
@@ -139,16 +139,14 @@ export class IndexDianYuan extends SupplyScreen {
     const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
     this.place.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoScreen', {
       ...this.settingsParams,
-      productBusinessId: this.device.productBusinessId,
       realIp,
       realPort,
       remoteIP,
       remotePort,
-    } satisfies ClassicSettingsParams);
+    } satisfies SupplySettingsParams);
   }
 
   openDataGroups(): void {
-    const { mac: macAddress, powerReadParam } = this;
-    this.place.navigate('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen', { macAddress, powerReadParam });
+    this.place.navigate('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen', { macAddress: this.mac, ...this.statusParams });
   }
 }

@@ -139,8 +139,8 @@ export class IndexDianYuan02 extends SupplyScreen {
   }
 
   private get sidePageParams(): SidePageParams {
-    const { mac, powerReadParam, link } = this;
-    return { macAddress: mac, powerReadParam, connType: link.connType, bleName: link.nearby.bluetoothName };
+    const { mac, statusParams, link } = this;
+    return { macAddress: mac, ...statusParams, connType: link.connType, bleName: link.nearby.bluetoothName };
   }
 
   openBattery(): void {

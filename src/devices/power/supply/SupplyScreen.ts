@@ -1,5 +1,5 @@
 /** The screen of a DC power supply, as far as both generations are alike: what is read, what is asked, what is set. */
-import { runInAction } from 'mobx';
+import { runInAction, when } from 'mobx';
 
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert, type AlertButton } from '../../../shell/alerts';
@@ -11,6 +11,7 @@ import { Busy } from '../../kit/line/Busy';
 import { numberOf } from '../../kit/line/wire';
 import { is, textOf } from '../../kit/readings/readings';
 import { keypadFor, readSupply, registers, type Supply, type TypedName } from '../../kit/readings/registers';
+import type { StatusParams } from '../../kit/readings/SupplyUnits';
 import { exportRows } from '../exportRows';
 import type { SupplyParams, SupplySettingsParams } from '../params';
 import type { Cell } from './cells';
@@ -223,11 +224,18 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     this.place.navigate('SheBeiFenXiangScreen', { businessId, nickName });
   }
 
+  protected get statusParams(): StatusParams {
+    const { powerReadParam } = this;
+    if (this.hasReported) return { powerReadParam };
+    return { powerReadParam, firstStatus: when(() => this.hasReported).then(() => this.powerReadParam) };
+  }
+
   protected get settingsParams() {
-    const { macAddress, businessId, nickName, guJianBanBen, guJianDownLoadUrl } = this.device;
+    const { macAddress, businessId, productBusinessId, nickName, guJianBanBen, guJianDownLoadUrl } = this.device;
     return {
       macAddress,
       sheBeiBusinessId: businessId,
+      productBusinessId,
       nickName,
       title: nickName,
       guJianBanBen,

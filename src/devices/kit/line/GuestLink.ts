@@ -1,0 +1,140 @@
+/** The line of a page that lies above a `ThreeWayLink`: it borrows that screen's way, listens beside it and closes nothing. */
+import { type Screen, watched } from '../../../navigation/Screen';
+import { permissions } from '../../../platform/permissions';
+import { BleModuleDianYuan } from '../../../shell/ble';
+import { type ConnType, LanLink } from '../../../shell/lanLink';
+import type { Report } from '../../../shell/report';
+import { DeviceLink, type LinkPlan } from './DeviceLink';
+import { type ConnStat, NearbyModule } from './NearbyModule';
+
+interface Kind {
+  /** Besides the broker. A page that was opened on another way sends over the broker. */
+  sendsOver: readonly ConnType[];
+  /** It notices when its way is gone, and can make a Bluetooth link. The others stay on the way that they opened with. */
+  follows?: true;
+}
+
+/** All hear the broker always, and Bluetooth when they were opened on it. */
+const kinds = {
+  settings: { sendsOver: [2, 3], follows: true },
+  dataGroups: { sendsOver: [] },
+  /** Battery, MPPT, programs. */
+  sidePage: { sendsOver: [2] },
+} satisfies Record<string, Kind>;
+
+/** What `ThreeWayLink.handOver` gives, as far as a guest reads it. */
+export interface GuestParams {
+  macAddress: string;
+  connType: ConnType;
+  connStat?: ConnStat;
+  /** Without it a page on the LAN sends datagrams and hears none. */
+  socket?: LanLink | null;
+}
+
+export interface GuestPlan extends Pick<LinkPlan, 'connectQjMqtt'>, Partial<Pick<LinkPlan, 'reports' | 'heard'>> {
+  /** Whose notifications they are, for the console. */
+  tag: string;
+  /** What the device says on "PROWT", in a notification or in a datagram. */
+  reported: (report: Report, way: ConnType) => void;
+  /** The page was opened on Bluetooth and hears it now; the broker's set-up comes after this. */
+  subscribed?: () => void;
+}
+
+export class GuestLink {
+  readonly broker: DeviceLink;
+  private readonly kind: Kind;
+  private readonly mac: string;
+  private readonly state;
+  private readonly lan: LanLink | undefined;
+  private readonly finder: NearbyModule | undefined;
+  private hasSearched = false;
+
+  constructor(
+    private readonly screen: Screen<GuestParams>,
+    kind: keyof typeof kinds,
+    private readonly plan: GuestPlan,
+  ) {
+    const { macAddress = '', connType = 1, connStat, socket } = screen.params;
+    this.kind = kinds[kind];
+    this.mac = macAddress;
+    this.state = watched({ connType });
+    this.lan = socket ?? LanLink.holder;
+    this.broker = new DeviceLink(screen, {
+      renewOn: [],
+      connectQjMqtt: plan.connectQjMqtt,
+      heard: plan.heard,
+      reports: { [`PROWT${macAddress}`]: report => plan.reported(report, 1), ...plan.reports },
+    });
+    if (!this.kind.follows) return;
+    // Before the finder's own end, which would take the link away from the screen beneath.
+    screen.own(() => this.finder?.link.letGo());
+    this.finder = new NearbyModule(screen, {
+      macAddress,
+      linked: () => (this.state.connType = 2),
+      unlinked: () => (this.state.connType === 2 || this.hasSearched) && (this.state.connType = 1),
+      heard: report => this.connType === 2 && plan.reported(report, 2),
+    });
+    this.finder.state.connStat = connStat ?? (connType === 2 ? 3 : 2);
+  }
+
+  /** The way that the page's texts take now. */
+  get connType(): ConnType {
+    const { connType } = this.state;
+    if (!this.kind.sendsOver.includes(connType)) return 1;
+    return connType === 3 && this.lan?.handOver().connType !== 3 ? 1 : connType;
+  }
+
+  get connStat(): ConnStat | undefined {
+    return this.finder?.state.connStat;
+  }
+
+  open(): void {
+    const { screen, plan, finder } = this;
+    const { connType, socket } = screen.params;
+    if (finder) void finder.join(connType === 2);
+    else if (connType === 2) {
+      const hearing = BleModuleDianYuan.monitorMessages(report => plan.reported(report, 2), plan.tag);
+      screen.own(() => hearing.remove());
+    }
+    if (socket && this.kind.sendsOver.includes(3)) {
+      const hearing = socket.listen(report => this.connType === 3 && plan.reported(report, 3));
+      screen.own(() => hearing.remove());
+    }
+    if (connType === 2) plan.subscribed?.();
+    this.broker.open();
+  }
+
+  /** The user asks for a Bluetooth link. One that comes of it is left to the screen beneath. */
+  scan(): void {
+    if (!this.finder) return;
+    this.hasSearched = true;
+    if (!BleModuleDianYuan.deviceMap.has(this.finder.bluetoothName))
+      permissions.ask(['bluetooth']).catch(() => undefined);
+    void this.finder.scan();
+  }
+
+  /** A page's first read: at once, or when the outage is over. Like the next two it sends with `send`. */
+  whenLinked(act: () => void): void {
+    if (this.connType === 1) this.broker.whenLinked(act);
+    else act();
+  }
+
+  command(act: () => void, again = act): void {
+    if (this.connType === 1) this.broker.command(act, again);
+    else act();
+  }
+
+  /** For a page that leaves first. */
+  commandAnyway(act: () => void): void {
+    if (this.connType === 1) this.broker.commandAnyway(act);
+    else act();
+  }
+
+  /** One text over the page's way, also after the page has closed. Tells whether it left; nobody learns whether it arrived. */
+  send(text: string): boolean {
+    if (this.connType === 1) return this.broker.publish(`APPWT${this.mac}`, text);
+    if (this.connType === 2) BleModuleDianYuan.write(text).catch(() => undefined);
+    else this.lan?.sendUdpMessage(text);
+    return true;
+  }
+}

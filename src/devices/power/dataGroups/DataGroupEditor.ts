@@ -1,0 +1,56 @@
+/** The editor of a supply's ten data groups, in both generations. It always sends over the broker. */
+import { type Place, Screen } from '../../../navigation/Screen';
+import type { Report } from '../../../shell/report';
+import { DataGroupForm, type FormRules } from '../../kit/dataGroups/DataGroupForm';
+import type { GroupRecord } from '../../kit/dataGroups/groupRecord';
+import { GuestLink } from '../../kit/line/GuestLink';
+import { SupplyUnits } from '../../kit/readings/SupplyUnits';
+import type { SidePageParams } from '../params';
+
+interface Generation extends FormRules {
+  topics: { read: string; write: string; reply: string };
+  /** Of a reply, where other reports share its topic. */
+  method?: string;
+}
+
+export const generations = {
+  classic: { topics: { read: 'PowerGDRead', write: 'PowerGDWrite', reply: 'PowerGDReturn' }, byStatus: true },
+  second: { topics: { read: 'APPWT', write: 'APPWT', reply: 'PROWT' }, method: 'gp_return', probeRow: true },
+} satisfies Record<string, Generation>;
+
+const texts = {
+  read: (group: number) => `{"ground": ${group}}`,
+  write: (group: number, record: GroupRecord) => `{"ground": ${group},"param":[${record.join(',')}]}`,
+};
+
+export class DataGroupEditor extends Screen<SidePageParams> {
+  readonly form: DataGroupForm;
+  private readonly link: GuestLink;
+
+  constructor(place: Place<SidePageParams>, { topics, method, ...rules }: Generation) {
+    super(place);
+    const mac = this.params.macAddress;
+    const units = new SupplyUnits(this);
+    const replied = (report: Report) => (!method || report['method'] === method) && this.form.replied(report);
+    this.link = new GuestLink(this, 'dataGroups', {
+      tag: 'shujuzumonitor',
+      connectQjMqtt: () => this.link.broker.subscribe(topics.reply + mac, 1),
+      reports: { [topics.reply + mac]: replied },
+      reported: (report, way) => way === 2 && replied(report),
+      subscribed: () => this.form.powerGDRead(),
+    });
+    const { broker } = this.link;
+    this.form = new DataGroupForm(this, {
+      ...rules,
+      link: broker,
+      units: () => units.known,
+      read: group => broker.publish(topics.read + mac, texts.read(group)),
+      write: (group, record) => broker.publish(topics.write + mac, texts.write(group, record)),
+    });
+  }
+
+  protected override open() {
+    this.link.open();
+    this.link.whenLinked(() => this.form.powerGDRead());
+  }
+}
