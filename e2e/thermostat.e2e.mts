@@ -84,7 +84,15 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await tap('Confirm');
   await shows('reading', /^4\.[23]℃$/);
 
+  await tap('Temp Reserve');
+  await page.getByTestId('entry').first().waitFor();
+  await desk.back();
+
   await choose('Manual');
+  await page.getByTestId('relay').waitFor();
+  await page.getByRole('button', { name: /^Timer/ }).click();
+  await page.getByText('Timer list').waitFor();
+  await desk.back();
   await page.getByTestId('power-on').click();
   await page.getByRole('dialog').getByText('Open').click();
   await shows('power-on', 'Open');
@@ -94,7 +102,9 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await desk.fill('Keep time: s', '5');
   await desk.picture('thermostat-inching');
   await tap('Confirm');
-  await page.getByTestId('relay').click();
+  // It was cooling.
+  await page.getByRole('switch', { name: 'Open', exact: true }).click();
+  await page.getByRole('switch', { name: 'Close', exact: true }).click();
   await isOn('switch', 'Open');
   await desk.moveClock({ seconds: 66 });
   await isOn('switch', 'Close', false);
@@ -136,6 +146,8 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
   await shows('setPoint', '23.5');
   expect(await desk.commands('stemp')).toEqual(['"param":23.5']);
 
+  // The last pages are drawn only once they are stored; this draws them now.
+  await desk.tap('Restore');
   const whole = await times();
   await page.getByTestId('range-slider').click({ position: { x: 70, y: 20 } });
   await soon(async () => expect((await times())[0]).not.toBe(whole[0]));
