@@ -3,6 +3,14 @@ export interface Series {
   readonly labels: readonly string[];
   /** One for each label; NaN where a sample has no number. */
   readonly values: readonly number[];
+  readonly pieces?: readonly ChartColourPiece[];
+}
+
+/** The samples after position `gt`, through position `lte`, take this colour. */
+export interface ChartColourPiece {
+  gt?: number;
+  lte: number;
+  color: string;
 }
 
 export const noSeries: Series = { labels: [], values: [] };
@@ -10,9 +18,15 @@ export const noSeries: Series = { labels: [], values: [] };
 /** From one index through another, both included. */
 export type Pair = readonly [left: number, right: number];
 
-export const partOf = ({ labels, values }: Series, [left, right]: Pair): Series => ({
+/** Each sample keeps its colour. */
+export const partOf = ({ labels, values, pieces }: Series, [left, right]: Pair): Series => ({
   labels: labels.slice(left, right + 1),
   values: values.slice(left, right + 1),
+  ...(pieces && {
+    pieces: pieces
+      .filter(({ gt = -1, lte }) => lte >= left && gt < right)
+      .map(({ gt = -1, lte, color }) => ({ gt: Math.max(-1, gt - left), lte: lte - left, color })),
+  }),
 });
 
 export interface Extremes {

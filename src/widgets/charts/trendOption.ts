@@ -1,32 +1,24 @@
 /** A history as the web chart's option: one smooth line, pins at its extremes, and its average. */
 import { colors } from '../theme';
 import type { ChartOption } from './ChartWebView';
-import { extremesOf, type Series } from './series';
-
-/** The samples after position `gt`, through position `lte`, take this colour. */
-export interface ChartColourPiece {
-  gt?: number;
-  lte: number;
-  color: string;
-}
+import { type ChartColourPiece, extremesOf, type Series } from './series';
 
 export interface TrendLook {
   pieces?: readonly ChartColourPiece[];
-  /** The ends of the value axis. */
+  /** The ends of the value axis. With these an empty history has none. */
   bounds?: (least: number, most: number) => readonly [min: number, max: number];
 }
 
+const roomy = (least: number, most: number) => [least - 1, most + 2];
+const themed: Record<string, string> = { green: colors.good, red: colors.bad };
 const axisLabel = { color: colors.quiet, fontSize: 9 };
 
 /** Sums of binary fractions would stand at the axis with all their digits. */
 const tidy = (value: number) => Math.round(value * 100) / 100;
 
-export function trendOption(
-  { labels, values }: Series,
-  { pieces, bounds = (least, most) => [least - 1, most + 2] }: TrendLook = {},
-): ChartOption {
+export function trendOption({ labels, values }: Series, { pieces, bounds }: TrendLook = {}): ChartOption {
   const extremes = extremesOf(values);
-  const [min, max] = extremes ? bounds(extremes.least, extremes.most).map(tidy) : [0, 10];
+  const [min, max] = extremes ? (bounds ?? roomy)(extremes.least, extremes.most).map(tidy) : bounds ? [] : roomy(0, 10);
   return {
     animation: false,
     grid: { left: 2, right: 32, top: 30, bottom: 4, containLabel: true },
@@ -52,7 +44,11 @@ export function trendOption(
         show: false,
         dimension: 0,
         // The library fails on a map in which no piece has both ends.
-        pieces: (pieces.length ? pieces : [{ lte: 0, color: colors.accent }]).map(piece => ({ gt: -1, ...piece })),
+        pieces: (pieces.length ? pieces : [{ lte: 0, color: colors.accent }]).map(piece => ({
+          gt: -1,
+          ...piece,
+          color: themed[piece.color] ?? piece.color,
+        })),
         outOfRange: { color: colors.accent },
       },
     }),

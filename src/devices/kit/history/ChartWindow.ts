@@ -7,6 +7,11 @@ import { noSeries, type Pair, partOf, type Series } from '../../../widgets/chart
 /** The slider's upper bound; an empty series still has a track. */
 export const lastIndexOf = ({ labels }: Series): number => (labels.length ? labels.length - 1 : 1);
 
+export interface WindowRules {
+  /** The sample under the right handle is no part of the window. */
+  withoutRightEnd?: true;
+}
+
 export class ChartWindow {
   readonly state = watched({
     /** What the phone holds is being read, and what the cloud holds. The slider is hidden meanwhile. */
@@ -21,6 +26,13 @@ export class ChartWindow {
   /** What "restore" brings back. */
   riZhiDataInit = noSeries;
 
+  constructor(private readonly rules: WindowRules = {}) {}
+
+  private get chosen(): Series {
+    const [left, right] = this.state.logMultiSliderValue;
+    return partOf(this.state.riZhiData, [left, this.rules.withoutRightEnd ? right - 1 : right]);
+  }
+
   /** A new whole series for the slider. The chart stays as it is. */
   replace(series: Series): void {
     this.riZhiDataInit = series;
@@ -33,11 +45,11 @@ export class ChartWindow {
 
   readonly slide = action((window: Pair) => {
     this.state.logMultiSliderValue = window;
-    this.setChartOption(partOf(this.state.riZhiData, window));
+    this.setChartOption(this.chosen);
   });
 
   /** The chart shows that part already. */
-  readonly cut = () => this.spread(partOf(this.state.riZhiData, this.state.logMultiSliderValue));
+  readonly cut = () => this.spread(this.chosen);
 
   readonly restore = action(() => {
     this.spread(this.riZhiDataInit);

@@ -23,12 +23,14 @@ export interface HistoryCardProps {
   /** Another chart than the line chart. It should be a component that stays the same, so that its page stays loaded. */
   Chart?: (props: { series: Series; width: number }) => ReactNode;
   withoutSlider?: boolean;
+  /** The slider has no sparkline. */
+  plainSlider?: boolean;
   /** Below the slider. */
   children?: ReactNode;
 }
 
 export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps) {
-  const { window: chartWindow, title, Chart = LineChartClass, withoutSlider, children } = props;
+  const { window: chartWindow, title, Chart = LineChartClass, withoutSlider, plainSlider, children } = props;
   const { loadLocalData, loadCloudData, chart, riZhiData, logMultiSliderValue } = chartWindow.state;
   const width = useWindowDimensions().width - 2 * (space + inset);
   const loading = loadLocalData ? t('WENDU拉取本地数据') : loadCloudData ? t('WENDU拉取云端数据') : undefined;
@@ -54,7 +56,7 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
           <ChartRangeSlider
             values={logMultiSliderValue}
             max={lastIndexOf(riZhiData)}
-            data={riZhiData.values}
+            data={plainSlider ? undefined : riZhiData.values}
             sliderLength={width - 2 * (buttonWidth + sliderMargin)}
             onValuesChange={chartWindow.slide}
           />
