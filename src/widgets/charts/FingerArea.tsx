@@ -25,6 +25,8 @@ export function FingerArea({ onStart, onMove, onRelease, onEnd, style, ...rest }
     <View
       accessible
       role="group"
+      // Without it a browser hands a finger at the edge to the button next door.
+      tabIndex={-1}
       {...rest}
       style={[styles.area, style]}
       onStartShouldSetResponder={claim}
