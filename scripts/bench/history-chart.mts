@@ -1,5 +1,6 @@
 /** Measures a thermostat's chart in a browser, with 72 hours held at one sample every 5 seconds. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { longestTask, watchLongTasks } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:00:05';
@@ -22,22 +23,19 @@ export default async function bench(): Promise<Measure[]> {
   await page.getByTestId('loading').waitFor({ state: 'detached' });
   await page.waitForTimeout(1000);
 
-  await page.evaluate(`window.longest = 0;
-    new PerformanceObserver(list => {
-      for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
-    }).observe({ type: 'longtask' })`);
+  const longest = await watchLongTasks(page);
   /** The longest task of a drag from one end to the other. What was drawn halfway shows that the drag did something. */
   async function drag(over: typeof chart) {
     const { x, y, width, height } = (await over.boundingBox())!;
     const before = await chart.textContent();
-    await page.evaluate('longest = 0');
+    await longest();
     await page.mouse.move(x + 7, y + height / 2);
     await page.mouse.down();
     await page.mouse.move(x + width / 2, y + height / 2, { steps: moves / 2 });
     if ((await chart.textContent()) === before) throw new Error('the drag changed nothing');
     await page.mouse.move(x + width - 7, y + height / 2, { steps: moves / 2 });
     await page.mouse.up();
-    return page.evaluate<number>('new Promise(resolve => setTimeout(() => resolve(longest), 200))');
+    return longest();
   }
   const probe = await drag(chart);
   const handle = await drag(slider);
@@ -52,13 +50,7 @@ export default async function bench(): Promise<Measure[]> {
   const redrawn = await page.evaluate<number>(`${drawnWith}.filter((props, n) => props !== before[n]).length`);
   await closeDesks();
 
-  const task = (what: string, value: number): Measure => ({
-    what: `${samples} samples, ${what}: longest task`,
-    value,
-    unit: ' ms',
-    aim: 50,
-    note: value ? undefined : 'browsers count from 50 ms on',
-  });
+  const task = (what: string, value: number) => longestTask(`${samples} samples, ${what}`, value);
   return [
     task('a handle over the whole track', handle),
     task('the probe over the chart', probe),

@@ -2,6 +2,7 @@
 import { connectAsync } from 'mqtt';
 
 import { closeDesks, openDesk, soon } from '../../e2e/desk.mts';
+import { longestTask, pageMetrics, watchLongTasks } from '../browserMeasure.mts';
 import { type Measure, median } from '../measure.mts';
 
 const devices = 500;
@@ -26,19 +27,9 @@ export default async function bench(): Promise<Measure[]> {
   // The questions to so many devices are answered first.
   await wait(8000);
 
-  const browser = await page.context().newCDPSession(page);
-  // Processor time: what else runs on this machine doesn't count.
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const metrics = async () => {
-    const { metrics: values } = await browser.send('Performance.getMetrics');
-    return Object.fromEntries(values.map(({ name, value }) => [name, value])) as Record<string, number>;
-  };
-  await page.evaluate(`Object.assign(window, { taps: [], longest: 0 });
+  const { metrics, heap } = await pageMetrics(page);
+  await page.evaluate(`Object.assign(window, { taps: [] });
     addEventListener('click', event => taps.push(performance.timeOrigin + event.timeStamp), true)`);
-  const heap = async () => {
-    await browser.send('HeapProfiler.collectGarbage');
-    return (await metrics()).JSHeapUsedSize!;
-  };
 
   const end = new AbortController();
   const talk = (async () => {
@@ -53,13 +44,11 @@ export default async function bench(): Promise<Measure[]> {
   })();
   await wait(2000);
   const memory = await heap();
-  await page.evaluate(`new PerformanceObserver(list => {
-    for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
-  }).observe({ type: 'longtask' })`);
+  const longestSince = await watchLongTasks(page);
   const before = await metrics();
   await wait(seconds * 1000);
   const after = await metrics();
-  const longest = await page.evaluate<number>('longest');
+  const longest = await longestSince();
   const memoryAfter = await heap();
 
   await clearLog();
@@ -88,13 +77,7 @@ export default async function bench(): Promise<Measure[]> {
       unit: ' %',
       aim: 10,
     },
-    {
-      what: `${ofDevices}: longest task`,
-      value: longest,
-      unit: ' ms',
-      aim: 50,
-      note: longest ? undefined : 'browsers count from 50 ms on',
-    },
+    longestTask(ofDevices, longest),
     {
       what: `${ofDevices}: memory after ${seconds} s against before`,
       value: memoryAfter / memory,

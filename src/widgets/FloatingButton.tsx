@@ -1,6 +1,6 @@
 /** A round button that floats above a page and can be dragged out of the way. It stands last in the page's outermost view. */
-import { useEffect, useState } from 'react';
-import { Animated, Dimensions, PanResponder, Pressable, StyleSheet, View } from 'react-native';
+import { useEffect, useRef, useState } from 'react';
+import { Animated, Dimensions, PanResponder, type PanResponderGestureState, Pressable, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../platform/animation';
 import { Picture, type PictureName } from './Picture';
@@ -28,7 +28,7 @@ export interface FloatingButtonProps {
 }
 
 /** Where a dropped button comes to rest. */
-export const restingPlace = ({ x, y }: Point, size: number, { width, height }: Area): Point => ({
+const restingPlace = ({ x, y }: Point, size: number, { width, height }: Area): Point => ({
   x: Math.max(10, Math.min(x, width - size - 10)),
   y: Math.max(20, Math.min(y, height - size - 20)),
 });
@@ -36,49 +36,70 @@ export const restingPlace = ({ x, y }: Point, size: number, { width, height }: A
 /** No finger holds quite still. */
 const tremor = 3;
 
-function movable(start: Point, size: number) {
-  const place = new Animated.ValueXY(start);
+/** The button's movements, outside React. `tapped` is called when a tap has been played. */
+function movable(start: Point, size: number, tapped: () => void) {
+  const [place, scale, opacity] = [new Animated.ValueXY(start), new Animated.Value(1), new Animated.Value(1)];
   let base = start;
+  let dragged = false;
   // The page is lower than the window by its header: a button dropped below it could never be reached again.
   let area: Area = Dimensions.get('window');
-  const drop = (_: unknown, { dx, dy }: { dx: number; dy: number }) => {
+
+  function press() {
+    if (dragged) return;
+    Animated.sequence(
+      [0.9, 1].map(toValue => Animated.timing(scale, { toValue, duration: 100, useNativeDriver: nativeDriver })),
+    ).start(({ finished }) => finished && tapped());
+  }
+  function drop(_: unknown, { dx, dy }: PanResponderGestureState) {
+    opacity.setValue(1);
+    if (!dragged) return;
     base = restingPlace({ x: base.x + dx, y: base.y + dy }, size, area);
     Animated.spring(place, { toValue: base, useNativeDriver: nativeDriver }).start();
-  };
+    // A browser ends a drag with a click.
+    setTimeout(() => (dragged = false));
+  }
+  // It takes the touch from the start: a quick pointer has left the button by its first move.
   const { panHandlers } = PanResponder.create({
-    onMoveShouldSetPanResponderCapture: (_, { dx, dy }) => Math.hypot(dx, dy) > tremor,
+    onStartShouldSetPanResponderCapture: () => true,
     onPanResponderTerminationRequest: () => false,
-    onPanResponderMove: (_, { dx, dy }) => place.setValue({ x: base.x + dx, y: base.y + dy }),
-    onPanResponderRelease: drop,
+    onPanResponderGrant: () => opacity.setValue(0.7),
+    onPanResponderMove(_, { dx, dy }) {
+      dragged ||= Math.hypot(dx, dy) > tremor;
+      if (!dragged) return;
+      opacity.setValue(1);
+      place.setValue({ x: base.x + dx, y: base.y + dy });
+    },
+    onPanResponderRelease(event, gesture) {
+      press();
+      drop(event, gesture);
+    },
     onPanResponderTerminate: drop,
   });
-  return { place, panHandlers, scale: new Animated.Value(1), within: (measured: Area) => void (area = measured) };
+  return { place, scale, opacity, panHandlers, press, within: (measured: Area) => void (area = measured) };
 }
 
 export function FloatingButton({ icon = 'brand', label, size = 45, onPress, testID, ...start }: FloatingButtonProps) {
-  const [{ place, panHandlers, scale, within }] = useState(() => {
-    const { width, height } = Dimensions.get('window');
-    return movable({ x: start.initialX ?? width - 65, y: start.initialY ?? height / 2 - 150 }, size);
+  const latest = useRef(onPress);
+  useEffect(() => {
+    latest.current = onPress;
+    return () => (latest.current = undefined);
   });
-  useEffect(() => () => scale.stopAnimation(), [scale]);
-  const press = () =>
-    Animated.sequence(
-      [0.9, 1].map(toValue => Animated.timing(scale, { toValue, duration: 100, useNativeDriver: nativeDriver })),
-    ).start(({ finished }) => finished && onPress?.());
+  const [{ place, scale, opacity, panHandlers, press, within }] = useState(() => {
+    const { width, height } = Dimensions.get('window');
+    const first = { x: start.initialX ?? width - 65, y: start.initialY ?? height / 2 - 150 };
+    return movable(first, size, () => latest.current?.());
+  });
   return (
     <View style={styles.area} onLayout={({ nativeEvent }) => within(nativeEvent.layout)}>
       <Animated.View
         {...panHandlers}
         style={[styles.button, { width: size, height: size, transform: [...place.getTranslateTransform(), { scale }] }]}
       >
-        <Pressable
-          role="button"
-          aria-label={label}
-          onPress={press}
-          testID={testID}
-          style={({ pressed }) => [styles.face, pressed && styles.pressed]}
-        >
-          <Picture name={icon} size={0.6 * size} color={colors.card} />
+        {/* For screen readers and keys. */}
+        <Pressable role="button" aria-label={label} onPress={press} testID={testID} style={styles.face}>
+          <Animated.View style={{ opacity }}>
+            <Picture name={icon} size={0.6 * size} color={colors.card} />
+          </Animated.View>
         </Pressable>
       </Animated.View>
     </View>
@@ -86,8 +107,7 @@ export function FloatingButton({ icon = 'brand', label, size = 45, onPress, test
 }
 
 const styles = StyleSheet.create({
-  area: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, overflow: 'hidden', pointerEvents: 'box-none' },
+  area: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, overflow: 'hidden', pointerEvents: 'box-none', userSelect: 'none' },
   button: { borderRadius: 999, backgroundColor: colors.accent, boxShadow: '0 4px 12px rgba(31,35,41,0.22)' },
   face: { flex: 1, alignItems: 'center', justifyContent: 'center' },
-  pressed: { opacity: 0.7 },
 });
