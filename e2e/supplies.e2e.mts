@@ -20,7 +20,8 @@ async function atSupply(end: string) {
     await cell(id).click();
     for (const key of [...keys, 'Confirm']) await desk.tap(key);
   }
-  const phone = async () => (await (await fetch(`${desk.url}/sandbox/phone`)).json()) as { links: string[]; ports: number[] };
+  const phone = async () =>
+    (await (await fetch(`${desk.url}/sandbox/phone`)).json()) as { links: string[]; ports: number[] };
   await page.getByRole('tab', { name: 'Workshop' }).click();
   return {
     ...desk,
@@ -104,6 +105,9 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
   expect(await readFile(await download.path(), 'utf8')).toMatch(
     /^\uFEFFCompany: Velmorax\r\nDay,Time,Voltage\(V\),Current\(A\),Power\(W\),INPUT\(V\)\r\n(\d+-\d+,\d\d:\d\d:\d\d,\d+\.\d\d,\d+\.\d{3},\d+\.\d\d,\d+\.\d\d\r\n){10,}$/,
   );
+  await desk.tap('Share');
+  await page.getByRole('heading', { name: 'Sharing device' }).waitFor();
+  await desk.back();
   await desk.leave();
 }, 120_000);
 
@@ -130,7 +134,11 @@ test.concurrent('over the LAN, its chart, its clock; over the broker when the LA
   const { page, cell, reads } = desk;
   await desk.enter();
   await reads('V-SET', '9.00');
+  await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
   await desk.device(desk.mac, { online: false });
+  // Only the LAN can bring this.
+  await desk.device(desk.mac, { registers: { 21: 5 } });
+  await reads('EXTRACT-M', 'M5');
   await desk.type('V-SET', '6');
   await reads('voltage', /0(5\.9|6\.0)\dV$/);
   expect(await desk.overBroker('V-SET')).toEqual([]);
@@ -153,7 +161,7 @@ test.concurrent('over the LAN, its chart, its clock; over the broker when the LA
   await page.mouse.move(2, 840, { steps: 8 });
   await page.mouse.up();
   await soon(async () => expect(await clock.boundingBox()).toMatchObject({ x: 10, y: 844 - 65 }));
-  await clock.click();
+  await clock.tap();
   await cell('output').waitFor({ state: 'hidden' });
   await desk.back();
 

@@ -1,6 +1,14 @@
 /** A round button that floats above a page and can be dragged out of the way. It stands last in the page's outermost view. */
 import { useEffect, useRef, useState } from 'react';
-import { Animated, Dimensions, PanResponder, type PanResponderGestureState, Pressable, StyleSheet, View } from 'react-native';
+import {
+  Animated,
+  Dimensions,
+  PanResponder,
+  type PanResponderGestureState,
+  Pressable,
+  StyleSheet,
+  View,
+} from 'react-native';
 
 import { nativeDriver } from '../platform/animation';
 import { Picture, type PictureName } from './Picture';
@@ -107,7 +115,16 @@ export function FloatingButton({ icon = 'brand', label, size = 45, onPress, test
 }
 
 const styles = StyleSheet.create({
-  area: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, overflow: 'hidden', pointerEvents: 'box-none', userSelect: 'none' },
+  area: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    overflow: 'hidden',
+    pointerEvents: 'box-none',
+    userSelect: 'none',
+  },
   button: { borderRadius: 999, backgroundColor: colors.accent, boxShadow: '0 4px 12px rgba(31,35,41,0.22)' },
   face: { flex: 1, alignItems: 'center', justifyContent: 'center' },
 });
