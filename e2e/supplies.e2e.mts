@@ -189,6 +189,7 @@ test.concurrent('a big supply in standby is woken and worked; a small classic on
   await big.reads('output', /^OFF$/);
   await big.cell('output').click();
   await workControls(big, /00\.(49|50|51)A$/);
+  expect(big.errors).toEqual([]);
 
   const small = await atSupply('02:52');
   await small.enter();

@@ -1,5 +1,5 @@
 /** A round button that floats above a page and can be dragged out of the way. It stands last in the page's outermost view. */
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import {
   Animated,
   Dimensions,
@@ -44,11 +44,12 @@ const restingPlace = ({ x, y }: Point, size: number, { width, height }: Area): P
 /** No finger holds quite still. */
 const tremor = 3;
 
-/** The button's movements, outside React. `tapped` is called when a tap has been played. */
-function movable(start: Point, size: number, tapped: () => void) {
+/** The button's movements, outside React. */
+function movable(start: Point, size: number) {
   const [place, scale, opacity] = [new Animated.ValueXY(start), new Animated.Value(1), new Animated.Value(1)];
   let base = start;
   let dragged = false;
+  let tapped: (() => void) | undefined;
   // The page is lower than the window by its header: a button dropped below it could never be reached again.
   let area: Area = Dimensions.get('window');
 
@@ -56,7 +57,7 @@ function movable(start: Point, size: number, tapped: () => void) {
     if (dragged) return;
     Animated.sequence(
       [0.9, 1].map(toValue => Animated.timing(scale, { toValue, duration: 100, useNativeDriver: nativeDriver })),
-    ).start(({ finished }) => finished && tapped());
+    ).start(({ finished }) => finished && tapped?.());
   }
   function drop(_: unknown, { dx, dy }: PanResponderGestureState) {
     opacity.setValue(1);
@@ -83,20 +84,20 @@ function movable(start: Point, size: number, tapped: () => void) {
     },
     onPanResponderTerminate: drop,
   });
-  return { place, scale, opacity, panHandlers, press, within: (measured: Area) => void (area = measured) };
+  function onTap(listener: typeof tapped) {
+    tapped = listener;
+    return () => (tapped = undefined);
+  }
+  return { place, scale, opacity, panHandlers, press, onTap, within: (measured: Area) => void (area = measured) };
 }
 
 export function FloatingButton({ icon = 'brand', label, size = 45, onPress, testID, ...start }: FloatingButtonProps) {
-  const latest = useRef(onPress);
-  useEffect(() => {
-    latest.current = onPress;
-    return () => (latest.current = undefined);
-  });
-  const [{ place, scale, opacity, panHandlers, press, within }] = useState(() => {
+  const [{ place, scale, opacity, panHandlers, press, within, onTap }] = useState(() => {
     const { width, height } = Dimensions.get('window');
     const first = { x: start.initialX ?? width - 65, y: start.initialY ?? height / 2 - 150 };
-    return movable(first, size, () => latest.current?.());
+    return movable(first, size);
   });
+  useEffect(() => onTap(onPress), [onTap, onPress]);
   return (
     <View style={styles.area} onLayout={({ nativeEvent }) => within(nativeEvent.layout)}>
       <Animated.View
