@@ -175,6 +175,7 @@ export async function openDesk({
     answer: (order: object) => control('POST', 'answer', order),
     breakBroker: (seconds: number) => control('POST', 'broker', { down: seconds }),
     moveClock: (by: { minutes?: number; seconds?: number }) => control('POST', 'clock', by),
+    setCredits: (mac: string, count: number) => control('POST', 'credits', { mac, count }),
     phone: (patch: object) => control('POST', 'phone', patch),
     /** A picture to look at, in e2e/pictures. */
     picture: (name: string) => page.screenshot({ path: `${root}e2e/pictures/${name}.png` }),

@@ -32,6 +32,7 @@ const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
             label={`${name} ${t(channel.texts.column)}`.trim()}
             onPress={() => void screen.tap(channel, mark)}
             style={styles.mark}
+            testID="mark"
           >
             <Picture name={on ? 'checked' : 'unchecked'} size={24} color={on ? colors.accent : colors.faint} />
           </Touch>

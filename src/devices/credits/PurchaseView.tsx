@@ -2,7 +2,6 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
-import type { Place } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
 import { chinese, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
@@ -12,7 +11,6 @@ import { Segments } from '../../widgets/Segments';
 import { Text } from '../../widgets/Text';
 import { colors, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import type { CreditParams } from '../kit/credits/counts';
 import { scaled } from '../kit/readings/decimals';
 import { filled } from './placeholders';
 import { kinds, Purchase, type ServiceProduct } from './Purchase';
@@ -91,14 +89,7 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
 };
 
 export const purchasePage = (kind: keyof typeof kinds) => ({
-  default: asScreen(
-    class extends Purchase {
-      constructor(place: Place<CreditParams>) {
-        super(place, kinds[kind]);
-      }
-    },
-    PurchaseView,
-  ),
+  default: asScreen(Purchase, PurchaseView, kinds[kind]),
 });
 
 const styles = StyleSheet.create({

@@ -36,7 +36,7 @@ const SampleLogView = ({ screen }: { screen: SampleLog }) => {
     [screen],
   );
   const unit = (
-    <Touch onPress={() => screen.switchUnit()} reach={12} style={styles.unit} testID="unit">
+    <Touch onPress={() => screen.switchUnit()} reach={12} style={styles.unit} testID="value-head">
       <Picture name="swap" size={14} color={colors.accentDeep} />
       <Text style={styles.unitText}>{screen.valueHead}</Text>
     </Touch>

@@ -4,7 +4,6 @@ import type { ReactNode } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import type { Place } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/Segments';
@@ -16,8 +15,8 @@ import { dottedOrder, OrderHead, plainOrder } from '../../kit/credits/OrderRows'
 import { BusyCover } from '../../kit/line/BusyCover';
 import { numberOf } from '../../kit/line/wire';
 import { DataLoading, GrowingListView } from '../../kit/lists/GrowingListView';
-import { type Dialect, dialects } from './dialects';
-import { type FrequencyParams, UploadFrequency } from './UploadFrequency';
+import { dialects } from './dialects';
+import { UploadFrequency } from './UploadFrequency';
 
 interface Props {
   screen: UploadFrequency;
@@ -86,7 +85,7 @@ const Controls = observer(({ screen, flat }: Props) => {
             max={most}
             onChange={value => screen.slide(value)}
             onRelease={value => screen.wenDuSheBeiSet(value)}
-            testID="frequency"
+            testID="interval-slider"
           />
         </View>
       </View>
@@ -131,17 +130,9 @@ const UploadFrequencyView = ({ screen }: { screen: UploadFrequency }) =>
     </>
   );
 
-const speaking = (dialect: Dialect) =>
-  asScreen(
-    class extends UploadFrequency {
-      constructor(place: Place<FrequencyParams>) {
-        super(place, dialect);
-      }
-    },
-    UploadFrequencyView,
-  );
-
-export const frequencyPage = (family: keyof typeof dialects) => ({ default: speaking(dialects[family]) });
+export const frequencyPage = (family: keyof typeof dialects) => ({
+  default: asScreen(UploadFrequency, UploadFrequencyView, dialects[family]),
+});
 
 const styles = StyleSheet.create({
   loading: { flex: 1, justifyContent: 'center', backgroundColor: colors.page },

@@ -1,0 +1,41 @@
+/** Measures the export of a long range of samples in a browser. */
+import { readFile } from 'node:fs/promises';
+
+import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { longestTask, watchLongTasks } from '../browserMeasure.mts';
+import type { Measure } from '../measure.mts';
+
+const rows = 20_000;
+
+export default async function bench(): Promise<Measure[]> {
+  const { page, open } = await openDesk();
+  const now = Math.floor(Date.now() / 1000);
+  const records = Array.from({ length: rows }, (_, n) => ({ __time__: now - n, wd: (20 + (n % 50) / 10).toFixed(1) }));
+  await page.route('**/logstores/**', route => {
+    const query = new URL(route.request().url()).searchParams;
+    const offset = Number(query.get('offset'));
+    return route.fulfill({ json: records.slice(offset, offset + Number(query.get('line'))) });
+  });
+  await open('SheBeiCaoZuoWenDu01RiZhiScreen', { macAddress: 'A4:C1:38:00:00:05', nickName: 'Shed', wenDuDanWei: 'C' });
+  await page.getByTestId('chart').frameLocator('iframe').getByText(/:\d\d$/).first().waitFor();
+  await page.waitForTimeout(1000);
+
+  // React gives an element new properties whenever its component has run, also where nothing changes on the page.
+  const drawnWith = `[...document.querySelectorAll('[data-testid=chart], [data-testid=row]')]
+    .map(element => element[Object.keys(element).find(key => key.startsWith('__reactProps$'))])`;
+  const watched = await page.evaluate<number>(`(window.before = ${drawnWith}).filter(Boolean).length`);
+  if (watched < 21) throw new Error('the chart or the rows are missing');
+  const longest = await watchLongTasks(page);
+  const download = page.waitForEvent('download', { timeout: 120_000 });
+  await page.getByRole('button', { name: 'Data export' }).click();
+  const text = await readFile(await (await download).path(), 'utf8');
+  if (text.split('\r\n').length !== rows + 3) throw new Error('the file is not whole');
+  const task = await longest();
+  const redrawn = await page.evaluate<number>(`${drawnWith}.filter((props, n) => props !== before[n]).length`);
+  await closeDesks();
+
+  return [
+    longestTask(`an export of ${rows} rows`, task),
+    { what: 'chart and rows redrawn by its progress', value: redrawn, unit: '', aim: 0 },
+  ];
+}
