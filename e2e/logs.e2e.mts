@@ -18,11 +18,8 @@ const reads = (person: Person, id: string, text: string) =>
 
 async function openSettings(person: Person) {
   await person.page.getByTestId(`tile-${floorHeating}`).click();
-  // The page is handed the status, and opens only once there is one.
-  await soon(async () => {
-    await seen(person, 'header-button').click({ timeout: 1000 });
-    await seen(person, 'settings-page').waitFor({ timeout: 2000 });
-  }, 20_000);
+  await seen(person, 'reading').getByText(/\d/).first().waitFor();
+  await seen(person, 'header-button').click();
 }
 
 async function goBack(person: Person, from: string) {
