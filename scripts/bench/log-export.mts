@@ -17,7 +17,12 @@ export default async function bench(): Promise<Measure[]> {
     return route.fulfill({ json: records.slice(offset, offset + Number(query.get('line'))) });
   });
   await open('SheBeiCaoZuoWenDu01RiZhiScreen', { macAddress: 'A4:C1:38:00:00:05', nickName: 'Shed', wenDuDanWei: 'C' });
-  await page.getByTestId('chart').frameLocator('iframe').getByText(/:\d\d$/).first().waitFor();
+  await page
+    .getByTestId('chart')
+    .frameLocator('iframe')
+    .getByText(/:\d\d$/)
+    .first()
+    .waitFor();
   await page.waitForTimeout(1000);
 
   // React gives an element new properties whenever its component has run, also where nothing changes on the page.

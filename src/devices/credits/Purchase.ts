@@ -116,7 +116,7 @@ export class Purchase extends Screen<CreditParams> {
       this.state.jiXuGouMai = true;
       this.toast(t('GOUMAIINDEX支付完成'), 5000);
     } catch (error) {
-      alert('', t('GOUMAIINDEX支付失败') + String(error));
+      if (this.isOpen) alert('', t('GOUMAIINDEX支付失败') + String(error));
     }
   }
 }
