@@ -49,6 +49,12 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDuZDLK8Screen'),
   SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDuZGSK8Screen'),
   SheBeiCaoZuoNoticeItemsIndexScreen: belowThermostat(),
+  SheBeiCaoZuoShouShiNaoZhongScreen: deviceOf => about(deviceOf('SheBeiCaoZuoShouShiScreen')),
+  SheBeiCaoZuoShouShiNaoZhongTianJiaScreen: deviceOf => ({
+    ...about(deviceOf('SheBeiCaoZuoShouShiScreen')),
+    value: [1, 1_700_000_000, 62, 1],
+    xingQi: '0111110',
+  }),
   SheBeiCaoZuoWenDu01RiZhiScreen: belowThermostat({ wenDuDanWei: 'C' }),
   SheBeiFenXiangScreen: deviceOf => about(deviceOf('SheBeiCaoZuoLiXianKongZhiQi')),
   ShouQuanFenZuScreen: () => ({ ziZhangHao: { businessId: 'new', phone: '13700137000' } }),

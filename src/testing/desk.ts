@@ -1,7 +1,8 @@
 /** What a test of a screen's class puts around it: a place in the tree, a broker and a back end, all in its hands. */
-import { vi } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 
-import type { Place } from '../navigation/Screen';
+import type { DeviceParams, DeviceRecord } from '../devices/record';
+import type { Place, Screen } from '../navigation/Screen';
 import { files } from '../platform/files';
 import { keyboard } from '../platform/keyboard';
 import { secrets } from '../platform/secrets';
@@ -90,6 +91,28 @@ export function brokerSteps(mac: string) {
   send.mockClear();
   subscribe.mockClear();
   return all.sort((a, b) => a.at - b.at).map(({ step }) => step);
+}
+
+/** A device's own page with what the list hands it, open until the test ends. */
+export function openDevicePage<S extends Screen, Params extends DeviceParams>(
+  Class: new (place: Place<Params>) => S,
+  record: Partial<DeviceRecord> & { macAddress: string },
+) {
+  const ids = { businessId: 'b1', controllerURL: '', productClassifyBusinessId: '', productBusinessId: '' };
+  const shebeiValue: DeviceRecord = { ...ids, nickName: 'Device', ...record };
+  return openScreen(Class, { shebeiValue, fname: '', title: 'Device' } as Partial<Params>);
+}
+
+/** Any screen, open until the test ends. */
+export function openScreen<S extends Screen, Params extends object>(
+  Class: new (place: Place<Params>) => S,
+  params: Partial<Params>,
+) {
+  const place = testPlace<Params>(params);
+  const screen = new Class(place) as S & { place: typeof place };
+  screen.begin();
+  onTestFinished(() => screen.end());
+  return screen;
 }
 
 /** The toast in the middle of the screen, once. */

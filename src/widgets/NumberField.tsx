@@ -37,7 +37,7 @@ export type NumberFieldProps = BoxProps & Omit<TextInputProps, 'style'> & { ref?
 export function NumberField({ label, unit, style, onFocus, onBlur, ...input }: NumberFieldProps) {
   const [focus, setFocus] = useState(false);
   return (
-    <View style={[styles.box, styles.field, focus && styles.focus, style]}>
+    <View style={[styles.box, styles.field, focus && !input.readOnly && styles.focus, style]}>
       <TextInput
         aria-label={label}
         keyboardType="numbers-and-punctuation"
@@ -52,7 +52,7 @@ export function NumberField({ label, unit, style, onFocus, onBlur, ...input }: N
           setFocus(false);
           onBlur?.(event);
         }}
-        style={[styles.value, styles.input]}
+        style={[styles.value, styles.input, input.readOnly && styles.readOnly]}
       />
       {unit ? <Text style={styles.unit}>{unit}</Text> : null}
     </View>
@@ -77,5 +77,6 @@ const styles = StyleSheet.create({
   focus: { borderColor: colors.accent, backgroundColor: colors.card },
   value: { flexShrink: 1, fontSize: 16, fontWeight: '600', fontVariant: ['tabular-nums'] },
   input: { flex: 1, minWidth: 0, height: '100%', textAlign: 'right' },
+  readOnly: { color: colors.faint },
   unit: { color: colors.quiet, fontSize: 14 },
 });

@@ -19,12 +19,14 @@ export interface SegmentsProps<T> {
   onChoice: (value: T) => void;
   /** As wide as its texts, for the end of a row; otherwise it fills its line. */
   small?: boolean;
+  /** Two in a line, for texts that four in a line would cut. */
+  inPairs?: boolean;
   /** It only shows which is marked. */
   disabled?: boolean;
 }
 
-export const Segments = <T,>({ label, choices, marked, onChoice, small, disabled }: SegmentsProps<T>) => (
-  <View role="radiogroup" aria-label={label} style={styles.all}>
+export const Segments = <T,>({ label, choices, marked, onChoice, small, inPairs, disabled }: SegmentsProps<T>) => (
+  <View role="radiogroup" aria-label={label} style={[styles.all, inPairs && styles.pairs]}>
     {choices.map(({ label: text, value, testID }) => (
       <Touch
         key={text}
@@ -33,7 +35,7 @@ export const Segments = <T,>({ label, choices, marked, onChoice, small, disabled
         onPress={() => onChoice(value)}
         disabled={disabled}
         reach={small ? 6 : undefined}
-        style={[styles.choice, small ? styles.small : styles.wide, value === marked && styles.marked]}
+        style={[styles.choice, small ? styles.small : styles.wide, inPairs && styles.half, value === marked && styles.marked]}
         testID={testID}
       >
         <Text numberOfLines={2} style={[styles.text, value === marked && styles.markedText]}>
@@ -48,6 +50,8 @@ const styles = StyleSheet.create({
   all: { flexDirection: 'row', gap: 4, padding: 4, borderRadius: radius.field, backgroundColor: colors.page },
   choice: { alignItems: 'center', justifyContent: 'center', borderRadius: 9 },
   wide: { flex: 1, minHeight: 44, paddingHorizontal: 4 },
+  pairs: { flexWrap: 'wrap' },
+  half: { minWidth: '40%' },
   small: { minWidth: 44, height: 32, paddingHorizontal: 12 },
   marked: { backgroundColor: colors.card, boxShadow: '0 1px 4px rgba(31,35,41,0.16)' },
   text: { fontSize: 15, color: colors.quiet, textAlign: 'center' },

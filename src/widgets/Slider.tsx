@@ -1,5 +1,6 @@
 /** A slider for one value. */
 import { Slider as PlainSlider } from '@react-native-assets/slider';
+import { useLayoutEffect, useRef } from 'react';
 
 import { colors } from './theme';
 
@@ -17,7 +18,14 @@ export interface SliderProps {
   testID?: string;
 }
 
-export const Slider = ({ label, min = 0, max, step = 1, disabled, onChange, onRelease, ...rest }: SliderProps) => (
+export const Slider = ({ label, min = 0, max, step = 1, disabled, onChange, onRelease, ...rest }: SliderProps) => {
+  // The plain slider takes its own disappearing for a release, which would send a value that nobody has settled on.
+  const shown = useRef(false);
+  useLayoutEffect(() => {
+    shown.current = true;
+    return () => void (shown.current = false);
+  }, []);
+  return (
   <PlainSlider
     aria-label={label}
     minimumValue={min}
@@ -25,7 +33,7 @@ export const Slider = ({ label, min = 0, max, step = 1, disabled, onChange, onRe
     step={step}
     enabled={!disabled}
     onValueChange={onChange}
-    onSlidingComplete={onRelease}
+    onSlidingComplete={value => shown.current && onRelease(value)}
     minimumTrackTintColor={colors.accent}
     maximumTrackTintColor={colors.line}
     thumbTintColor={colors.accent}
@@ -34,3 +42,4 @@ export const Slider = ({ label, min = 0, max, step = 1, disabled, onChange, onRe
     {...rest}
   />
 );
+};

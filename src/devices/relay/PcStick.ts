@@ -42,7 +42,7 @@ export class PcStick extends Screen<DeviceParams> {
   readonly link = statusListLink(this, status => this.reported(status));
 
   protected override open() {
-    this.place.setParams({ navigateCaoZuoPress: () => (this.binding.state.shanChuSheBeiTiShiVisible = true) });
+    this.binding.offerRemoval();
     this.link.open();
     this.binding.open();
     this.schedules.open();

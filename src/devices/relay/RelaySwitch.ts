@@ -80,7 +80,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   });
 
   protected override open() {
-    this.place.setParams({ navigateCaoZuoPress: () => (this.binding.state.shanChuSheBeiTiShiVisible = true) });
+    this.binding.offerRemoval();
     this.link.open();
     this.binding.open();
     this.schedules.open();

@@ -60,6 +60,11 @@ export class DeviceBinding {
     this.screen.listen('refSheBeiFenXiangToRen', () => void this.getSheBeiFenXiangToRen());
   }
 
+  /** The header's button asks whether the device shall go. */
+  offerRemoval(): void {
+    this.screen.place.setParams({ navigateCaoZuoPress: () => (this.state.shanChuSheBeiTiShiVisible = true) });
+  }
+
   async getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.device;
     const answer = await this.screen.call(deviceCalls.getDeviceShareUsers, { businessId });

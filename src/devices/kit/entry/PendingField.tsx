@@ -19,7 +19,8 @@ export const PendingField = observer(<Key extends string>({ edit, field, reporte
     <NumberField
       {...rest}
       value={edit.shown(field, reported)}
-      onFocus={() => edit.focus(field, reported)}
+      // A browser lets a field that can only be read take the focus too.
+      onFocus={() => rest.readOnly || edit.focus(field, reported)}
       onChangeText={text => edit.type(field, text)}
     />
   );

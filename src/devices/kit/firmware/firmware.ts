@@ -48,6 +48,20 @@ export const failureText = (error: unknown): string => t('SC1000162') + (textOf(
 /** How the upgrade of a Wi-Fi module went: 2 is success, all else the number of an error. */
 export const wifiUpgradeResult = (code: unknown): string => (numberOf(code) === 2 ? t('SC1000161') : failureText(code));
 
+/** Asks a device to renew its Wi-Fi module; `sending` runs when the command goes out. `again` as in `DeviceLink.command`. */
+export function requestWifiUpgrade(
+  screen: Screen,
+  link: DeviceLink,
+  { macAddress, guJianDownLoadUrl: url }: Pick<DeviceRecord, 'macAddress' | 'guJianDownLoadUrl'>,
+  { method, sending, again }: { method?: 'update' | 'upload'; sending?: () => void; again?: () => void } = {},
+): void {
+  if (!url) return screen.toast(failureText(undefined));
+  link.command(() => {
+    sending?.();
+    link.publish(`ServerProducerToClient${macAddress}`, wifiUpgradeText(macAddress, url, method));
+  }, again);
+}
+
 /** Devices count their progress in tenths. */
 export const percentOf = (report: Report): number => Math.min(100, Math.max(0, numberOf(report.percent) * 10 || 0));
 
@@ -177,18 +191,14 @@ export class UpgradeWait {
     });
   }
 
-  /** Asks the device to renew its Wi-Fi module. `again` as in `DeviceLink.command`. */
+  /** `requestWifiUpgrade` under this cover. */
   request(
     link: DeviceLink,
-    { macAddress, guJianDownLoadUrl: url }: Pick<DeviceRecord, 'macAddress' | 'guJianDownLoadUrl'>,
+    device: Pick<DeviceRecord, 'macAddress' | 'guJianDownLoadUrl'>,
     method: 'update' | 'upload',
     again?: () => void,
   ): void {
-    if (!url) return this.screen.toast(failureText(undefined));
-    link.command(() => {
-      this.raise();
-      link.publish(`ServerProducerToClient${macAddress}`, wifiUpgradeText(macAddress, url, method));
-    }, again);
+    requestWifiUpgrade(this.screen, link, device, { method, again, sending: () => this.raise() });
   }
 
   lower(): void {

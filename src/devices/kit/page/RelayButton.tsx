@@ -7,23 +7,32 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
-export const RelayButton = ({ on, onPress }: { on: boolean; onPress: () => void }) => {
+export interface RelayButtonProps {
+  on: boolean;
+  onPress: () => void;
+  /** Beside readings. */
+  small?: boolean;
+  /** Below it, in place of "Open" or "Close"; an empty one takes no room. */
+  caption?: string;
+}
+
+export const RelayButton = ({ on, onPress, small, caption }: RelayButtonProps) => {
   const text = on ? t('SC100082') : t('SC100083');
   return (
-    <View style={styles.all}>
+    <View style={small ? styles.smallAll : styles.all}>
       <Touch
         role="switch"
         on={on}
         label={text}
         onPress={onPress}
-        style={[styles.ring, on && styles.ringOn]}
+        style={[styles.ring, small && styles.smallRing, on && styles.ringOn]}
         testID="relay"
       >
-        <View style={[styles.button, on && styles.buttonOn]}>
-          <Picture name="power" size={64} color={on ? colors.card : colors.offline} />
+        <View style={[styles.button, small && styles.smallButton, on && styles.buttonOn]}>
+          <Picture name="power" size={small ? 34 : 64} color={on ? colors.card : colors.offline} />
         </View>
       </Touch>
-      <Text style={[styles.text, on && styles.textOn]}>{text}</Text>
+      {caption === '' ? null : <Text style={[styles.text, small && styles.smallText, on && styles.textOn]}>{caption ?? text}</Text>}
     </View>
   );
 };
@@ -43,5 +52,9 @@ const styles = StyleSheet.create({
   },
   buttonOn: { backgroundColor: colors.accent, boxShadow: '0 6px 18px rgba(233,143,54,0.4)' },
   text: { fontSize: 18, fontWeight: '600', color: colors.quiet },
+  smallAll: { alignItems: 'center', gap: 6 },
+  smallRing: { padding: 6 },
+  smallButton: { width: 64, height: 64 },
+  smallText: { fontSize: 14 },
   textOn: { color: colors.text },
 });

@@ -16,7 +16,6 @@ const toggles = {
 } satisfies Record<string, [isOn: (status: ThermostatStatus) => boolean, on: string, off: string]>;
 export type Toggle = keyof typeof toggles;
 
-export const baudRates = ['9600', '14400', '19200', '38400', '56000', '57600', '115200'] as const;
 
 export class Switches {
   readonly state = watched({
@@ -57,7 +56,7 @@ export class Switches {
     this.line.wenDuSheBeiSet('poweron', state);
   }
 
-  setBaudRate(rate: (typeof baudRates)[number]): void {
+  setBaudRate(rate: string): void {
     this.state.selectBoTeLvVisable = false;
     this.line.wenDuSheBeiSet('rate', rate);
   }

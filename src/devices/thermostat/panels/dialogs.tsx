@@ -10,7 +10,8 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { InchingDialog } from '../../kit/entry/InchingDialog';
 import type { Calibration } from '../controls/Calibration';
-import { baudRates, type Switches } from '../controls/Switches';
+import { baudRates } from '../../kit/settings/modbus';
+import type { Switches } from '../controls/Switches';
 import type { ThermostatInching, TimeField } from '../controls/ThermostatInching';
 
 export const CalibrationDialog = observer(({ calibration }: { calibration: Calibration }) => {
@@ -83,7 +84,7 @@ export const BaudRatePicker = observer(({ switches }: { switches: Switches }) =>
     visible={switches.state.selectBoTeLvVisable}
     title={t('INDEXWENDU01选择波特率')}
     titleCloses
-    choices={baudRates.map(rate => ({ label: rate, value: rate }))}
+    choices={baudRates.map(String).map(rate => ({ label: rate, value: rate }))}
     onChoice={rate => switches.setBaudRate(rate)}
     onClose={() => (switches.state.selectBoTeLvVisable = false)}
   />

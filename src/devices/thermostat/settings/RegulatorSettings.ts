@@ -7,6 +7,7 @@ import { t } from '../../../shell/i18n';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
 import { numberOf } from '../../kit/line/wire';
 import { at, is, textOf } from '../../kit/readings/readings';
+import { baudRates } from '../../kit/settings/modbus';
 import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
 import { Notices } from '../../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
@@ -21,7 +22,6 @@ const units = [
 ];
 /** In place of a unit. */
 const hygrostat = 2;
-const rates = [9600, 14400, 19200, 38400, 56000, 57600, 115200];
 export const addressField = 'sheDingSheBeiDiZhiValue';
 
 function readRecord(record: unknown[]) {
@@ -148,7 +148,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
         value: this.state.bus.rate,
         title: t('INDEXWENDU01选择波特率'),
         firm: true,
-        choices: rates.map(value => ({ label: String(value), value })),
+        choices: baudRates.map(value => ({ label: String(value), value })),
         marked: undefined,
         onChoice: (rate: number) => this.set('rate', rate),
       },

@@ -1,0 +1,36 @@
+/** The curve's four points at fixed places from left to right: their temperatures are labels, and no scale. */
+import { Circle, G, Line, Polyline } from 'react-native-svg';
+
+import { colors } from '../../widgets/theme';
+import { type CurvePoint, pointColors } from './curve';
+import { Axes, Drawing, Label, lineColor } from './drawing';
+
+const measures = {
+  preview: { height: 200, left: 36, bottom: 170, xs: [80, 160, 240, 310] },
+  editor: { height: 205, left: 40, bottom: 172, xs: [78, 164, 250, 322] },
+};
+const top = 20;
+
+export function CurveDrawing({ pts, on }: { pts: readonly CurvePoint[]; on: keyof typeof measures }) {
+  const { height, left, bottom, xs } = measures[on];
+  const yOf = (duty: number) => bottom - (Math.min(Math.max(duty, 0), 100) / 100) * (bottom - top);
+  const points = pts.map((point, n) => ({ ...point, x: xs[n]!, y: yOf(point.duty), color: pointColors[n] }));
+  return (
+    <Drawing height={height} testID={`curve-${on}`}>
+      <Axes left={left} right={330} levels={[100, 75, 50, 25, 0].map(d => [yOf(d), `${d}%`])} labelOffset={[6, 4]} />
+      {points.map(({ x, temp }) => (
+        <G key={x}>
+          <Line x1={x} x2={x} y1={top} y2={bottom} stroke={colors.offline} strokeWidth={0.6} strokeDasharray="3 3" />
+          <Label x={x} y={bottom + 16} fontSize={11}>{`${Math.round(temp)}℃`}</Label>
+        </G>
+      ))}
+      <Polyline points={points.map(({ x, y }) => `${x},${y}`).join(' ')} fill="none" stroke={lineColor} strokeWidth={2.5} />
+      {points.map(({ x, y, duty, color }) => (
+        <G key={x}>
+          <Circle cx={x} cy={y} r={6} fill={colors.card} stroke={color} strokeWidth={2.5} />
+          <Label x={x} y={y - 10} fill={color} fontSize={11} fontWeight="bold">{`${Math.round(duty)}%`}</Label>
+        </G>
+      ))}
+    </Drawing>
+  );
+}

@@ -1,0 +1,88 @@
+/** What the editor of the fans' curve shows. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { chinese } from '../../shell/i18n';
+import { Switch } from '../../widgets/Field';
+import { Card, CardHead, Page, Row } from '../../widgets/Page';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { pointColors } from './curve';
+import { CurveDrawing } from './CurveDrawing';
+import { CurveEditor } from './CurveEditor';
+import { StoredNumberField } from './StoredNumberField';
+
+const fields = [
+  { field: 'temp', name: chinese('温度'), unit: '℃' },
+  { field: 'duty', name: chinese('占空比'), unit: '%' },
+] as const;
+
+const CurveEditorView = ({ screen }: { screen: CurveEditor }) => {
+  const { pts, minRpmEn, minRpm } = screen.state;
+  const minimum = { mode: chinese('最小转速模式'), duty: chinese('最小转速占空比') };
+  return (
+    <Page>
+      <Card>
+        <CardHead title={chinese('温度 → 占空比 映射曲线')} />
+        <CurveDrawing pts={pts} on="editor" />
+      </Card>
+      {pointColors.map((color, n) => {
+        const point = chinese(`控制点 ${n + 1}`);
+        return (
+          <Card key={color} style={styles.point}>
+            <View style={styles.row}>
+              <View style={[styles.badge, { backgroundColor: color }]}>
+                <Text style={styles.number}>{n + 1}</Text>
+              </View>
+              <Text style={styles.name}>{point}</Text>
+            </View>
+            <View style={styles.row}>
+              {fields.map(({ field, name, unit }) => (
+                <View key={field} style={styles.half}>
+                  <Text style={styles.label}>{name}</Text>
+                  <StoredNumberField
+                    label={`${point} ${name}`}
+                    unit={unit}
+                    value={pts[n]![field]}
+                    onEdit={text => screen.updatePt(n, field, text)}
+                    style={styles.field}
+                  />
+                </View>
+              ))}
+            </View>
+          </Card>
+        );
+      })}
+      <Card>
+        <Row
+          label={minimum.mode}
+          detail={chinese('温度低于启动温度时维持最小转速，不停转')}
+          value={<Switch on={minRpmEn} label={minimum.mode} onPress={() => (screen.state.minRpmEn = !minRpmEn)} />}
+          last={!minRpmEn}
+        />
+        {minRpmEn ? (
+          <Row
+            label={minimum.duty}
+            value={
+              <StoredNumberField label={minimum.duty} unit="%" value={minRpm} onEdit={text => screen.setMinRpm(text)} />
+            }
+            last
+          />
+        ) : null}
+      </Card>
+    </Page>
+  );
+};
+
+export default asScreen(CurveEditor, CurveEditorView);
+
+const styles = StyleSheet.create({
+  point: { paddingVertical: 14, gap: 10 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  badge: { width: 26, height: 26, borderRadius: 13, alignItems: 'center', justifyContent: 'center' },
+  number: { fontSize: 14, fontWeight: '600', color: colors.card },
+  name: { fontSize: 16, fontWeight: '600' },
+  half: { flex: 1, gap: 6 },
+  label: { fontSize: 13, color: colors.quiet },
+  field: { width: '100%' },
+});

@@ -1,0 +1,49 @@
+/** One fan's speed, as a number in a ring. */
+import { StyleSheet, View } from 'react-native';
+import Svg, { Circle } from 'react-native-svg';
+
+import { chinese } from '../../shell/i18n';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { maxRpm } from './Fan';
+
+/** Of the ring and the dot, and of the digits. */
+const fanColors = [
+  { color: '#F6FF00', dc: '#d4b300' },
+  { color: '#00E676', dc: '#00a858' },
+  { color: '#FF9100', dc: '#d47300' },
+  { color: '#7C4DFF', dc: '#5e2fd6' },
+];
+const ring = { cx: 31, cy: 31, r: 26, fill: 'none', strokeWidth: 5 };
+const around = 2 * Math.PI * ring.r;
+
+export function FanGauge({ index, rpm }: { index: number; rpm: number }) {
+  const { color, dc } = fanColors[index]!;
+  const filled = Math.min(rpm / maxRpm, 1) * around;
+  return (
+    <View style={styles.all} testID={`fan-${index + 1}`}>
+      <View style={styles.gauge}>
+        <Svg width={62} height={62} style={StyleSheet.absoluteFill}>
+          <Circle {...ring} stroke={colors.line} />
+          {rpm > 0 ? <Circle {...ring} stroke={color} strokeLinecap="round" strokeDasharray={[filled, around]} /> : null}
+        </Svg>
+        <Text style={[styles.rpm, { color: dc }]}>{rpm}</Text>
+        <Text style={styles.unit}>RPM</Text>
+      </View>
+      <View style={styles.name}>
+        <View style={[styles.dot, { backgroundColor: color }]} />
+        <Text style={styles.text}>{chinese(`风扇${index + 1}`)}</Text>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  all: { flex: 1, alignItems: 'center', gap: 6 },
+  gauge: { width: 62, height: 62, alignItems: 'center', justifyContent: 'center' },
+  rpm: { fontSize: 13, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  unit: { fontSize: 9, color: colors.quiet },
+  name: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  dot: { width: 8, height: 8, borderRadius: 4 },
+  text: { fontSize: 12, color: colors.quiet },
+});

@@ -1,0 +1,201 @@
+/** What the fan controller's page shows. Each card watches its own values, for they change at different paces. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { chinese, t } from '../../shell/i18n';
+import { Card, CardHead, Page, Row } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Segments } from '../../widgets/Segments';
+import { DragSlider } from '../../widgets/slider/DragSlider';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { RelayButton } from '../kit/page/RelayButton';
+import { TickRow } from '../kit/page/TickRow';
+import { rounded } from '../kit/readings/decimals';
+import { CurveDrawing } from './CurveDrawing';
+import { coldest, Fan, formatRunTime, hottest, pts } from './Fan';
+import { FanGauge } from './FanGauge';
+import { StoredNumberField } from './StoredNumberField';
+import { TempArcIndicator } from './TempArcIndicator';
+import { TempChart } from './TempChart';
+
+const Indicator = observer(({ fan: { state } }: { fan: Fan }) => {
+  const { width } = useWindowDimensions();
+  return (
+    <Card style={styles.indicator}>
+      <Touch role="switch" on={state.buzzerOn} label={t('DIANLIANG蜂鸣器')} reach={8} onPress={() => (state.buzzerOn = !state.buzzerOn)}>
+        <Picture name={state.buzzerOn ? 'bellRing' : 'bellOff'} size={28} color={colors.quiet} />
+      </Touch>
+      <View style={{ width: width / 2 }}>
+        <TempArcIndicator
+          lowTemp={coldest}
+          highTemp={hottest}
+          currentTemp={state.currentTemp}
+          title={state.statusText}
+          titleColor={state.statusColor}
+        />
+      </View>
+      <Touch
+        role="switch"
+        on={state.keyLock}
+        label={t('SHEBEICAOZUO按键锁')}
+        reach={8}
+        onPress={() => (state.keyLock = !state.keyLock)}
+      >
+        <Picture name={state.keyLock ? 'unlock' : 'lock'} size={28} color={colors.quiet} />
+      </Touch>
+    </Card>
+  );
+});
+
+const Power = observer(({ fan }: { fan: Fan }) => {
+  const { powerOn, runSeconds, fans } = fan.state;
+  const facts = [
+    [chinese('PWM 频率'), '25.0 kHz'],
+    [chinese('当前占空比'), `${rounded(fan.getBaseDuty(), 1)}%`],
+    [chinese('运行时间'), formatRunTime(runSeconds)],
+  ];
+  return (
+    <Card style={styles.padded}>
+      <View style={styles.power}>
+        <RelayButton small on={powerOn} caption="" onPress={() => fan.togglePower()} />
+        <View style={styles.facts} testID="facts">
+          {facts.map(([label, value]) => (
+            <View key={label} style={styles.spread}>
+              <Text style={styles.quiet}>{label}</Text>
+              <Text style={styles.value}>{value}</Text>
+            </View>
+          ))}
+        </View>
+      </View>
+      <View style={styles.spread}>
+        {[0, 1, 2, 3].map(index => (
+          <FanGauge key={index} index={index} rpm={fans[index]!} />
+        ))}
+      </View>
+    </Card>
+  );
+});
+
+const ManualDuty = observer(({ fan }: { fan: Fan }) => (
+  <View>
+    <CardHead title={chinese('占空比')}>
+      <Text style={styles.value}>{`${rounded(fan.state.manuDuty, 1)}%`}</Text>
+    </CardHead>
+    <DragSlider
+      label={chinese('占空比')}
+      value={fan.state.manuDuty}
+      maximumValue={100}
+      step={0.1}
+      onValueChange={duty => fan.updateManuDuty(duty)}
+    />
+    <View style={styles.spread}>
+      {[0, 25, 50, 75, 100].map(mark => (
+        <Text key={mark} style={styles.mark}>{`${mark}%`}</Text>
+      ))}
+    </View>
+  </View>
+));
+
+const Mode = observer(({ fan }: { fan: Fan }) => (
+  <Card style={styles.mode}>
+    <Segments<'manu' | 'auto'>
+      label={t('SHEBEICAOZUO模式')}
+      choices={[
+        { label: chinese('手动'), value: 'manu' },
+        { label: chinese('自动'), value: 'auto' },
+      ]}
+      marked={fan.state.mode}
+      onChoice={mode => fan.setMode(mode)}
+    />
+    {fan.state.mode === 'manu' ? (
+      <ManualDuty fan={fan} />
+    ) : (
+      <View>
+        <CardHead title={chinese('温控曲线（温度→占空比）')}>
+          <Touch role="link" reach={12} onPress={() => fan.openEditor()}>
+            <Text style={styles.link}>{chinese('编辑 ›')}</Text>
+          </Touch>
+        </CardHead>
+        <CurveDrawing pts={pts} on="preview" />
+      </View>
+    )}
+  </Card>
+));
+
+const alarms = [
+  { name: chinese('高温'), threshold: 'highAlarm', on: 'highAlarmOn' },
+  { name: chinese('低温'), threshold: 'lowAlarm', on: 'lowAlarmOn' },
+] as const;
+
+const Alarms = observer(({ fan }: { fan: Fan }) => {
+  const { state } = fan;
+  return (
+    <Card>
+      <View style={styles.status}>
+        <View style={[styles.dot, { backgroundColor: state.statusColor }]} />
+        <View style={styles.fill}>
+          <Row
+            label={chinese('当前状态')}
+            last
+            value={
+              <Text style={[styles.value, { color: state.statusColor }]} testID="status">
+                {state.statusText}
+              </Text>
+            }
+          />
+        </View>
+      </View>
+      {alarms.map(({ name, threshold, on }) => (
+        <TickRow key={on} on={state[on]} text={name} onPress={() => (state[on] = !state[on])}>
+          <StoredNumberField
+            label={name}
+            unit="℃"
+            value={state[threshold]}
+            onEdit={text => fan.setThreshold(threshold, text)}
+          />
+        </TickRow>
+      ))}
+    </Card>
+  );
+});
+
+const History = observer(({ fan: { state } }: { fan: Fan }) =>
+  state.tempHistory.length < 2 ? null : (
+    <Card style={styles.chart}>
+      <CardHead title={chinese('实时温度曲线')} />
+      <TempChart samples={state.tempHistory} />
+    </Card>
+  ),
+);
+
+const FanView = ({ screen: fan }: { screen: Fan }) => (
+  <Page>
+    <Indicator fan={fan} />
+    <Power fan={fan} />
+    <Mode fan={fan} />
+    <Alarms fan={fan} />
+    <History fan={fan} />
+  </Page>
+);
+
+export default asScreen(Fan, FanView);
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  indicator: { flexDirection: 'row', alignItems: 'flex-start', justifyContent: 'space-between', paddingVertical: 14 },
+  padded: { paddingVertical: 16, gap: 16 },
+  mode: { paddingVertical: 16, gap: 4 },
+  power: { flexDirection: 'row', alignItems: 'center', gap: 20 },
+  facts: { flex: 1, gap: 6 },
+  spread: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  quiet: { color: colors.quiet },
+  value: { fontSize: 16, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  mark: { fontSize: 12, color: colors.quiet },
+  link: { fontWeight: '600', color: colors.accentDeep },
+  status: { flexDirection: 'row', alignItems: 'center', gap: 17, paddingLeft: 7 },
+  dot: { width: 10, height: 10, borderRadius: 5 },
+  chart: { paddingBottom: 12 },
+});

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { openScreen } from '../../testing/desk';
+import { calcAutoDuty } from './curve';
+import { CurveEditor } from './CurveEditor';
+import { dutyToRpm, Fan, formatRunTime, pts } from './Fan';
+
+beforeEach(() => void vi.useFakeTimers());
+const chance = (r: number) => vi.spyOn(Math, 'random').mockReturnValue(r);
+
+test('the curve, the fans’ wavering and the run time', () => {
+  const temps = [29.9, 30, 37.5, 45, 52.5, 67.5, 75, 120];
+  expect(temps.map(temp => calcAutoDuty(pts, temp))).toEqual([0, 20, 35, 50, 65, 90, 100, 100]);
+  chance(0);
+  expect([0, 0.1, 100].map(dutyToRpm)).toEqual([0, 0, 5820]);
+  chance(0.9999);
+  expect([0, 0.1, 100].map(dutyToRpm)).toEqual([0, 26, 6180]);
+  expect([307, 3599, 3600, 3661].map(formatRunTime)).toEqual(['05:07', '59:59', '01:00:00', '01:01:01']);
+});
+
+test('the temperature sweeps from end to end, also without power, until the page closes', () => {
+  chance(0.5);
+  const fan = openScreen(Fan, {});
+  fan.togglePower();
+  const seen = Array.from({ length: 80 }, () => (vi.advanceTimersByTime(1500), fan.state.currentTemp));
+  expect([...seen.slice(26, 29), ...seen.slice(75, 78)]).toEqual([119.5, 120, 116.5, -48, -50, -46.5]);
+  expect(fan.state.tempHistory.map(({ t }) => t)).toEqual(seen.slice(-60));
+  expect(fan.state).toMatchObject({ fans: [0, 0, 0, 0], runSeconds: 0 });
+  fan.end();
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('the fans follow mode, slider and power at once', () => {
+  chance(0.5);
+  const fan = openScreen(Fan, {});
+  const steps = [
+    () => vi.advanceTimersByTime(799),
+    () => vi.advanceTimersByTime(1),
+    () => fan.setMode('manu'),
+    () => fan.togglePower(),
+    () => fan.updateManuDuty(37.4),
+    () => fan.togglePower(),
+  ];
+  expect(steps.map(step => (step(), fan.state.fans[3]))).toEqual([1234, 0, 3000, 0, 0, 2244]);
+  vi.advanceTimersByTime(2000);
+  expect(fan.state.runSeconds).toBe(2);
+});
+
+test.each([
+  // high, low, temperature, status
+  ['', '0', 60, '正常'],
+  ['0', 'x', 60.1, '高温警报'],
+  ['', '', 9.9, '低温警报'],
+  ['4.5x', '-3', 4.6, '高温警报'],
+  ['20', '30', 25, '高温警报'],
+])('with thresholds "%s" and "%s", %d is %s from the next sample on', (high, low, temp, status) => {
+  const fan = openScreen(Fan, {});
+  fan.setThreshold('highAlarm', high);
+  fan.setThreshold('lowAlarm', low);
+  expect(fan.state.statusText).toBe('正常');
+  fan.pushTemp(temp);
+  expect(fan.state.statusText).toBe(status);
+  Object.assign(fan.state, { highAlarmOn: false, lowAlarmOn: false });
+  fan.pushTemp(temp);
+  expect(fan.state.statusText).toBe('正常');
+});
+
+test('the editor works on a copy of four points, or on its own curve', () => {
+  const editor = openScreen(CurveEditor, { pts, minRpm: 0 });
+  editor.updatePt(1, 'duty', '150');
+  editor.updatePt(1, 'temp', '');
+  expect([editor.state.pts[1], pts[1], editor.state.minRpm]).toEqual([{ temp: 0, duty: 150 }, { temp: 45, duty: 50 }, 0]);
+  const { state } = openScreen(CurveEditor, { pts: pts.slice(1) });
+  expect([state.pts[1], state.minRpmEn, state.minRpm]).toEqual([{ temp: 45, duty: 70 }, false, 20]);
+});

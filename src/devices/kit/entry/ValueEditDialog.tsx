@@ -1,0 +1,62 @@
+/** Draws a `ValueEdit`. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { NumberField } from '../../../widgets/NumberField';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { Segments } from '../../../widgets/Segments';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import type { ValueEdit } from './ValueEdit';
+
+export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
+  const { question, inputVal, sliderUnit } = edit.state;
+  if (!question) return null;
+  const { name, options, inputMaxLength, text } = question;
+  return (
+    <CustomModal
+      visible
+      title={t('SHEBEICAOZUO修改') + name}
+      buttonAlone={t('SC1000320')}
+      onConfirm={() => edit.submit()}
+      onOutside={() => edit.close()}
+      onBack={() => edit.close()}
+    >
+      <Text style={styles.name}>{`${name}: `}</Text>
+      <View style={styles.row}>
+        <NumberField
+          label={name}
+          value={inputVal}
+          onChangeText={typed => edit.type(typed)}
+          maxLength={inputMaxLength}
+          keyboardType="numeric"
+          selectTextOnFocus
+          style={styles.field}
+        />
+        {options ? (
+          <Segments
+            small
+            label={name}
+            choices={options}
+            marked={sliderUnit}
+            onChoice={unit => (edit.state.sliderUnit = unit)}
+          />
+        ) : null}
+      </View>
+      <HelpLine text={text} />
+    </CustomModal>
+  );
+});
+
+/** Lists of ranges have no blanks, so a line may also break behind a comma. */
+export const HelpLine = ({ text }: { text: string }) => (
+  <Text style={styles.help}>{text.replace(/,/g, ',\u200b')}</Text>
+);
+
+const styles = StyleSheet.create({
+  name: { marginBottom: 8, color: colors.quiet },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  field: { flex: 1, height: 40 },
+  help: { marginTop: 12, fontSize: 12, lineHeight: 18, color: colors.quiet },
+});

@@ -1,0 +1,82 @@
+/** The line between the Wi-Fi module and the controller: its rate, its address, and whether it works. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { Pulse } from '../../platform/Pulse';
+import { t } from '../../shell/i18n';
+import { ValueBox } from '../../widgets/NumberField';
+import { ChoiceDialog } from '../../widgets/overlay/ChoiceDialog';
+import { Card, CardHead, Row } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, radius } from '../../widgets/theme';
+import { PendingField } from '../kit/entry/PendingField';
+import { baudRates } from '../kit/settings/modbus';
+import type { Motor } from './Motor';
+import { shown } from './status';
+
+export const ModbusPanel = observer(({ motor }: { motor: Motor }) => {
+  const { state, dialogs, fields } = motor;
+  return (
+    <Card>
+      <CardHead title={t('INDEXWENDU01通讯')} />
+      {state.tongXunYiChang ? (
+        <View role="alert" style={styles.fault}>
+          <Pulse>
+            <Picture name="warning" size={22} color={colors.bad} />
+          </Pulse>
+          <Text style={styles.faultText}>{t('INDEXWENDU01通讯错误')}</Text>
+        </View>
+      ) : null}
+      <Row
+        label={`${t('INDEXWENDU01波特率')}:`}
+        value={
+          <ValueBox
+            label={t('INDEXWENDU01波特率')}
+            value={shown(state.boTeLv)}
+            onPress={() => (dialogs.state.selectBoTeLvVisable = true)}
+            style={styles.box}
+            testID="rate"
+          />
+        }
+      />
+      <Row
+        label={`${t('INDEXWENDU01设备地址')}:`}
+        last
+        value={
+          <PendingField
+            edit={fields.edit}
+            field="sheDingSheBeiDiZhiValue"
+            reported={shown(state.sheBeiDiZhi)}
+            label={t('INDEXWENDU01设备地址')}
+          />
+        }
+      />
+    </Card>
+  );
+});
+
+export const RatePicker = observer(({ motor: { state, dialogs } }: { motor: Motor }) => (
+  <ChoiceDialog
+    visible={dialogs.state.selectBoTeLvVisable}
+    title={t('INDEXWENDU01选择波特率')}
+    choices={baudRates.map(rate => ({ label: String(rate), value: rate }))}
+    marked={state.boTeLv}
+    onChoice={rate => dialogs.chooseRate(rate)}
+    onClose={() => (dialogs.state.selectBoTeLvVisable = false)}
+    titleCloses
+  />
+));
+
+const styles = StyleSheet.create({
+  fault: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    padding: 12,
+    borderRadius: radius.field,
+    backgroundColor: colors.badSoft,
+  },
+  faultText: { flex: 1, fontSize: 13, lineHeight: 19, color: colors.bad },
+  box: { width: 104 },
+});

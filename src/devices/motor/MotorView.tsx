@@ -1,0 +1,100 @@
+/** What the motor controller's page shows. */
+import { observer } from 'mobx-react-lite';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { Card, Page, Row } from '../../widgets/Page';
+import { Segments } from '../../widgets/Segments';
+import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
+import { RenameDialog } from '../kit/binding/RenameDialog';
+import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
+import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
+import { BusyCover } from '../kit/line/BusyCover';
+import { DeviceCard } from '../kit/page/DeviceCard';
+import { OfflineView } from '../kit/page/OfflineView';
+import { SwitchRow } from '../kit/page/SwitchRow';
+import { loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
+import { ModbusPanel, RatePicker } from './ModbusPanel';
+import { Motor } from './Motor';
+import { LevelPicker, OutputPanel } from './OutputPanel';
+import { DutyPanel, FrequencyPanel, StatusPanel } from './speedPanels';
+import { SoftStartPanel, TimePanel } from './timePanels';
+
+const Settings = observer(({ motor }: { motor: Motor }) => {
+  const { state, powerOn, binding } = motor;
+  const hasNotice = state.zaiXian && !binding.isShare;
+  return (
+    <Card>
+      <SwitchRow
+        label={`${t('SHEBEICAOZUO开机')}:`}
+        on={state.shangDianStatus === 1}
+        onSwitch={on => powerOn.choose(Number(on))}
+        testID="power-on"
+      />
+      <SwitchRow
+        label={`${t('SHEBEICAOZUO按键锁')}:`}
+        on={state.buttonLock === 1}
+        onSwitch={on => motor.setButtonLock(on)}
+        testID="key-lock"
+      />
+      <Row
+        label={`${t('SHEBEICAOZUO模式')}:`}
+        last={!hasNotice}
+        value={
+          <Segments
+            small
+            label={t('SHEBEICAOZUO模式')}
+            choices={[
+              { label: t('SHEBEICAOZUO普通'), value: 0 },
+              { label: t('SHEBEICAOZUO精细'), value: 1 },
+            ]}
+            marked={state.workMode}
+            onChoice={mode => motor.setMode(mode ? 1 : 0)}
+          />
+        }
+      />
+      {hasNotice ? (
+        <SwitchRow
+          label={`${t('SHEBEICAOZUO微信通知')}:`}
+          on={state.weixinNotice}
+          onSwitch={on => motor.setWeiXinNotice(on)}
+          last
+          testID="notice"
+        />
+      ) : null}
+    </Card>
+  );
+});
+
+const MotorView = ({ screen: motor }: { screen: Motor }) => {
+  const { state, binding, schedules, dialogs } = motor;
+  return (
+    <Page>
+      <DeviceCard screen={motor} />
+      <Settings motor={motor} />
+      {state.zaiXian ? (
+        <>
+          <StatusPanel motor={motor} />
+          <FrequencyPanel motor={motor} />
+          <DutyPanel motor={motor} />
+          <TimePanel motor={motor} />
+          <SoftStartPanel motor={motor} />
+          <OutputPanel motor={motor} />
+          <ModbusPanel motor={motor} />
+          <TileGrid tiles={[...timerTiles(schedules), loopTile(schedules), ...shareTile(binding)]} />
+        </>
+      ) : (
+        <OfflineView />
+      )}
+      <PowerOnConfirm powerOn={motor.powerOn} />
+      <RenameDialog binding={binding} />
+      <RatePicker motor={motor} />
+      <LevelPicker dialogs={dialogs} />
+      <ValueEditDialog edit={dialogs.value} />
+      <DeleteConfirm binding={binding} />
+      <BusyCover busy={motor.busy} />
+    </Page>
+  );
+};
+
+export default asScreen(Motor, MotorView);

@@ -1,0 +1,67 @@
+/** How the motor controller writes frequencies, times and duties. */
+import { numberOf } from '../kit/line/wire';
+import { cut, scaled, shifted } from '../kit/readings/decimals';
+
+/** The code says the unit and the resolution. */
+export type Pair = readonly [value: number, code: number];
+
+/** As people read it. The unit of a frequency is 0 for Hz and 1 for kHz; of a time 0 for seconds and 1 for minutes. */
+export interface Quantity {
+  value: string | undefined;
+  unit: number;
+}
+
+/** The whole steps of so many decimals that an entry holds: 1.13 has 113 of two. */
+const stepsOf = (entry: unknown, decimals: number): number => Number(cut(shifted(entry, -decimals), 0));
+
+/** Brings a number between two bounds. A bound that nobody knows is none. */
+export const getSliderVal = (x: number, upper: number, lower: number): number =>
+  x > upper ? upper : x < lower ? lower : x;
+
+const decimalsOfCode = [0, 2, 1, 0];
+
+/** Frequencies and times alike. */
+export function parseFreq(value: number, code: number): string | undefined {
+  const decimals = decimalsOfCode[code];
+  if (decimals === undefined) return undefined;
+  return decimals ? scaled(value, decimals, decimals) : cut(value, 0);
+}
+
+export function calFreqMQVal(entry: unknown, unit: number, workMode: number): Pair {
+  if (unit === 0) return [getSliderVal(stepsOf(entry, 0) || 0, 999, 0), 0];
+  const kHz = numberOf(entry);
+  if (!(kHz >= 1)) return [100, 1];
+  if (kHz < 10) return [stepsOf(entry, 2), 1];
+  if (workMode !== 0) return [Math.min(stepsOf(entry, 1), 150), 2];
+  return kHz < 100 ? [stepsOf(entry, 1), 2] : [Math.min(stepsOf(entry, 0), 150), 3];
+}
+
+const checkTimeVal = (x: number): number => getSliderVal(x || 0, 9999, 0);
+
+/** The decimals that were typed choose the resolution, so the entry must still be its text. */
+export function calTimeMQVal(entry: string, unit: number): Pair {
+  if (unit === 1) return [checkTimeVal(stepsOf(entry, 0)), 3];
+  const decimals = Math.min(entry.split('.')[1]?.length ?? 0, 2);
+  return [checkTimeVal(stepsOf(entry, decimals)), decimalsOfCode.indexOf(decimals)];
+}
+
+/** The frequency slider joins the four codes end to end. */
+export const getFreqSliderValueByFreq = (value: number, code: number): number => value + 900 * code;
+
+export function setFreqBySliderValue(position: number, workMode: number): Quantity {
+  const code = position < 1000 ? 0 : position < 1900 ? 1 : position < 2800 || workMode !== 0 ? 2 : 3;
+  return { value: parseFreq(position - 900 * code, code), unit: Math.min(code, 1) };
+}
+
+/** By the unit first: any number of kHz lies above any number of Hz. Nothing lies above what is unknown. */
+export const isAbove = (one: Quantity, other: Quantity): boolean =>
+  one.value !== undefined &&
+  other.value !== undefined &&
+  (one.unit === other.unit ? Number(one.value) > Number(other.value) : one.unit > other.unit);
+
+/** In percent. The controller counts in percent, in fine mode in tenths of it. */
+export const getdutyShow = (raw: number, workMode: number): string | undefined =>
+  workMode === 0 ? cut(raw, 0) : workMode === 1 ? scaled(raw, 1, 1) : undefined;
+
+export const getdutyValue = (percent: unknown, workMode: number): number =>
+  stepsOf(getSliderVal(numberOf(percent) || 0, 100, 0), workMode === 0 ? 0 : 1);

@@ -1,0 +1,163 @@
+/** The panels that run the motor: its switch, its frequency and its duty. */
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { t, type TextKey } from '../../shell/i18n';
+import { Switch } from '../../widgets/Field';
+import { ValueBox } from '../../widgets/NumberField';
+import { Card, CardHead, Row } from '../../widgets/Page';
+import { Slider } from '../../widgets/Slider';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { PendingField } from '../kit/entry/PendingField';
+import { RelayButton } from '../kit/page/RelayButton';
+import { getdutyShow, getSliderVal, type Quantity, setFreqBySliderValue } from './codes';
+import type { Motor } from './Motor';
+import type { MotorValue } from './MotorDialogs';
+import type { MotorField } from './MotorFields';
+
+const Reading = ({ value, unit, caption, testID }: Record<'unit' | 'caption' | 'testID', string> & { value?: string }) => (
+  <View style={styles.reading}>
+    <Text numberOfLines={1} style={styles.number} testID={testID}>
+      {value ?? '--'}
+      {value ? <Text style={styles.unit}>{unit}</Text> : null}
+    </Text>
+    <Text style={styles.caption}>{caption}</Text>
+  </View>
+);
+
+export const StatusPanel = observer(({ motor }: { motor: Motor }) => {
+  const { freq, duty, workMode, kaiGuan, hasStatus } = motor.state;
+  return (
+    <Card>
+      <CardHead title={t('INDEXWENDU01状态')} />
+      <View style={styles.status}>
+        <Reading value={freq.value} unit={freq.unit ? 'Khz' : 'Hz'} caption={t('SHEBEICAOZUO频率')} testID="freq" />
+        <RelayButton small on={kaiGuan} caption={hasStatus ? undefined : '--'} onPress={() => motor.kaiGuan()} />
+        <Reading value={getdutyShow(duty, workMode)} unit="%" caption={t('SC1000219')} testID="duty" />
+      </View>
+    </Card>
+  );
+});
+
+interface TrackProps {
+  motor: Motor;
+  slider: 'freqDragged' | 'dutyDragged';
+  label: string;
+  range: readonly [lower: number, value: number, upper: number];
+  locked?: boolean;
+  onRelease: (position: number) => void;
+}
+
+const Track = observer(({ motor, slider, label, range: [lower, value, upper], locked, onRelease }: TrackProps) => {
+  const known = !Number.isNaN(value) && lower <= upper;
+  // A slider that goes from under the finger is never let go.
+  useEffect(() => () => void (motor.state[slider] = undefined), [motor, slider]);
+  return (
+    <View style={[styles.track, (locked || !known) && styles.locked]}>
+      <Slider
+        label={label}
+        {...(known
+          ? { min: lower, max: upper, value: getSliderVal(motor.state[slider] ?? value, upper, lower) }
+          : { max: 1, value: 0 })}
+        disabled={locked || !known}
+        onChange={position => motor.drag(slider, position)}
+        onRelease={onRelease}
+        testID={slider === 'freqDragged' ? 'freq-slider' : 'duty-slider'}
+      />
+    </View>
+  );
+});
+
+export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
+  const { state, dialogs } = motor;
+  const row = (name: TextKey, field: MotorValue, { value, unit }: Quantity = state[field]) => (
+    <Row
+      label={`${t(name)}: `}
+      last={field === 'freq'}
+      value={
+        <ValueBox
+          label={t(name)}
+          value={value}
+          unit={value && (unit ? 'KHz' : 'Hz')}
+          onPress={() => dialogs.openValue(field)}
+          style={styles.box}
+          testID={`edit-${field}`}
+        />
+      }
+    />
+  );
+  const dragged = state.freqDragged === undefined ? undefined : setFreqBySliderValue(state.freqDragged, state.workMode);
+  return (
+    <Card>
+      <CardHead title={t('SHEBEICAOZUO频率设置')} />
+      {row('SHEBEICAOZUO下限', 'freqLowerLimit')}
+      {row('SHEBEICAOZUO上限', 'freqTopLimit')}
+      {row('SHEBEICAOZUO频率', 'freq', dragged)}
+      <Track
+        motor={motor}
+        slider="freqDragged"
+        label={t('SHEBEICAOZUO频率')}
+        range={[state.freqSliderLowerLimit, state.freqSliderValue, state.freqSliderTopLimit]}
+        onRelease={position => motor.releaseFreq(position)}
+      />
+    </Card>
+  );
+});
+
+export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
+  const { state, fields } = motor;
+  const analog = state.moNiLiang === 1;
+  const row = (name: TextKey, field: MotorField, raw: number) => (
+    <Row
+      label={`${t(name)}: `}
+      last={field === 'duty'}
+      value={
+        <PendingField
+          edit={fields.edit}
+          field={field}
+          reported={getdutyShow(raw, state.workMode)}
+          label={t(name)}
+          unit="%"
+          maxLength={state.workMode === 1 ? 5 : 3}
+          keyboardType="numeric"
+          readOnly={analog || !state.hasStatus}
+          style={styles.box}
+          testID={`edit-${field}`}
+        />
+      }
+    />
+  );
+  return (
+    <Card>
+      <CardHead title={t('SHEBEICAOZUO占空比设置')}>
+        <Text style={styles.analog}>{t('DIANJI模拟量控制')}</Text>
+        <Switch on={analog} label={t('DIANJI模拟量控制')} onPress={() => motor.set('0_10v', Number(!analog))} />
+      </CardHead>
+      {row('SHEBEICAOZUO下限', 'dutyLower', state.dutyLowerLimit)}
+      {row('SHEBEICAOZUO上限', 'dutyTop', state.dutyTopLimit)}
+      {row('DIANJI占空比', 'duty', state.dutyDragged ?? state.duty)}
+      <Track
+        motor={motor}
+        slider="dutyDragged"
+        label={t('DIANJI占空比')}
+        range={[state.dutyLowerLimit, state.duty, state.dutyTopLimit]}
+        locked={analog}
+        onRelease={position => motor.releaseDuty(position)}
+      />
+    </Card>
+  );
+});
+
+const styles = StyleSheet.create({
+  status: { flexDirection: 'row', alignItems: 'center', paddingBottom: 16 },
+  reading: { flex: 1, alignItems: 'center', gap: 4 },
+  number: { fontSize: 21, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  unit: { fontSize: 13, fontWeight: '400', color: colors.quiet },
+  caption: { fontSize: 13, color: colors.quiet },
+  box: { width: 104 },
+  track: { paddingHorizontal: 13, paddingTop: 4, paddingBottom: 14 },
+  locked: { opacity: 0.4 },
+  analog: { fontSize: 13, color: colors.quiet },
+});

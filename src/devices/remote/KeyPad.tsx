@@ -1,0 +1,96 @@
+/** The receiver's three keys on a round pad, below the line that says how they are learned. */
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { t } from '../../shell/i18n';
+import { Card } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { type Key, OFF, ON, STOP } from './KeyPress';
+import type { Receiver } from './Receiver';
+
+export const keyNames = { [ON]: 'YAOKONG开启', [STOP]: 'YAOKONG暂停', [OFF]: 'YAOKONG关闭' } as const;
+const pictures = { [ON]: 'keyUp', [STOP]: 'pause', [OFF]: 'keyDown' } as const;
+
+/** A key that waits for a long press opens no context menu in a browser, so the others wait for one that never comes. */
+const never = 2 ** 30;
+
+const PadKey = observer(({ receiver, code }: { receiver: Receiver; code: Key }) => {
+  const { keys, state } = receiver;
+  const running = state.runningOrder === code;
+  const isStop = code === STOP;
+  const name = t(keyNames[code]);
+  return (
+    <Touch
+      label={name}
+      onPressIn={() => keys.openLongPressTip(code)}
+      onPressOut={() => keys.closeLongPressTip()}
+      onPress={() => keys.tap(code)}
+      onLongPress={() => keys.onLongPress(code)}
+      delayLongPress={isStop ? 5000 : never}
+      style={isStop ? styles.stop : [styles.key, code === OFF && styles.lower]}
+      testID={`key-${code}`}
+    >
+      {running ? (
+        <ActivityIndicator size={32} color={isStop ? colors.card : colors.accent} testID={`running-${code}`} />
+      ) : (
+        <Picture name={pictures[code]} size={isStop ? 40 : 32} color={isStop ? colors.card : colors.accent} />
+      )}
+      {isStop ? null : <Text style={styles.name}>{name}</Text>}
+    </Touch>
+  );
+});
+
+export const KeyPad = observer(({ receiver }: { receiver: Receiver }) => {
+  const { keys } = receiver;
+  const { studyStat, studyTime } = keys.state;
+  // A key that goes from under the finger is never let go.
+  useEffect(() => () => keys.closeLongPressTip(), [keys]);
+  return (
+    <Card style={styles.card}>
+      <View style={styles.hintLine}>
+        <Text aria-live="polite" style={[styles.hint, studyStat && styles.counting]} testID="key-hint">
+          {studyStat ? `${t('YAOKONG锁键学习中1')}${studyTime}${t('YAOKONG锁键学习中2')}` : t('YAOKONG锁键学习')}
+        </Text>
+      </View>
+      <View style={styles.pad}>
+        <PadKey receiver={receiver} code={ON} />
+        <PadKey receiver={receiver} code={STOP} />
+        <PadKey receiver={receiver} code={OFF} />
+      </View>
+    </Card>
+  );
+});
+
+const size = 252;
+const styles = StyleSheet.create({
+  card: { alignItems: 'center', paddingBottom: 24, userSelect: 'none' },
+  // As high as its longer text, or the pad would move under the finger.
+  hintLine: { height: 60, justifyContent: 'center' },
+  hint: { fontSize: 13, lineHeight: 19, textAlign: 'center', color: colors.quiet },
+  counting: { fontWeight: '600', color: colors.accentDeep },
+  pad: {
+    width: size,
+    height: size,
+    borderRadius: size / 2,
+    alignItems: 'center',
+    backgroundColor: colors.page,
+    borderWidth: 1,
+    borderColor: colors.line,
+  },
+  key: { flex: 1, width: 168, alignItems: 'center', justifyContent: 'center' },
+  lower: { flexDirection: 'column-reverse' },
+  stop: {
+    width: 84,
+    height: 84,
+    borderRadius: 42,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accent,
+    boxShadow: '0 6px 18px rgba(233,143,54,0.4)',
+  },
+  name: { fontSize: 16, fontWeight: '600' },
+});

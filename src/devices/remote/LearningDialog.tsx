@@ -1,0 +1,50 @@
+/** Fills the screen while the receiver listens for a key of the remote control. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { Pulse } from '../../platform/Pulse';
+import { t } from '../../shell/i18n';
+import { Button } from '../../widgets/Button';
+import { Overlay } from '../../widgets/overlay/Overlay';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import type { Receiver } from './Receiver';
+
+/** It lies among the covers, so that the cover of its own command is seen above it. */
+export const LearningDialog = observer(({ receiver }: { receiver: Receiver }) => (
+  <Overlay visible={receiver.state.studyModalShow} layer="cover" onBack={() => receiver.quitLearn()}>
+    <View role="dialog" aria-label={t('YAOKONG学习')} style={styles.all}>
+      <Text role="heading" style={styles.title}>
+        {t('YAOKONG学习')}
+      </Text>
+      <View style={styles.pictures}>
+        <Picture name="remote" size={88} color={colors.quiet} />
+        <Pulse>
+          <Picture name="waves" size={56} color={colors.accent} />
+        </Pulse>
+        <Picture name="receiver" size={88} color={colors.quiet} />
+      </View>
+      <View>
+        <Text style={styles.seconds}>{`${receiver.state.remainTime}S`}</Text>
+        <Text style={styles.text}>{t('YAOKONG学习描述')}</Text>
+      </View>
+      <Button text={t('YAOKONG退出')} onPress={() => receiver.quitLearn({ uncovered: true })} />
+    </View>
+  </Overlay>
+));
+
+const styles = StyleSheet.create({
+  all: { flex: 1, justifyContent: 'center', gap: 36, padding: 28, backgroundColor: colors.card, userSelect: 'none' },
+  title: {
+    paddingBottom: 20,
+    fontSize: 22,
+    fontWeight: '600',
+    textAlign: 'center',
+    borderBottomWidth: 1,
+    borderBottomColor: colors.line,
+  },
+  pictures: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
+  text: { fontSize: 16, lineHeight: 24, textAlign: 'center', color: colors.quiet },
+  seconds: { fontSize: 40, lineHeight: 56, textAlign: 'center', fontWeight: '600', fontVariant: ['tabular-nums'], color: colors.accent },
+});

@@ -1,0 +1,168 @@
+/** The receiver of a radio remote control: it carries out three keys, and learns them. */
+import { Screen, watched } from '../../navigation/Screen';
+import { emit } from '../../shell/events';
+import { t } from '../../shell/i18n';
+import { escaped } from '../../shell/rest';
+import { DeviceBinding, Schedules } from '../kit/binding/deviceRest';
+import { ValueEdit } from '../kit/entry/ValueEdit';
+import { failureText, UpgradeWait } from '../kit/firmware/firmware';
+import { Busy } from '../kit/line/Busy';
+import { DeviceLink } from '../kit/line/DeviceLink';
+import { numberOf, secMs } from '../kit/line/wire';
+import { rounded, shifted } from '../kit/readings/decimals';
+import { is, textOf } from '../kit/readings/readings';
+import type { DeviceParams } from '../record';
+import { type Key, KeyPress } from './KeyPress';
+
+/** What can be learned: the three keys, and the lock, which only the receiver itself begins. */
+const learnable = new Set([1, 2, 3, 5]);
+const learningTime = 60;
+
+export class Receiver extends Screen<DeviceParams> {
+  readonly device = this.params.shebeiValue!;
+  readonly mac = this.device.macAddress;
+  readonly state = watched({
+    zaiXian: false,
+    guJianVersion: '',
+    weixinNotice: false,
+    /** The receiver's own keys do nothing. */
+    keyDisable: false,
+    /** In MHz. */
+    freq: undefined as string | undefined,
+    /** The key that is being carried out; 0 for none. */
+    runningOrder: 0,
+    /** The binary digits of the learned keys, at least four. */
+    studyList: '0000',
+    studyModalShow: false,
+    /** Seconds until learning is given up. */
+    remainTime: learningTime,
+  });
+  readonly busy = new Busy(this, { oneTimer: true, toast: true });
+  readonly binding = new DeviceBinding(this, this.device);
+  readonly schedules = new Schedules(this, this.device);
+  readonly upgrade = new UpgradeWait(this);
+  readonly freqModal = new ValueEdit(this);
+  readonly keys = new KeyPress(this, {
+    tapped: key => this.state.studyModalShow || this.commonSingleMessage('send', key),
+    held: key => this.commonSingleMessage('learn', key, { uncovered: true }),
+  });
+  private stopRunning?: () => void;
+  private stopTicker?: () => void;
+
+  private readonly link: DeviceLink = new DeviceLink(this, {
+    renewOn: ['refSheBeiZaiXian'],
+    connectQjMqtt: () => {
+      const { link, mac } = this;
+      link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
+      link.subscribe(`returnisonline${mac}`, 0);
+      link.publish(`APPWT${mac}`, `{"method":"find", "mac": "${mac}", "time":${secMs()}}`);
+      link.subscribe(`PROWT${mac}`, 0);
+      link.subscribe(`ClientProducerToServer${mac}`, 0);
+    },
+    reports: {
+      [`returnisonline${this.mac}`]: ({ isOnLine, version }) =>
+        Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),
+      [`PROWT${this.mac}`]: ({ method, param }) => {
+        if (method === 'upload') this.upgraded(param);
+        else if ((method ?? null) === null && Array.isArray(param) && param.length) this.reported(param);
+      },
+      [`ClientProducerToServer${this.mac}`]: { update: ({ param }) => this.upgraded(param) },
+    },
+  });
+
+  protected override open() {
+    this.binding.offerRemoval();
+    this.link.open();
+    this.binding.open();
+    this.schedules.open();
+  }
+
+  protected override close() {
+    emit('refSheBeiFenLei');
+  }
+
+  private reported([notice, keysOff, megahertz, running, learned, learning]: unknown[]) {
+    const { state } = this;
+    state.keyDisable = is(keysOff, 1);
+    state.weixinNotice = notice === 1;
+    state.freq = shifted(textOf(megahertz), 0);
+    state.runningOrder = numberOf(running) || 0;
+    this.stopRunning?.();
+    if (state.runningOrder > 0) this.stopRunning = this.later(1000, () => (state.runningOrder = 0));
+    state.studyList = (numberOf(learned) || 0).toString(2).padStart(4, '0');
+
+    const key = numberOf(learning);
+    if (key > 0 && !learnable.has(key)) return;
+    this.stopTicker?.();
+    state.studyModalShow = key > 0;
+    if (key > 0) this.stopTicker = this.every(1000, () => this.tick());
+    else state.remainTime = learningTime;
+    this.busy.answered();
+  }
+
+  private tick() {
+    if (this.state.remainTime > 0) return void this.state.remainTime--;
+    this.stopTicker?.();
+    this.quitLearn();
+  }
+
+  /** The digits count from the left, so a mask of five digits shifts them. */
+  isLearned(key: Key): boolean {
+    return this.state.studyList[4 - key] === '1';
+  }
+
+  /** A message without a result tells of progress. */
+  private upgraded(result: unknown) {
+    if (result !== undefined) this.upgrade.result(result);
+  }
+
+  private command(text: () => string, { uncovered = false }) {
+    this.link.command(() => {
+      if (!uncovered) this.busy.caoZuoZhongEnable();
+      this.link.publish(`APPWT${this.mac}`, text());
+    });
+  }
+
+  private commonSingleMessage(method: string, param: number | string, how = {}) {
+    this.command(() => `{"method":"${method}","param":${param},"time":${secMs()}}`, how);
+  }
+
+  /** The dialog stays until the receiver says that it has stopped. */
+  quitLearn(how: { uncovered?: boolean } = {}) {
+    this.command(() => `{"method":"quitlearn","time":${secMs()}}`, how);
+  }
+
+  setKeyDisable(on: boolean) {
+    this.commonSingleMessage('key', Number(on));
+  }
+
+  /** This switch alone moves at once. */
+  setWeiXinNotice(on: boolean) {
+    this.state.weixinNotice = on;
+    this.commonSingleMessage('wechat', Number(on));
+  }
+
+  editFreq() {
+    if (this.state.freq === undefined) return;
+    this.freqModal.init({
+      name: t('SHEBEICAOZUO频率'),
+      value: this.state.freq,
+      inputMaxLength: 6,
+      text: t('YAOKONG频率范围'),
+      onSubmit: (entry = '0') => {
+        this.commonSingleMessage('fre', rounded(Math.min(Math.max(Number(entry), 310), 580), 2)!);
+        this.freqModal.close();
+      },
+    });
+  }
+
+  guJianShengJi() {
+    const url = this.device.guJianDownLoadUrl;
+    if (!url) return this.toast(failureText(undefined));
+    this.link.command(() => {
+      this.upgrade.raise();
+      const text = `{"method":"update","MAC":"${this.mac}","param":"${escaped(url)}"}`;
+      this.link.publish(`ServerProducerToClient${this.mac}`, text);
+    });
+  }
+}

@@ -1,0 +1,111 @@
+/** What the remote receiver's page shows. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { t } from '../../shell/i18n';
+import { ValueBox } from '../../widgets/NumberField';
+import { Card, Page, Row } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
+import { RenameDialog } from '../kit/binding/RenameDialog';
+import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
+import { BusyCover, UpgradeCover } from '../kit/line/BusyCover';
+import { DeviceCard } from '../kit/page/DeviceCard';
+import { OfflineView } from '../kit/page/OfflineView';
+import { SwitchRow } from '../kit/page/SwitchRow';
+import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
+import { KeyPad, keyNames } from './KeyPad';
+import { OFF, ON, STOP } from './KeyPress';
+import { LearningDialog } from './LearningDialog';
+import { Receiver } from './Receiver';
+
+const LearnedKeys = observer(({ receiver }: { receiver: Receiver }) => (
+  <View style={styles.keys}>
+    {([ON, STOP, OFF] as const).map(key => {
+      const learned = receiver.isLearned(key);
+      return (
+        <View
+          key={key}
+          accessible
+          role="checkbox"
+          aria-checked={learned}
+          aria-disabled
+          aria-label={t(keyNames[key])}
+          style={[styles.key, key !== ON && styles.divided]}
+        >
+          <Picture name={learned ? 'checked' : 'unchecked'} size={16} color={learned ? colors.good : colors.faint} />
+          <Text style={learned ? styles.learned : styles.unknown}>{t(keyNames[key])}</Text>
+        </View>
+      );
+    })}
+  </View>
+));
+
+const ReceiverView = ({ screen }: { screen: Receiver }) => {
+  const { state, binding, schedules } = screen;
+  return (
+    <Page>
+      <DeviceCard screen={screen} />
+      <Card>
+        <SwitchRow
+          label={`${t('YAOKONG禁止按键')}:`}
+          on={state.keyDisable}
+          onSwitch={on => screen.setKeyDisable(on)}
+          last={binding.isShare}
+          testID="key-lock"
+        />
+        {binding.isShare ? null : (
+          <SwitchRow
+            label={`${t('SHEBEICAOZUO微信通知')}:`}
+            on={state.weixinNotice}
+            onSwitch={on => screen.setWeiXinNotice(on)}
+            last
+            testID="notice"
+          />
+        )}
+      </Card>
+      {state.zaiXian ? (
+        <>
+          <Card>
+            <Row
+              label={`${t('YAOKONG工作频率')}:`}
+              value={
+                <ValueBox
+                  label={t('YAOKONG工作频率')}
+                  value={state.freq}
+                  unit={state.freq && 'M'}
+                  onPress={() => screen.editFreq()}
+                  testID="freq"
+                />
+              }
+            />
+            <LearnedKeys receiver={screen} />
+          </Card>
+          <KeyPad receiver={screen} />
+          <TileGrid tiles={[...shareTile(binding), ...timerTiles(schedules), loopTile(schedules), logTile(screen)]} />
+        </>
+      ) : (
+        <OfflineView />
+      )}
+      <RenameDialog binding={binding} />
+      <ValueEditDialog edit={screen.freqModal} />
+      <LearningDialog receiver={screen} />
+      <DeleteConfirm binding={binding} />
+      <BusyCover busy={screen.busy} />
+      <UpgradeCover upgrade={screen.upgrade} />
+    </Page>
+  );
+};
+
+export default asScreen(Receiver, ReceiverView);
+
+const styles = StyleSheet.create({
+  keys: { flexDirection: 'row', paddingVertical: 14 },
+  key: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 6 },
+  divided: { borderLeftWidth: 1, borderLeftColor: colors.line },
+  learned: { fontWeight: '600' },
+  unknown: { color: colors.faint },
+});

@@ -1,0 +1,77 @@
+/** Draws the dialog of the automatic backlight. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../shell/i18n';
+import { NumberField } from '../../widgets/NumberField';
+import { CustomModal } from '../../widgets/overlay/dialogs';
+import { Slider } from '../../widgets/Slider';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { SwitchRow } from '../kit/page/SwitchRow';
+import { type AutoBacklight, backlightTimes } from './AutoBacklight';
+
+export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight }) => {
+  const { beiguangModalShow, ABL } = dialog.state;
+  if (!beiguangModalShow) return null;
+  const field = (place: number, label: string) => (
+    <NumberField
+      label={label}
+      value={dialog.shown(place)}
+      onChangeText={text => dialog.type(place, text)}
+      onBlur={() => dialog.leaveField()}
+      keyboardType="number-pad"
+      selectTextOnFocus
+      style={styles.field}
+    />
+  );
+  return (
+    <CustomModal
+      visible
+      title={t('SHOUSHI自动背光')}
+      button1={t('WODESHEBEI取消')}
+      button2={t('SC10008')}
+      onCancel={() => dialog.cancel()}
+      onBack={() => dialog.cancel()}
+      onConfirm={() => dialog.confirm()}
+    >
+      <SwitchRow
+        label={`${t('SHOUSHI自动背光')}:`}
+        on={ABL[0] === 1}
+        onSwitch={on => dialog.set(0, Number(on))}
+        last
+        testID="auto-backlight"
+      />
+      {backlightTimes.map(({ hour, minute, level }, n) => (
+        <View key={hour} style={styles.time}>
+          <View style={styles.row}>
+            {field(hour, `${t('SC100064')} ${n + 1}`)}
+            <Text>:</Text>
+            {field(minute, `${t('SC100065')} ${n + 1}`)}
+            <Text style={styles.label}>{`${t('SHOUSHI背光等级')}:`}</Text>
+            <Text style={styles.level}>{ABL[level]}</Text>
+          </View>
+          <View style={styles.track}>
+            <Slider
+              label={`${t('SHOUSHI背光等级')} ${n + 1}`}
+              value={ABL[level]!}
+              max={8}
+              onChange={value => dialog.set(level, value)}
+              onRelease={value => dialog.set(level, value)}
+              testID={`auto-level-${n + 1}`}
+            />
+          </View>
+        </View>
+      ))}
+    </CustomModal>
+  );
+});
+
+const styles = StyleSheet.create({
+  time: { paddingTop: 12, paddingBottom: 6, gap: 4, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  field: { minWidth: 0, width: 46 },
+  label: { flex: 1, textAlign: 'right', fontSize: 14, color: colors.quiet },
+  level: { fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  track: { paddingHorizontal: 13 },
+});

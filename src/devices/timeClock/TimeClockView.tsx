@@ -1,0 +1,176 @@
+/** What the time clock's page shows. */
+import { observer } from 'mobx-react-lite';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { chinese, t } from '../../shell/i18n';
+import { ChoiceDialog } from '../../widgets/overlay/ChoiceDialog';
+import { Card, Page, Row } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Segments } from '../../widgets/Segments';
+import { Slider } from '../../widgets/Slider';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
+import { RenameDialog } from '../kit/binding/RenameDialog';
+import { BusyCover } from '../kit/line/BusyCover';
+import { DeviceCard } from '../kit/page/DeviceCard';
+import { OfflineView } from '../kit/page/OfflineView';
+import { SwitchRow } from '../kit/page/SwitchRow';
+import { shareTile, type Tile, TileGrid } from '../kit/page/TileGrid';
+import { AutoBacklightDialog } from './AutoBacklightDialog';
+import { clockUtcTable, limitCityTable } from './settings';
+import { TimeClock } from './TimeClock';
+
+const cityLabel = chinese('机动车尾号限行城市：');
+
+const Display = observer(({ clock }: { clock: TimeClock }) => {
+  const { Format, SLEEP } = clock.state.caoZuoResult;
+  return (
+    <Card>
+      <Row
+        label={t('SHOUSHI时间制式')}
+        value={
+          <Segments
+            small
+            label={t('SHOUSHI时间制式')}
+            choices={[12, 24].map(value => ({ label: `${value}h`, value }))}
+            marked={Format}
+            onChoice={hours => clock.setFormat(hours)}
+          />
+        }
+      />
+      <SwitchRow
+        label={`${t('SHOUSHI休眠')}:`}
+        on={SLEEP}
+        onSwitch={on => clock.timeSet('SLEEP', Number(on))}
+        last
+        testID="sleep"
+      />
+    </Card>
+  );
+});
+
+const Controls = observer(({ clock }: { clock: TimeClock }) => {
+  const { state, isRecent } = clock;
+  const tiles: Tile[] = [
+    ...shareTile(clock.binding),
+    { picture: 'alarm', label: t('SHOUSHI闹钟'), onPress: () => clock.openAlarms() },
+    { picture: 'bluetooth', label: t('SHOUSHI蓝牙'), onPress: () => clock.place.navigate('BlueYinXiangScreen') },
+  ];
+  if (isRecent)
+    tiles.push({ picture: 'backlight', label: t('SHOUSHI自动背光'), onPress: () => clock.autoBacklight.open() });
+  return (
+    <>
+      <Card title={t('SC100081')}>
+        <Row
+          label={t('SHOUSHI关闭闹钟')}
+          onPress={() => clock.closeAlarm()}
+          end={<Picture name="alarmOff" color={colors.accent} />}
+        />
+        {isRecent ? (
+          <Row
+            label={t('DIANYUAN时区')}
+            value={state.caoZuoResult.zoneLabel}
+            onPress={() => (state.shiquModalShow = true)}
+            testID="zone"
+          />
+        ) : null}
+        <Row
+          label={t('SHOUSHI同步时区')}
+          onPress={() => clock.syncZone()}
+          end={<Picture name="syncZone" color={colors.accent} />}
+        />
+        <Row label={`${t('SHOUSHI背光等级')}: ${Number.isNaN(state.BL) ? '--' : state.BL}`} last testID="level" />
+        <View style={styles.track}>
+          <Slider
+            label={t('SHOUSHI背光等级')}
+            value={state.BL || 1}
+            min={1}
+            max={8}
+            onChange={level => (state.BL = level)}
+            onRelease={level => clock.timeSet('BL', level)}
+            testID="level-slider"
+          />
+        </View>
+      </Card>
+      <TileGrid tiles={tiles} />
+      {clock.params.isNewVersion ? (
+        <Card>
+          <Row
+            label={cityLabel}
+            value={limitCityTable[state.caoZuoResult.LIMIT]}
+            onPress={() => (state.cityModalShow = true)}
+            end={<Picture name="down" size={20} color={colors.faint} />}
+            last
+            testID="city"
+          />
+        </Card>
+      ) : null}
+    </>
+  );
+});
+
+const Lists = observer(({ clock }: { clock: TimeClock }) => {
+  const { state } = clock;
+  const closeZones = () => (state.shiquModalShow = false);
+  const closeCities = () => (state.cityModalShow = false);
+  return (
+    <>
+      <ChoiceDialog
+        visible={state.shiquModalShow}
+        title={t('DIANYUAN时区')}
+        choices={clockUtcTable}
+        marked={state.caoZuoResult.UTC}
+        onChoice={offset => clock.chooseZone(offset)}
+        onClose={closeZones}
+        onBack={closeZones}
+      />
+      <ChoiceDialog
+        visible={state.cityModalShow}
+        title={cityLabel}
+        choices={limitCityTable.map((label, value) => ({ label, value }))}
+        marked={state.caoZuoResult.LIMIT}
+        onChoice={index => clock.onPickerSelect(index)}
+        onClose={closeCities}
+        onBack={closeCities}
+      />
+    </>
+  );
+});
+
+const TimeClockView = ({ screen: clock }: { screen: TimeClock }) => (
+  <Page>
+    {clock.state.jiaZaiZhong ? (
+      <View role="status" style={styles.loading}>
+        <ActivityIndicator color={colors.accent} />
+        <Text style={styles.loadingText}>{`${t('SHOUSHI数据加载中')}...`}</Text>
+      </View>
+    ) : (
+      <>
+        <DeviceCard screen={clock} />
+        {clock.state.zaiXian ? (
+          <>
+            <Display clock={clock} />
+            <Controls clock={clock} />
+          </>
+        ) : (
+          <OfflineView />
+        )}
+      </>
+    )}
+    <Lists clock={clock} />
+    <AutoBacklightDialog dialog={clock.autoBacklight} />
+    <RenameDialog binding={clock.binding} />
+    <DeleteConfirm binding={clock.binding} />
+    <BusyCover busy={clock.busy} />
+  </Page>
+);
+
+export default asScreen(TimeClock, TimeClockView);
+
+const styles = StyleSheet.create({
+  loading: { alignItems: 'center', gap: 12, paddingVertical: 96 },
+  loadingText: { color: colors.quiet },
+  track: { paddingHorizontal: 13, paddingBottom: 14, marginTop: -8 },
+});

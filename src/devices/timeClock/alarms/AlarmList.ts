@@ -1,0 +1,44 @@
+/** A time clock's alarms. The slots are the clock's: none is added or removed here. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { Busy } from '../../kit/line/Busy';
+import { DeviceLink } from '../../kit/line/DeviceLink';
+import type { AlarmEditorParams } from './AlarmEditor';
+import { type ClockAlarmRecord, dayText, readAlarms, toggled, writeAlarm } from './alarms';
+
+export class AlarmList extends Screen<{ businessId: string; macAddress: string }> {
+  readonly mac = this.params.macAddress;
+  readonly state = watched({ alarms: [] as ClockAlarmRecord[] });
+  readonly busy = new Busy(this, { toast: true });
+
+  readonly link: DeviceLink = new DeviceLink(this, {
+    renewOn: ['refNaoZhongLieBiao', 'mqttChongLian'],
+    connectQjMqtt: () => {
+      this.link.subscribe(`ReturnAlarm${this.mac}`, 0);
+      this.link.publish(`Alarm${this.mac}`, `{method: "find",MAC:"${this.mac}"}`);
+    },
+    reports: {
+      [`ReturnAlarm${this.mac}`]: ({ method, alarm }) => {
+        if ((method === 'find' || method === 'add') && Array.isArray(alarm)) this.state.alarms = readAlarms(alarm);
+        this.busy.answered();
+      },
+    },
+  });
+
+  protected override open() {
+    this.link.open();
+  }
+
+  protected override close() {
+    emit('refSheBeiZaiXian');
+  }
+
+  toggle(alarm: ClockAlarmRecord) {
+    writeAlarm(this, toggled(alarm));
+  }
+
+  edit(value: ClockAlarmRecord) {
+    const params: Partial<AlarmEditorParams> = { value, macAddress: this.mac, xingQi: dayText(value[2]) };
+    this.place.navigate('SheBeiCaoZuoShouShiNaoZhongTianJiaScreen', params);
+  }
+}

@@ -1,0 +1,60 @@
+/** What the list of a time clock's alarms shows. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Empty } from '../../../widgets/Empty';
+import { Switch } from '../../../widgets/Field';
+import { Card, Page } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { Appear } from '../../kit/page/Appear';
+import { AlarmList } from './AlarmList';
+import { type ClockAlarmRecord, repeatText, timeText } from './alarms';
+
+function AlarmRow({ list, alarm }: { list: AlarmList; alarm: ClockAlarmRecord }) {
+  const [id, time, weekMask, enabled] = alarm;
+  const name = `${timeText(time)} ${repeatText(weekMask)}`;
+  return (
+    <Card>
+      <View style={styles.row} testID={`alarm-${id}`}>
+        <Touch label={name} onPress={() => list.edit(alarm)} style={styles.words}>
+          <Text style={styles.repeat}>{repeatText(weekMask)}</Text>
+          <Text style={styles.time}>{timeText(time)}</Text>
+        </Touch>
+        <Switch on={enabled === 1} label={name} onPress={() => list.toggle(alarm)} />
+        <Touch label={t('SHEBEICAOZUO修改') + timeText(time)} onPress={() => list.edit(alarm)} style={styles.arrow}>
+          <Picture name="forward" size={20} color={colors.faint} />
+        </Touch>
+      </View>
+    </Card>
+  );
+}
+
+const AlarmListView = ({ screen }: { screen: AlarmList }) => (
+  <Page testID="alarms">
+    {screen.state.alarms.map((alarm, n) => (
+      // oxlint-disable-next-line react/no-array-index-key -- the slots are the clock's, and may repeat
+      <AlarmRow key={n} list={screen} alarm={alarm} />
+    ))}
+    {screen.state.alarms.length ? null : (
+      <Appear after={500}>
+        <Empty picture="warning" lines={[t('SC100027'), t('SC100028')]} />
+      </Appear>
+    )}
+    <BusyCover busy={screen.busy} firm />
+  </Page>
+);
+
+export default asScreen(AlarmList, AlarmListView);
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  words: { flex: 1, gap: 2, paddingVertical: 14 },
+  repeat: { fontSize: 13, color: colors.quiet },
+  time: { fontSize: 30, fontWeight: '600', fontVariant: ['tabular-nums'], color: colors.accent },
+  arrow: { width: 40, height: 56, marginRight: -12, alignItems: 'center', justifyContent: 'center' },
+});
