@@ -103,7 +103,9 @@ test.concurrent('a receiver: a tapped key runs, a held one is learned', async ()
   const desk = await openPerson({ height });
   const { page, tap } = desk;
   const commands = async () =>
-    (await desk.published(`APPWT${receiver}`)).flatMap(text => /"(send|learn)","param":(\d)/.exec(text)?.slice(1).join('') ?? []);
+    (await desk.published(`APPWT${receiver}`)).flatMap(
+      text => /"(send|learn)","param":(\d)/.exec(text)?.slice(1).join('') ?? [],
+    );
   const learned = page.getByRole('checkbox', { name: 'OFF' });
   await page.getByTestId(`tile-${receiver}`).click();
   await reads(page.getByTestId('freq'), '433.92M');

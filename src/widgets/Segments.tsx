@@ -35,7 +35,12 @@ export const Segments = <T,>({ label, choices, marked, onChoice, small, inPairs,
         onPress={() => onChoice(value)}
         disabled={disabled}
         reach={small ? 6 : undefined}
-        style={[styles.choice, small ? styles.small : styles.wide, inPairs && styles.half, value === marked && styles.marked]}
+        style={[
+          styles.choice,
+          small ? styles.small : styles.wide,
+          inPairs && styles.half,
+          value === marked && styles.marked,
+        ]}
         testID={testID}
       >
         <Text numberOfLines={2} style={[styles.text, value === marked && styles.markedText]}>

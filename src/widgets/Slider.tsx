@@ -26,20 +26,20 @@ export const Slider = ({ label, min = 0, max, step = 1, disabled, onChange, onRe
     return () => void (shown.current = false);
   }, []);
   return (
-  <PlainSlider
-    aria-label={label}
-    minimumValue={min}
-    maximumValue={max}
-    step={step}
-    enabled={!disabled}
-    onValueChange={onChange}
-    onSlidingComplete={value => shown.current && onRelease(value)}
-    minimumTrackTintColor={colors.accent}
-    maximumTrackTintColor={colors.line}
-    thumbTintColor={colors.accent}
-    trackHeight={6}
-    thumbSize={26}
-    {...rest}
-  />
-);
+    <PlainSlider
+      aria-label={label}
+      minimumValue={min}
+      maximumValue={max}
+      step={step}
+      enabled={!disabled}
+      onValueChange={onChange}
+      onSlidingComplete={value => shown.current && onRelease(value)}
+      minimumTrackTintColor={colors.accent}
+      maximumTrackTintColor={colors.line}
+      thumbTintColor={colors.accent}
+      trackHeight={6}
+      thumbSize={26}
+      {...rest}
+    />
+  );
 };

@@ -24,7 +24,12 @@ export function CurveDrawing({ pts, on }: { pts: readonly CurvePoint[]; on: keyo
           <Label x={x} y={bottom + 16} fontSize={11}>{`${Math.round(temp)}℃`}</Label>
         </G>
       ))}
-      <Polyline points={points.map(({ x, y }) => `${x},${y}`).join(' ')} fill="none" stroke={lineColor} strokeWidth={2.5} />
+      <Polyline
+        points={points.map(({ x, y }) => `${x},${y}`).join(' ')}
+        fill="none"
+        stroke={lineColor}
+        strokeWidth={2.5}
+      />
       {points.map(({ x, y, duty, color }) => (
         <G key={x}>
           <Circle cx={x} cy={y} r={6} fill={colors.card} stroke={color} strokeWidth={2.5} />

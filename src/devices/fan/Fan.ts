@@ -41,7 +41,10 @@ export function dutyToRpm(duty: number): number {
 
 export function formatRunTime(seconds: number): string {
   const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
-  return parts.slice(parts[0] ? 0 : 1).map(part => String(part).padStart(2, '0')).join(':');
+  return parts
+    .slice(parts[0] ? 0 : 1)
+    .map(part => String(part).padStart(2, '0'))
+    .join(':');
 }
 
 export class Fan extends Screen<DeviceParams> {

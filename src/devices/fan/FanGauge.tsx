@@ -25,7 +25,9 @@ export function FanGauge({ index, rpm }: { index: number; rpm: number }) {
       <View style={styles.gauge}>
         <Svg width={62} height={62} style={StyleSheet.absoluteFill}>
           <Circle {...ring} stroke={colors.line} />
-          {rpm > 0 ? <Circle {...ring} stroke={color} strokeLinecap="round" strokeDasharray={[filled, around]} /> : null}
+          {rpm > 0 ? (
+            <Circle {...ring} stroke={color} strokeLinecap="round" strokeDasharray={[filled, around]} />
+          ) : null}
         </Svg>
         <Text style={[styles.rpm, { color: dc }]}>{rpm}</Text>
         <Text style={styles.unit}>RPM</Text>

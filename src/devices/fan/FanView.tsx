@@ -25,7 +25,13 @@ const Indicator = observer(({ fan: { state } }: { fan: Fan }) => {
   const { width } = useWindowDimensions();
   return (
     <Card style={styles.indicator}>
-      <Touch role="switch" on={state.buzzerOn} label={t('DIANLIANG蜂鸣器')} reach={8} onPress={() => (state.buzzerOn = !state.buzzerOn)}>
+      <Touch
+        role="switch"
+        on={state.buzzerOn}
+        label={t('DIANLIANG蜂鸣器')}
+        reach={8}
+        onPress={() => (state.buzzerOn = !state.buzzerOn)}
+      >
         <Picture name={state.buzzerOn ? 'bellRing' : 'bellOff'} size={28} color={colors.quiet} />
       </Touch>
       <View style={{ width: width / 2 }}>
@@ -44,7 +50,7 @@ const Indicator = observer(({ fan: { state } }: { fan: Fan }) => {
         reach={8}
         onPress={() => (state.keyLock = !state.keyLock)}
       >
-        <Picture name={state.keyLock ? 'unlock' : 'lock'} size={28} color={colors.quiet} />
+        <Picture name={state.keyLock ? 'unlocked' : 'lock'} size={28} color={colors.quiet} />
       </Touch>
     </Card>
   );

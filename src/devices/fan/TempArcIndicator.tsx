@@ -36,7 +36,11 @@ function Arc({ size, share }: { size: number; share: number }) {
     const radians = ((angle - 90) * Math.PI) / 180;
     return { cx: middle + radius * Math.cos(radians), cy: middle + radius * Math.sin(radians) };
   };
-  const [from, to, thumb] = [angleToXY(firstAngle), angleToXY(firstAngle + sweep), angleToXY(firstAngle + share * sweep)];
+  const [from, to, thumb] = [
+    angleToXY(firstAngle),
+    angleToXY(firstAngle + sweep),
+    angleToXY(firstAngle + share * sweep),
+  ];
   return (
     <Svg width={size} height={size} style={StyleSheet.absoluteFill}>
       <Defs>

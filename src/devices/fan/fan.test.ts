@@ -69,7 +69,11 @@ test('the editor works on a copy of four points, or on its own curve', () => {
   const editor = openScreen(CurveEditor, { pts, minRpm: 0 });
   editor.updatePt(1, 'duty', '150');
   editor.updatePt(1, 'temp', '');
-  expect([editor.state.pts[1], pts[1], editor.state.minRpm]).toEqual([{ temp: 0, duty: 150 }, { temp: 45, duty: 50 }, 0]);
+  expect([editor.state.pts[1], pts[1], editor.state.minRpm]).toEqual([
+    { temp: 0, duty: 150 },
+    { temp: 45, duty: 50 },
+    0,
+  ]);
   const { state } = openScreen(CurveEditor, { pts: pts.slice(1) });
   expect([state.pts[1], state.minRpmEn, state.minRpm]).toEqual([{ temp: 45, duty: 70 }, false, 20]);
 });

@@ -39,16 +39,16 @@ const OneOutput = observer(({ motor, output }: { motor: Motor; output: Output })
     <>
       <View style={styles.sides}>
         <Text style={styles.name}>{`${t(name)}:`}</Text>
-          <Segments<0 | 1>
-            small
-            label={t(name)}
-            choices={[
-              { label: t(on), value: 1 },
-              { label: t(off), value: 0 },
-            ]}
-            marked={motor.sideOf(output)}
-            onChoice={side => motor.setSide(output, side)}
-          />
+        <Segments<0 | 1>
+          small
+          label={t(name)}
+          choices={[
+            { label: t(on), value: 1 },
+            { label: t(off), value: 0 },
+          ]}
+          marked={motor.sideOf(output)}
+          onChoice={side => motor.setSide(output, side)}
+        />
       </View>
       <Row
         label={`${output === 'brake' ? t('DIANJI刹车使能') : t('DIANJI正向') + t('DIANJI使能')}:`}
@@ -123,7 +123,14 @@ export const LevelPicker = observer(({ dialogs }: { dialogs: MotorDialogs }) => 
 const styles = StyleSheet.create({
   combinations: { paddingVertical: 16 },
   // On a narrow phone the choices go below their name.
-  sides: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'flex-end', gap: 6, paddingTop: 10 },
+  sides: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: 6,
+    paddingTop: 10,
+  },
   name: { flexGrow: 1, fontSize: 16 },
   outputs: { paddingTop: 6 },
 });

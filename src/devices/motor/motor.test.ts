@@ -39,7 +39,9 @@ function report(changed?: Record<number, unknown>) {
 }
 /** Method and value of what has the commands' form to the byte; all else as it is. */
 const commands = () =>
-  brokerSteps(mac).map(step => step.replace(/^APPWT 1 \{"method":"(.+?)","param":(.+),"time":17000000\d\d\}$/, '$1 $2'));
+  brokerSteps(mac).map(step =>
+    step.replace(/^APPWT 1 \{"method":"(.+?)","param":(.+),"time":17000000\d\d\}$/, '$1 $2'),
+  );
 function type(field: MotorField, text: string) {
   motor.fields.edit.focus(field, '');
   motor.fields.edit.type(field, text);

@@ -17,7 +17,12 @@ import type { Motor } from './Motor';
 import type { MotorValue } from './MotorDialogs';
 import type { MotorField } from './MotorFields';
 
-const Reading = ({ value, unit, caption, testID }: Record<'unit' | 'caption' | 'testID', string> & { value?: string }) => (
+const Reading = ({
+  value,
+  unit,
+  caption,
+  testID,
+}: Record<'unit' | 'caption' | 'testID', string> & { value?: string }) => (
   <View style={styles.reading}>
     <Text numberOfLines={1} style={styles.number} testID={testID}>
       {value ?? '--'}

@@ -77,7 +77,10 @@ export const outputs = {
 export type Output = keyof typeof outputs;
 
 /** The Modbus rate and address. */
-export const readBus = (list: unknown) => ({ boTeLv: numberAt(list, 31) || 9600, sheBeiDiZhi: numberAt(list, 32) || 1 });
+export const readBus = (list: unknown) => ({
+  boTeLv: numberAt(list, 31) || 9600,
+  sheBeiDiZhi: numberAt(list, 32) || 1,
+});
 
 /** A number of the status as a field shows it. */
 export const shown = (number: number): string | undefined => (Number.isNaN(number) ? undefined : String(number));

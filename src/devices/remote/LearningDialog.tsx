@@ -46,5 +46,12 @@ const styles = StyleSheet.create({
   },
   pictures: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
   text: { fontSize: 16, lineHeight: 24, textAlign: 'center', color: colors.quiet },
-  seconds: { fontSize: 40, lineHeight: 56, textAlign: 'center', fontWeight: '600', fontVariant: ['tabular-nums'], color: colors.accent },
+  seconds: {
+    fontSize: 40,
+    lineHeight: 56,
+    textAlign: 'center',
+    fontWeight: '600',
+    fontVariant: ['tabular-nums'],
+    color: colors.accent,
+  },
 });

@@ -10,13 +10,15 @@ import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf, secMs } from '../kit/line/wire';
 import { rounded, shifted } from '../kit/readings/decimals';
-import { is, textOf } from '../kit/readings/readings';
+import { at, is, textOf } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { type Key, KeyPress } from './KeyPress';
 
 /** What can be learned: the three keys, and the lock, which only the receiver itself begins. */
 const learnable = new Set([1, 2, 3, 5]);
 const learningTime = 60;
+
+const isStatus = (list: unknown): list is unknown[] => Number.isFinite(numberOf(at(list, 2)));
 
 export class Receiver extends Screen<DeviceParams> {
   readonly device = this.params.shebeiValue!;
@@ -64,7 +66,7 @@ export class Receiver extends Screen<DeviceParams> {
         Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),
       [`PROWT${this.mac}`]: ({ method, param }) => {
         if (method === 'upload') this.upgraded(param);
-        else if ((method ?? null) === null && Array.isArray(param) && param.length) this.reported(param);
+        else if ((method ?? null) === null && isStatus(param)) this.reported(param);
       },
       [`ClientProducerToServer${this.mac}`]: { update: ({ param }) => this.upgraded(param) },
     },
@@ -85,7 +87,7 @@ export class Receiver extends Screen<DeviceParams> {
     const { state } = this;
     state.keyDisable = is(keysOff, 1);
     state.weixinNotice = notice === 1;
-    state.freq = shifted(textOf(megahertz), 0);
+    state.freq = shifted(megahertz, 0);
     state.runningOrder = numberOf(running) || 0;
     this.stopRunning?.();
     if (state.runningOrder > 0) this.stopRunning = this.later(1000, () => (state.runningOrder = 0));

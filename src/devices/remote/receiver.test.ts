@@ -74,10 +74,11 @@ test.each<[list: string, state: object, learned: Key[]]>([
   ['1,1,433.90,0,5,0', { weixinNotice: true, keyDisable: true, freq: '433.9' }, [ON, OFF]],
   ['"1",0,"315.00",0,2,0', { weixinNotice: false, keyDisable: false, freq: '315' }, [STOP]],
   ['2,0,310,0,17,0', { weixinNotice: false }, []],
-  ['{},{},{},{},{},{}', { freq: undefined, runningOrder: 0, studyModalShow: false }, []],
+  ['{},{},310,{},{},{}', { freq: '310', runningOrder: 0, studyModalShow: false }, []],
 ])('in: %s', (list, state, learned) => {
   report(list);
   say('PROWT', '{}');
+  say('PROWT', '{param:[1,1]}');
   say('PROWT', '{method:"other",param:[0,0,580,0,7,1]}');
   expect(receiver.state).toMatchObject(state);
   expect(([ON, STOP, OFF] as const).filter(key => receiver.isLearned(key))).toEqual(learned);

@@ -68,7 +68,13 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
 });
 
 const styles = StyleSheet.create({
-  time: { paddingTop: 12, paddingBottom: 6, gap: 4, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
+  time: {
+    paddingTop: 12,
+    paddingBottom: 6,
+    gap: 4,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.line,
+  },
   row: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   field: { minWidth: 0, width: 46 },
   label: { flex: 1, textAlign: 'right', fontSize: 14, color: colors.quiet },

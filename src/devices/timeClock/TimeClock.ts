@@ -102,7 +102,10 @@ export class TimeClock extends Screen<TimeClockParams> {
   }
 
   private tell(method: string, param: string | number) {
-    this.link.publish(`TimeSet${this.mac}`, `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`);
+    this.link.publish(
+      `TimeSet${this.mac}`,
+      `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`,
+    );
   }
 
   private set(method: string, param: string) {

@@ -59,7 +59,7 @@ const Controls = observer(({ clock }: { clock: TimeClock }) => {
     { picture: 'bluetooth', label: t('SHOUSHI蓝牙'), onPress: () => clock.place.navigate('BlueYinXiangScreen') },
   ];
   if (isRecent)
-    tiles.push({ picture: 'backlight', label: t('SHOUSHI自动背光'), onPress: () => clock.autoBacklight.open() });
+    tiles.push({ picture: 'autoBacklight', label: t('SHOUSHI自动背光'), onPress: () => clock.autoBacklight.open() });
   return (
     <>
       <Card title={t('SC100081')}>

@@ -32,7 +32,9 @@ export const RelayButton = ({ on, onPress, small, caption }: RelayButtonProps) =
           <Picture name="power" size={small ? 34 : 64} color={on ? colors.card : colors.offline} />
         </View>
       </Touch>
-      {caption === '' ? null : <Text style={[styles.text, small && styles.smallText, on && styles.textOn]}>{caption ?? text}</Text>}
+      {caption === '' ? null : (
+        <Text style={[styles.text, small && styles.smallText, on && styles.textOn]}>{caption ?? text}</Text>
+      )}
     </View>
   );
 };

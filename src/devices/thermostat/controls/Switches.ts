@@ -16,7 +16,6 @@ const toggles = {
 } satisfies Record<string, [isOn: (status: ThermostatStatus) => boolean, on: string, off: string]>;
 export type Toggle = keyof typeof toggles;
 
-
 export class Switches {
   readonly state = watched({
     selectShangDianVisable: false,

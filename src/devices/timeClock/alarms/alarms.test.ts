@@ -21,7 +21,8 @@ beforeEach(() => {
 
 const answer = (text: string) => broker.say(`ReturnAlarm${mac}`, text);
 const add = (...record: number[]) => `Alarm 1 {"method":"add","alarm":[${record.join(',')}]}`;
-const edit = (value: ClockAlarmRecord) => openScreen(AlarmEditor, { value, macAddress: mac, xingQi: dayText(value[2]) });
+const edit = (value: ClockAlarmRecord) =>
+  openScreen(AlarmEditor, { value, macAddress: mac, xingQi: dayText(value[2]) });
 
 test.each([
   // stored, now, written
