@@ -54,7 +54,7 @@ export function testAdding() {
     reloads,
     returnData,
     registered: () => backEnd.asked.filter(({ path }) => path === registration).map(({ text }) => text),
-    async open<S extends Screen>(Class: new (place: Place<never>) => S, params: object = {}) {
+    async open<S extends Screen, Row extends unknown[] = []>(Class: new (place: Place<never>, ...row: Row) => S, params: object = {}, ...row: NoInfer<Row>) {
       const place = testPlace({
         wifiSSID: 'Home',
         wifiPassword: 'secret',
@@ -62,7 +62,7 @@ export function testAdding() {
         returnData,
         ...params,
       });
-      const screen = new Class(place as never);
+      const screen = new Class(place as never, ...row);
       screen.begin();
       ends.push(() => screen.end());
       await pass();

@@ -1,6 +1,6 @@
 /** The pages that show how a device is made ready for one way of adding. They decide nothing, and hand their parameters on. */
 import type { RouteName } from '../../navigation/routes';
-import { Screen, watched } from '../../navigation/Screen';
+import { type Place, Screen, watched } from '../../navigation/Screen';
 import type { TextKey } from '../../shell/i18n';
 import type { Flashing } from './Indicator';
 
@@ -21,9 +21,12 @@ export const guidePages = {
   bluetooth: { text: '请检查产品说明书', next: 'souSuoLanYaLanYaPeiZhiScreen' },
 } satisfies Record<string, GuidePage>;
 
-export abstract class Guide extends Screen {
-  abstract readonly page: GuidePage;
+export class Guide extends Screen {
   readonly state = watched({ confirm: false, isPulsing: false });
+
+  constructor(place: Place, readonly page: GuidePage) {
+    super(place);
+  }
 
   get mayGoOn(): boolean {
     return !this.page.tick || this.state.confirm;

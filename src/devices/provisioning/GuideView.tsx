@@ -9,7 +9,7 @@ import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, radius } from '../../widgets/theme';
 import { Tick } from '../../widgets/Tick';
-import { Guide, type GuidePage, guidePages } from './Guide';
+import { Guide, guidePages } from './Guide';
 import { HeldButton, Indicator } from './Indicator';
 
 function GuideView({ screen }: { screen: Guide }) {
@@ -58,18 +58,10 @@ function GuideView({ screen }: { screen: Guide }) {
   );
 }
 
-const guide = (page: GuidePage) =>
-  asScreen<Guide>(
-    class extends Guide {
-      readonly page = page;
-    },
-    GuideView,
-  );
-
-export const TouchGuide = guide(guidePages.touch);
-export const FirstHotspotGuide = guide(guidePages.hotspotFirst);
-export const SecondHotspotGuide = guide(guidePages.hotspotSecond);
-export const BluetoothIntro = guide(guidePages.bluetooth);
+export const TouchGuide = asScreen(Guide, GuideView, guidePages.touch);
+export const FirstHotspotGuide = asScreen(Guide, GuideView, guidePages.hotspotFirst);
+export const SecondHotspotGuide = asScreen(Guide, GuideView, guidePages.hotspotSecond);
+export const BluetoothIntro = asScreen(Guide, GuideView, guidePages.bluetooth);
 
 const styles = StyleSheet.create({
   card: { paddingVertical: 20, gap: 10 },

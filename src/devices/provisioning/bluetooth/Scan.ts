@@ -44,7 +44,10 @@ export class Scan extends Screen<AddingParams> {
   private deviceArray: Entry[] = [];
   private radio: BleEvents['state'] | undefined;
   private stopWindowTimer: (() => void) | undefined;
-  private readonly link = new BluetoothLink(this, BleModuleYinXiang, error => error && this.showAll());
+  private readonly link = new BluetoothLink(this, BleModuleYinXiang, error => {
+    this.state.connectingDeviceId = '';
+    if (error) this.showAll();
+  });
 
   protected override open(): void {
     const watch = BleModuleYinXiang.manager.onState(now => {

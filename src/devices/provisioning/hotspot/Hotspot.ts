@@ -3,7 +3,7 @@
  * internet, and registers the module.
  */
 import type { UserDeviceClassify } from '../../../accounts/categories';
-import { Screen, watched } from '../../../navigation/Screen';
+import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { clipboard } from '../../../platform/clipboard';
 import { openNetworkSettings } from '../../../platform/networkSettings';
 import type { PermissionName } from '../../../platform/phoneWire';
@@ -31,7 +31,7 @@ interface Flow {
   openSettings: () => void;
 }
 
-const android: Flow = {
+export const android: Flow = {
   permissions: ['nearbyWifi', 'location'],
   join: 'retried',
   binds: true,
@@ -40,7 +40,7 @@ const android: Flow = {
   openSettings: () => openNetworkSettings('wifi'),
 };
 
-const iphone: Flow = {
+export const iphone: Flow = {
   permissions: [],
   join: 'once',
   binds: false,
@@ -61,8 +61,7 @@ const attempts = 4;
 const pollEvery = 1000;
 const warnAtPoll = 60;
 
-export abstract class Hotspot extends Screen<HotspotParams> {
-  protected abstract readonly flow: Flow;
+export class Hotspot extends Screen<HotspotParams> {
   readonly state = watched({
     /** The phone is joining by itself; otherwise the user is told how to. */
     ziDongHuaLianJie: true,
@@ -79,6 +78,10 @@ export abstract class Hotspot extends Screen<HotspotParams> {
   private macAddress = '';
   private stopPoll: (() => void) | undefined;
   private stopCountdown: (() => void) | undefined;
+
+  constructor(place: Place<HotspotParams>, private readonly flow: Flow) {
+    super(place);
+  }
 
   protected override open(): void {
     this.getWIFI().catch((error: unknown) => console.log('hotspot', error));
@@ -255,11 +258,3 @@ export abstract class Hotspot extends Screen<HotspotParams> {
 }
 
 const leave = (): void => void wifi.leave().catch(() => undefined);
-
-export class AndroidHotspot extends Hotspot {
-  protected readonly flow = android;
-}
-
-export class IphoneHotspot extends Hotspot {
-  protected readonly flow = iphone;
-}

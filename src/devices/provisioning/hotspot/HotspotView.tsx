@@ -14,7 +14,7 @@ import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { Added } from '../registration/Added';
 import { hotspotSsid } from '../wifi/ssid';
-import { AndroidHotspot, countdownFrom, type Hotspot, IphoneHotspot } from './Hotspot';
+import { android, countdownFrom, Hotspot, iphone } from './Hotspot';
 
 interface Props {
   screen: Hotspot;
@@ -28,8 +28,8 @@ function HotspotView({ screen }: Props) {
   return state.ziDongHuaLianJie ? <Joining /> : <ByHand screen={screen} />;
 }
 
-export const OnAndroid = asScreen<Hotspot>(AndroidHotspot, HotspotView);
-export const OnIphone = asScreen<Hotspot>(IphoneHotspot, HotspotView);
+export const OnAndroid = asScreen(Hotspot, HotspotView, android);
+export const OnIphone = asScreen(Hotspot, HotspotView, iphone);
 
 const Joining = () => (
   <Page>

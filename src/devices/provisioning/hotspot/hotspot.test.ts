@@ -8,7 +8,7 @@ import { t } from '../../../shell/i18n';
 import { toasted } from '../../../testing/desk';
 import { alerted, categories, pass, refusal, registration, testAdding } from '../../../testing/adding';
 import { FinishAdding } from './FinishAdding';
-import { AndroidHotspot, type Hotspot, IphoneHotspot } from './Hotspot';
+import { android, Hotspot, iphone } from './Hotspot';
 
 const hotspot = 'RavidoriVuzered';
 const accepted = '{"success":true,"result":{"mac":"A4:C1"}}';
@@ -41,12 +41,8 @@ async function opened({ joins = true, module = accepted, probe = '', ...phone }:
     if (text === null) throw new HttpError('network');
     return { status: 200, bytes: new Uint8Array(), text: () => text };
   });
-  const Class = desk.phone.system === 'iphone' ? IphoneHotspot : AndroidHotspot;
-  const { screen } = await desk.open<Hotspot>(Class, {
-    nickName: 'n',
-    fenLeiNumber: 'c1',
-    fenLeiRowData: categories[0],
-  });
+  const params = { nickName: 'n', fenLeiNumber: 'c1', fenLeiRowData: categories[0] };
+  const { screen } = await desk.open(Hotspot, params, desk.phone.system === 'iphone' ? iphone : android);
   return { ...desk, screen, state: screen.state, web, steps: () => steps.join(', ') };
 }
 
