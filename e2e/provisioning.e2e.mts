@@ -29,11 +29,14 @@ async function atTheList() {
       await person.fill('PASSWORD:', password);
       await person.tap('Next step');
     },
-    async startAs(name: string, category?: string) {
+    async startAs(name: string, newCategory?: string) {
       await person.fill('Custom device name', name);
-      if (category) {
+      if (newCategory) {
         await page.getByTestId('category').click();
-        await page.getByRole('dialog').getByText(category, { exact: true }).click();
+        await person.tap('Add new classification');
+        await person.fill('Please enter the name of the device category', newCategory);
+        await person.tap('Confirm');
+        await page.getByRole('radio', { name: newCategory }).click();
       }
       await page.getByTestId('start').click();
     },
@@ -77,12 +80,7 @@ test.concurrent('by Touch: two devices in a new category, and the password is re
   await person.confirmLight();
   await page.getByRole('checkbox', { name: 'Remember' }).click();
   await person.givePassword(right);
-  await page.getByTestId('category').click();
-  await person.tap('Add new classification');
-  await person.fill('Please enter the name of the device category', 'The "yard"');
-  await person.tap('Confirm');
-  await page.getByRole('dialog').getByText('The "yard"').click();
-  await person.startAs('Porch \\ 灯');
+  await person.startAs('Porch \\ 灯', 'The "yard"');
   await person.button('Continue to add').click(long);
   await person.startAs('Gate');
   await person.button('Back to home page').click(long);
@@ -125,13 +123,11 @@ test.concurrent.for(['android', 'oldAndroid', 'iphone'])(
     await person.back();
 
     await person.givePassword(right);
-    await person.startAs('Pump', 'Workshop');
+    await person.startAs('Pump', 'Pond');
     await joinByHand();
     await page.getByTestId('hotspot-progress').waitFor();
     await person.button('Back to home page').click(long);
     await person.holdsNothing();
-    await page.getByTestId('search').fill('Pump');
-    await page.keyboard.press('Enter');
     await person.switches('A4:C1:38:00:06:A2', 'Pump');
     expect(await person.leaks()).toEqual([]);
   },
@@ -159,12 +155,10 @@ test.concurrent('over Bluetooth: refused, never online, and then a second module
 
   await findModule();
   await person.givePassword(right);
-  await person.startAs("Tom's lamp");
+  await person.startAs("Tom's lamp", "Tom's room");
   await line('S', '3.Device network connection');
   await person.tap('Back to home page');
   await person.holdsNothing();
-  await page.getByTestId('search').fill('Tom');
-  await page.keyboard.press('Enter');
   await person.switches('A4:C1:38:06:01:5C', "Tom's lamp");
   expect(await person.leaks()).toEqual([]);
 }, 120_000);

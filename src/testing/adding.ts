@@ -54,7 +54,11 @@ export function testAdding() {
     reloads,
     returnData,
     registered: () => backEnd.asked.filter(({ path }) => path === registration).map(({ text }) => text),
-    async open<S extends Screen, Row extends unknown[] = []>(Class: new (place: Place<never>, ...row: Row) => S, params: object = {}, ...row: NoInfer<Row>) {
+    async open<S extends Screen, Row extends unknown[] = []>(
+      Class: new (place: Place<never>, ...row: Row) => S,
+      params: object = {},
+      ...row: NoInfer<Row>
+    ) {
       const place = testPlace({
         wifiSSID: 'Home',
         wifiPassword: 'secret',

@@ -24,7 +24,10 @@ export const guidePages = {
 export class Guide extends Screen {
   readonly state = watched({ confirm: false, isPulsing: false });
 
-  constructor(place: Place, readonly page: GuidePage) {
+  constructor(
+    place: Place,
+    readonly page: GuidePage,
+  ) {
     super(place);
   }
 

@@ -79,7 +79,10 @@ export class Hotspot extends Screen<HotspotParams> {
   private stopPoll: (() => void) | undefined;
   private stopCountdown: (() => void) | undefined;
 
-  constructor(place: Place<HotspotParams>, private readonly flow: Flow) {
+  constructor(
+    place: Place<HotspotParams>,
+    private readonly flow: Flow,
+  ) {
     super(place);
   }
 
