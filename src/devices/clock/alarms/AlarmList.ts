@@ -1,0 +1,37 @@
+/** The clock's alarm slots, each to be switched or opened. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { type BelowClock, ClockLink } from '../ClockLink';
+import { listOf } from '../lists';
+import { type Alarm, alarmOf, recordOf } from './alarm';
+
+export class AlarmList extends Screen<BelowClock> {
+  /** A row's place is its slot, so one that can't be read keeps its place. */
+  readonly state = watched({ rows: [] as (Alarm | undefined)[] });
+
+  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
+    subscribes: { PROWT: 1 },
+    asks: () => this.link.ask('alarmlist'),
+    reports: {
+      alarmlist: ({ param }) => {
+        this.state.rows = listOf(param)?.map(alarmOf) ?? this.state.rows;
+        this.link.busy.answered();
+      },
+    },
+  });
+
+  protected override open() {
+    this.link.busy.caoZuoZhongEnable();
+    this.link.open();
+  }
+
+  switch(index: number, on: boolean) {
+    const alarm = { ...this.state.rows[index]!, enabled: Number(on) };
+    this.state.rows = this.state.rows.map((row, n) => (n === index ? alarm : row));
+    this.link.command(() => this.link.setEntry('alarmset', recordOf(alarm), index));
+  }
+
+  edit(index: number) {
+    const data = recordOf(this.state.rows[index]!);
+    this.place.navigate('SheBeiCaoZuoIndexWeatherAlarmEditScreen', { macAddress: this.link.mac, data, index });
+  }
+}

@@ -1,0 +1,55 @@
+/** The page of the clock's alarms. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { Switch } from '../../../widgets/Field';
+import { Card, Page } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { twoDigits } from '../../../widgets/wheels/WheelColumn';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { type Alarm, getChongFuStr, labelOf } from './alarm';
+import { AlarmList } from './AlarmList';
+
+const AlarmListView = ({ screen }: { screen: AlarmList }) => (
+  <Page>
+    {[...screen.state.rows.entries()].map(([slot, alarm]) => (
+      <Card key={slot}>
+        {alarm ? (
+          <AlarmRow alarm={alarm} onOpen={() => screen.edit(slot)} onSwitch={on => screen.switch(slot, on)} />
+        ) : (
+          <Text style={[styles.texts, styles.time, styles.off]}>--:--</Text>
+        )}
+      </Card>
+    ))}
+    <BusyCover busy={screen.link.busy} />
+  </Page>
+);
+
+function AlarmRow({ alarm, onOpen, onSwitch }: { alarm: Alarm; onOpen: () => void; onSwitch: (on: boolean) => void }) {
+  const on = alarm.enabled === 1;
+  const time = `${twoDigits(alarm.hour)}:${twoDigits(alarm.minute)}`;
+  return (
+    <View style={styles.row} testID="alarm">
+      <Touch onPress={onOpen} style={[styles.texts, styles.fill]}>
+        <Text style={[styles.time, !on && styles.off]}>{time}</Text>
+        <Text style={[styles.about, !on && styles.off]}>
+          {labelOf(alarm) + (alarm.weekMask ? ` ,${getChongFuStr(alarm.weekMask)}` : '')}
+        </Text>
+      </Touch>
+      <Switch on={on} label={time} onPress={() => onSwitch(!on)} />
+    </View>
+  );
+}
+
+export default asScreen(AlarmList, AlarmListView);
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  fill: { flex: 1 },
+  texts: { paddingVertical: 14, gap: 2 },
+  time: { fontSize: 36, fontWeight: '500', fontVariant: ['tabular-nums'] },
+  about: { fontSize: 14 },
+  off: { color: colors.faint },
+});

@@ -1,0 +1,29 @@
+/** The list of an alarm's days, or of its bells. */
+import { asScreen } from '../../../navigation/asScreen';
+import { Card, Page, Row } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { AlarmChongFuXuanZe, AlarmLingShengXuanZe, type AlarmPicker } from './AlarmPicker';
+
+const AlarmPickerView = ({ screen }: { screen: AlarmPicker }) => (
+  <Page>
+    <Card>
+      {screen.kind.rows().map((label, row, all) => {
+        const on = screen.kind.isTicked(screen.state.alarm, row);
+        return (
+          <Touch key={label} role={screen.kind.role} on={on} onPress={() => screen.tap(row)}>
+            <Row
+              label={label}
+              last={row === all.length - 1}
+              value={on ? <Picture name="check" color={colors.accent} /> : null}
+            />
+          </Touch>
+        );
+      })}
+    </Card>
+  </Page>
+);
+
+export const DaysScreen = asScreen(AlarmChongFuXuanZe, AlarmPickerView);
+export const BellScreen = asScreen(AlarmLingShengXuanZe, AlarmPickerView);

@@ -1,0 +1,23 @@
+/** One line of text that swings to the left and back where it is longer than its room. */
+import { type ComponentRef, useEffect, useRef } from 'react';
+import { ScrollView, type StyleProp, StyleSheet, type TextStyle } from 'react-native';
+
+import { Text } from '../../../widgets/Text';
+
+export function LongText({ text, style }: { text: string; style?: StyleProp<TextStyle> }) {
+  const strip = useRef<ComponentRef<typeof ScrollView>>(null);
+  useEffect(() => {
+    let seconds = 0;
+    const swing = setInterval(() => strip.current?.scrollTo({ x: ++seconds % 2 ? 0 : 100, animated: true }), 1000);
+    return () => clearInterval(swing);
+  }, []);
+  return (
+    <ScrollView ref={strip} horizontal showsHorizontalScrollIndicator={false} style={styles.strip}>
+      <Text numberOfLines={1} style={style}>
+        {text}
+      </Text>
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({ strip: { flexGrow: 0 } });

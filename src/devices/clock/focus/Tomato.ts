@@ -1,0 +1,82 @@
+/** The plans of the clock's focus timer: one is changed, or started. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { alert } from '../../../shell/alerts';
+import { t } from '../../../shell/i18n';
+import { type BelowClock, ClockLink } from '../ClockLink';
+import { type Plans, plansOf, recordOf, statusOf, type TomatoPlan, type TomatoStatus } from './plans';
+import type { TomatoClockParams } from './TomatoClock';
+
+export class Tomato extends Screen<BelowClock> {
+  readonly state = watched({
+    list: [] as Plans,
+    /** The copy in the edit dialog, while that is open. */
+    editItem: undefined as TomatoPlan | undefined,
+  });
+  private editIndex = 0;
+  private data?: TomatoStatus;
+  /** A running timer opens its face by itself, but only once. */
+  private turn = false;
+
+  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
+    subscribes: { PROWT: 1 },
+    asks: () => this.link.ask('tomatolist', 'tomato'),
+    anyReport: () => this.link.busy.answered(),
+    reports: {
+      tomatolist: ({ param }) => (this.state.list = plansOf(param) ?? this.state.list),
+      tomato: ({ param }) => this.take(statusOf(param)),
+    },
+  });
+
+  protected override open() {
+    this.link.busy.caoZuoZhongEnable();
+    this.link.open();
+    this.listen('getTomatoInfo', () => this.link.ask('tomatolist', 'tomato'));
+  }
+
+  private take(status: TomatoStatus | undefined) {
+    if (!status) return;
+    this.data = status;
+    if (this.turn || status.state !== 'running' || !this.state.list.length) return;
+    this.turn = true;
+    this.openFace(status);
+  }
+
+  private openFace(data: TomatoStatus) {
+    const params = { macAddress: this.link.mac, item: this.state.list[data.plan], index: data.plan, data };
+    this.place.navigate('SheBeiCaoZuoIndexWeatherTomatoClockScreen', params satisfies TomatoClockParams);
+  }
+
+  start(index: number) {
+    const { data } = this;
+    if (!data || !(data.plan in this.state.list)) return;
+    if (data.plan === index) return this.openFace(data);
+    const name = this.state.list[data.plan]?.name;
+    const question = t('WEATHER当前已有一个番茄钟正在运行') + (name ? `"${name}"` : '');
+    alert(question + t('WEATHER当前已有一个番茄钟正在运行2'), '', [
+      { text: t('SC1000269'), onPress: () => this.switchTo(index) },
+      { text: t('YINXIANGINDEX取消'), tone: 'quiet' },
+    ]);
+  }
+
+  private switchTo(plan: number) {
+    this.link.commonSingleMessage('tomatofocus', plan);
+    this.data = { ...this.data!, plan };
+    this.openFace(this.data);
+  }
+
+  edit(index: number) {
+    this.editIndex = index;
+    this.state.editItem = this.state.list[index];
+  }
+
+  change(fields: Partial<TomatoPlan>) {
+    this.state.editItem &&= { ...this.state.editItem, ...fields };
+  }
+
+  /** The card changes when the clock says so. */
+  save() {
+    const [plan, index] = [this.state.editItem, this.editIndex];
+    this.state.editItem = undefined;
+    if (plan) this.link.line.command(() => this.link.setEntry('tomatoset', recordOf(plan), index));
+  }
+}

@@ -1,0 +1,105 @@
+/** The running focus timer. The clock does the timing; between its reports the screen counts on. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { alert } from '../../../shell/alerts';
+import { emit } from '../../../shell/events';
+import { t, type TextKey } from '../../../shell/i18n';
+import { ClockLink } from '../ClockLink';
+import { faceAt, type Plans, plansOf, statusOf, type TomatoPlan, type TomatoStatus } from './plans';
+
+/** Read once: the list below may hand over new ones while the face is open. */
+export interface TomatoClockParams {
+  macAddress: string;
+  item: TomatoPlan | undefined;
+  index: number;
+  data: TomatoStatus;
+}
+
+const controls = { pause: 0, start: 1, giveUp: 2, clear: 3 };
+const ringStep = 50;
+
+export class TomatoClock extends Screen<TomatoClockParams> {
+  readonly state = watched({
+    data: this.params.data!,
+    item: this.params.item,
+    pauseModalShow: false,
+    ...faceAt(this.params.data!, Date.now()),
+  });
+  private list: Plans = [];
+  private stopCounting?: () => void;
+  /** The user's last word was to end the timer: a renewed link must not start it again. */
+  private ended = false;
+
+  /** Its cover is never drawn: only the time-out's toast is seen. */
+  private readonly link: ClockLink = new ClockLink(this, this.params.macAddress!, {
+    subscribes: { PROWT: 1 },
+    asks: () => {
+      if (this.state.data.state !== 'running' && !this.ended) this.control('start');
+      this.link.ask('tomatolist', 'tomato');
+    },
+    reports: {
+      tomatolist: ({ param }) => (this.list = plansOf(param) ?? this.list),
+      tomato: ({ param }) => this.take(statusOf(param)),
+    },
+  });
+
+  protected override open() {
+    this.link.open();
+    this.checkStatus();
+  }
+
+  protected override close() {
+    emit('getTomatoInfo');
+  }
+
+  private take(data: TomatoStatus | undefined) {
+    if (!data) return;
+    if (data.state === 'finished') this.toast(t('WEATHER番茄完成'));
+    this.link.busy.answered();
+    Object.assign(this.state, { data, item: this.list[data.plan] ?? this.state.item });
+    this.checkStatus();
+  }
+
+  private checkStatus() {
+    const { state } = this;
+    const draw = () => Object.assign(state, faceAt(state.data, Date.now())).moving;
+    state.pauseModalShow = state.data.state === 'paused';
+    this.stopCounting?.();
+    if (draw()) this.stopCounting = this.every(ringStep, () => draw() || this.stopCounting?.());
+  }
+
+  control(name: keyof typeof controls) {
+    this.ended = name === 'clear';
+    this.link.commonSingleMessage('tomatoctl', controls[name]);
+  }
+
+  playOrPause() {
+    const { resting, state } = this.state.data;
+    if (resting) this.toast(t('WEATHER休息不能暂停'));
+    else this.control(state === 'running' ? 'pause' : 'start');
+  }
+
+  stop() {
+    const giveUp = () => {
+      this.ended = true;
+      this.link.line.commandAnyway(() => this.link.set('tomatoctl', controls.giveUp));
+      this.place.close();
+    };
+    if (this.state.data.resting) this.confirm('WEATHER确认跳过休息', 'WEATHER跳过休息', giveUp);
+    else this.confirm('WEATHER放弃番茄', 'WEATHER确认放弃', giveUp);
+  }
+
+  clear() {
+    this.confirm('WEATHER清空番茄', 'WEATHER确认清空', () => {
+      this.stopCounting?.();
+      this.control('clear');
+      this.link.ask('tomatolist');
+    });
+  }
+
+  private confirm(question: TextKey, yes: TextKey, onPress: () => void) {
+    alert(t('DIANYUAN提示'), t(question), [
+      { text: t(yes), tone: 'danger', onPress },
+      { text: t('SC10009'), tone: 'quiet' },
+    ]);
+  }
+}

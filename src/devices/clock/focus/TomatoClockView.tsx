@@ -1,0 +1,133 @@
+/** The face of the running focus timer. Ring, time and cycles each draw anew by themselves. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { twoDigits } from '../../../widgets/wheels/WheelColumn';
+import { dim, nameOf } from './plans';
+import { TomatoClock } from './TomatoClock';
+
+interface Props {
+  screen: TomatoClock;
+}
+
+function TomatoClockView({ screen }: Props) {
+  const { state } = screen;
+  const { width, height } = useWindowDimensions();
+  const { bottom } = useSafeAreaInsets();
+  const running = state.data.state === 'running';
+  return (
+    <View style={[styles.page, { paddingBottom: bottom }]}>
+      <View style={[styles.face, { height: height * 0.55 }]}>
+        <CircleProgress screen={screen} size={Math.min(width * 0.65, height * 0.5)} />
+        <Text numberOfLines={2} style={[styles.name, { width: width * 0.42 }]}>
+          {nameOf(state.item)}
+        </Text>
+        <Time screen={screen} />
+        <Text style={styles.phase}>
+          {t(state.data.resting && state.data.state !== 'finished' ? 'WEATHER休息中' : 'WEATHER专注中')}
+        </Text>
+      </View>
+      <Cycles screen={screen} />
+      <View style={styles.buttons}>
+        <Round
+          main
+          picture={running ? 'pause' : 'play'}
+          label={t(running ? 'WEATHER暂停' : 'WENDURIZHI开始')}
+          onPress={() => screen.playOrPause()}
+        />
+        <Round picture="stop" label={t('WEATHER停止')} onPress={() => screen.stop()} />
+        <Round picture="restart" label={t('WEATHER清空')} onPress={() => screen.clear()} />
+      </View>
+      <CustomModal
+        visible={state.pauseModalShow}
+        title={t('WEATHER暂停')}
+        button1={`  ${t('YAOKONG退出')}  `}
+        button2={t('WEATHER继续专注')}
+        onCancel={() => screen.place.close()}
+        onConfirm={() => screen.control('start')}
+        onBack={() => (state.pauseModalShow = false)}
+      >
+        {t('WEATHER暂停提示')}
+      </CustomModal>
+    </View>
+  );
+}
+
+/** The left half of the ring fills from its outer edge, then the right half from its own. */
+const CircleProgress = observer(({ screen, size }: Props & { size: number }) => {
+  const { progress } = screen.state;
+  const circle = { width: size, height: size, borderRadius: size / 2 };
+  const half = (side: 'left' | 'right', share: number) => (
+    <View style={[styles.window, { [side]: 0, width: (share * size) / 2 }]}>
+      <View style={[styles.ring, styles.arc, circle, { [side]: 0 }]} />
+    </View>
+  );
+  return (
+    <View style={[styles.dial, circle]}>
+      <View style={[styles.ring, circle]} />
+      {half('left', Math.min(1, 2 * progress))}
+      {half('right', Math.max(0, 2 * progress - 1))}
+    </View>
+  );
+});
+
+const Time = observer(({ screen }: Props) => {
+  const seconds = Math.max(0, Math.trunc(screen.state.durationTime));
+  return (
+    <Text role="timer" style={styles.time}>{`${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`}</Text>
+  );
+});
+
+const Cycles = observer(({ screen }: Props) => {
+  const { data, opacity } = screen.state;
+  return (
+    <View style={styles.cycles}>
+      {[0, 1, 2, 3].map(cycle => (
+        <View key={cycle} style={{ opacity: cycle === data.cycle ? opacity : cycle < Math.min(data.cycle, 3) ? 1 : dim }}>
+          <Picture name="tomato" size={30} color="#f0553f" />
+        </View>
+      ))}
+    </View>
+  );
+});
+
+const Round = (props: { picture: PictureName; label: string; main?: boolean; onPress: () => void }) => (
+  <Touch label={props.label} onPress={props.onPress} style={[styles.button, props.main && styles.main]}>
+    <Picture name={props.picture} size={30} color={colors.card} />
+  </Touch>
+);
+
+export default asScreen(TomatoClock, TomatoClockView);
+
+const track = '#262628';
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: '#000' },
+  face: { alignItems: 'center', justifyContent: 'center', gap: 4 },
+  dial: { position: 'absolute' },
+  ring: { position: 'absolute', borderWidth: 8, borderColor: track },
+  arc: { borderColor: colors.accent },
+  window: { position: 'absolute', top: 0, bottom: 0, overflow: 'hidden' },
+  name: { color: colors.card, fontSize: 17, textAlign: 'center' },
+  time: { color: colors.card, fontSize: 52, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  phase: { color: colors.faint, fontSize: 16 },
+  cycles: { flexDirection: 'row', justifyContent: 'center', gap: 18 },
+  buttons: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 28 },
+  button: {
+    width: 64,
+    height: 64,
+    borderRadius: 32,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: track,
+  },
+  main: { backgroundColor: colors.accent },
+});

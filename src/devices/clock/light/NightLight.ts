@@ -1,0 +1,73 @@
+/** The clock's night light: its effect, its colour and brightness, on and off. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { type BelowClock, ClockLink } from '../ClockLink';
+import { listOf } from '../lists';
+import type { Hsv } from './colors';
+import { lightOf } from './lightState';
+
+export interface NightLightParams extends BelowClock {
+  /** The last report that the main screen has had. */
+  lightParams: unknown;
+}
+
+/** At most one colour leaves in this time. Those in between are dropped. */
+const sendWindow = 1000;
+
+export class NightLight extends Screen<NightLightParams> {
+  private readonly handedOver = listOf(this.params.lightParams)?.some(Boolean)
+    ? lightOf(this.params.lightParams)
+    : undefined;
+  readonly state = watched({
+    mode: this.handedOver?.mode,
+    lightOpen: this.handedOver?.on,
+    /** What the picker shows. */
+    color: this.handedOver?.color ?? { h: 0, s: 0, v: 100 },
+  });
+  /** The last completed colour, in whole numbers; none while the clock's is unknown. */
+  private colorZheng = this.handedOver?.color;
+  private colorChanging = false;
+  private reported = false;
+
+  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
+    subscribes: { PROWT: 1 },
+    asks: () => this.link.ask('light'),
+    reports: { light: ({ param }) => this.take(param) },
+  });
+
+  protected override open() {
+    this.link.open();
+  }
+
+  private take(param: unknown) {
+    const light = lightOf(param);
+    if (!light) return;
+    const { h, s, v } = light.color;
+    Object.assign(this.state, { mode: light.mode, lightOpen: light.on });
+    this.link.busy.answered();
+    if (!this.reported) this.state.color = this.colorZheng = light.color;
+    else if (h !== this.colorZheng?.h || s !== this.colorZheng.s || v !== this.colorZheng.v)
+      this.completeColor({ h: h > 180 ? h - 360 : h, s, v });
+    this.reported = true;
+  }
+
+  chooseMode(mode: number) {
+    this.link.commonSingleMessage('moonmode', mode);
+  }
+
+  completeColor(color: Hsv) {
+    if (!this.colorZheng) return;
+    this.state.color = color;
+    const [h = 0, s = 0, v = 0] = [color.h < 0 ? color.h + 360 : color.h, color.s, color.v].map(Math.trunc);
+    this.colorZheng = { h, s, v };
+    if (this.colorChanging) return;
+    this.colorChanging = true;
+    this.later(sendWindow, () => (this.colorChanging = false));
+    this.link.commonArrayMessage('lightcolor', [h, s, v]);
+  }
+
+  onKaiguanPress() {
+    if (this.state.lightOpen === undefined) return;
+    this.state.lightOpen = !this.state.lightOpen;
+    this.link.commonSingleMessage('lightsw', Number(this.state.lightOpen));
+  }
+}

@@ -1,0 +1,149 @@
+/** A weather clock's own screen: the weather of its city, what it measures, and the ways to all else that it does. */
+import type { RouteName } from '../../../navigation/routes';
+import { Screen, watched } from '../../../navigation/Screen';
+import { I18n, t, type TextKey } from '../../../shell/i18n';
+import { text } from '../../../shell/records';
+import { settings } from '../../../shell/settings';
+import type { PictureName } from '../../../widgets/Picture';
+import { at, is } from '../../kit/readings/readings';
+import { timezoneLabel } from '../../kit/settings/timezones';
+import type { DeviceParams } from '../../record';
+import { ClockLink } from '../ClockLink';
+import { lightOf, noLight } from '../light/lightState';
+import { numberAt } from '../lists';
+import { defaultWeatherResult, forecastOf, getWeatherInfo } from './forecast';
+import type { TempUnit } from './wording';
+
+const entries = {
+  alarm: { label: 'SHOUSHI闹钟', picture: 'alarmClock', route: 'SheBeiCaoZuoIndexWeatherAlarmScreen' },
+  focus: { label: 'WEATHER番茄时钟', picture: 'timer', route: 'SheBeiCaoZuoIndexWeatherTomatoScreen' },
+  light: { label: 'WEATHER小夜灯', picture: 'nightLight', route: 'SheBeiCaoZuoIndexWeatherNightLightScreen' },
+  theme: { label: 'WEATHER主题', picture: 'theme', route: 'SheBeiCaoZuoIndexWeatherThemeScreen' },
+  chat: { label: 'WEATHER互动', picture: 'message', route: 'SheBeiCaoZuoIndexWeatherInteractionScreen' },
+} satisfies Record<string, { label: TextKey; picture: PictureName; route: RouteName }>;
+type Entry = keyof typeof entries;
+
+interface Model {
+  cards: ('indoor' | 'light')[];
+  entries: Entry[];
+  /** The product that gets a floating button back to its own screen. */
+  wayBackFor?: string;
+}
+const models = {
+  clock: { cards: ['indoor', 'light'], entries: ['alarm', 'focus', 'light', 'theme', 'chat'] },
+  supply: {
+    cards: [],
+    entries: ['alarm', 'focus', 'theme', 'chat'],
+    wayBackFor: settings.products.displayPowerSupplyProductId,
+  },
+} satisfies Record<string, Model>;
+
+export class WeatherClock extends Screen<DeviceParams> {
+  readonly model: Model = models.clock;
+  readonly device = this.params.shebeiValue!;
+  readonly state = watched({
+    /** The clock has said something. */
+    init: false,
+    cityName: settings.defaultCity.zh,
+    utc: '--',
+    nowTemp: undefined as number | undefined,
+    nowHumidity: undefined as number | undefined,
+    tempUnit: '℃' as TempUnit,
+    forecast: defaultWeatherResult(),
+    lightVal: 0,
+    lightOpen: false,
+    choosingZone: false,
+  });
+  private lightParams: unknown = noLight;
+  private weatherQueries = 0;
+
+  readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
+    subscribes: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
+    asks: () => this.link.ask('front', 'light'),
+    anyReport: () => {
+      this.state.init = true;
+      this.link.busy.answered();
+    },
+    reports: { front: ({ param }) => this.takeFront(param), light: ({ param }) => this.takeLight(param) },
+  });
+
+  protected override open() {
+    this.place.setParams({
+      navigateCaoZuoPress: () => this.place.navigate('SheBeiCaoZuoIndexWeatherConfigScreen', { ...this.params }),
+    });
+    this.link.open();
+    this.later(10_000, () => {
+      if (this.state.init) return;
+      this.state.init = true;
+      this.toast(t('WEATHER连接超时'));
+      this.later(500, () => this.place.close());
+    });
+  }
+
+  private takeFront(param: unknown) {
+    const utc = timezoneLabel(at(param, 1));
+    if (utc === '--') return;
+    const shown = this.state.cityName;
+    const names = { zh: text(at(param, 0)), en: text(at(param, 5)) };
+    const unit = at(param, 4);
+    Object.assign(this.state, {
+      cityName: names[I18n.locale] || settings.defaultCity[I18n.locale],
+      utc,
+      nowTemp: numberAt(param, 2),
+      nowHumidity: numberAt(param, 3),
+      tempUnit: unit === undefined ? this.state.tempUnit : is(unit, 0) ? '℃' : '℉',
+    });
+    // The name shown in English never equals the Chinese one: there, every report asks for the weather.
+    if (shown !== names.zh || !this.weatherQueries) void this.get7DayWeather();
+  }
+
+  private takeLight(param: unknown) {
+    const light = lightOf(param);
+    if (!light) return;
+    this.lightParams = param;
+    Object.assign(this.state, { lightVal: Math.trunc(light.color.v), lightOpen: light.on });
+  }
+
+  private async get7DayWeather() {
+    const query = ++this.weatherQueries;
+    this.link.busy.caoZuoZhongEnable();
+    const answer = await this.ask(getWeatherInfo, { cityName: this.state.cityName, lang: I18n.locale });
+    if (answer !== undefined && query === this.weatherQueries) this.state.forecast = forecastOf(answer?.result);
+    this.link.busy.answered();
+  }
+
+  cityModalShow() {
+    this.place.navigate('SheBeiCaoZuoIndexWeatherLocationScreen', { params: this.params });
+  }
+
+  /** The first zone stands for "none chosen". */
+  chooseZone(index: number) {
+    this.state.choosingZone = false;
+    if (index) this.link.commonSingleMessage('utc', index);
+  }
+
+  switchLight() {
+    this.state.lightOpen = !this.state.lightOpen;
+    this.link.commonSingleMessage('lightsw', Number(this.state.lightOpen));
+  }
+
+  changeLight(brightness: number) {
+    this.state.lightVal = brightness;
+    this.link.commonSingleMessage('lightlv', brightness);
+  }
+
+  get entries() {
+    return this.model.entries.map(entry => ({ ...entries[entry], open: () => this.enter(entry) }));
+  }
+
+  private enter(entry: Entry) {
+    const { params, lightParams } = this;
+    const handedOver = entry === 'chat' ? { ...params } : entry === 'light' ? { params, lightParams } : { params };
+    this.place.navigate(entries[entry].route, handedOver);
+  }
+}
+
+/** The clock display of a power supply. */
+export class ReducedClock extends WeatherClock {
+  override readonly model: Model = models.supply;
+}

@@ -1,0 +1,125 @@
+/** The page of a weather clock, and of a power supply's clock display. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Switch } from '../../../widgets/Field';
+import { FloatingButton } from '../../../widgets/FloatingButton';
+import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
+import { Card, CardHead, Page } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Slider } from '../../../widgets/Slider';
+import { Text } from '../../../widgets/Text';
+import { colors, space } from '../../../widgets/theme';
+import { Cover } from '../../kit/line/BusyCover';
+import { TileGrid } from '../../kit/page/TileGrid';
+import { rounded } from '../../kit/readings/decimals';
+import { timezones } from '../../kit/settings/timezones';
+import { Swiper } from './Swiper';
+import { ReducedClock, WeatherClock } from './WeatherClock';
+import { getHuDesc, getTempDesc } from './wording';
+
+interface Props {
+  screen: WeatherClock;
+}
+
+function WeatherClockView({ screen }: Props) {
+  const { state, model, link } = screen;
+  const closeZones = () => (state.choosingZone = false);
+  return (
+    <>
+      <Page>
+        <Swiper
+          data={{ result: state.forecast, tempUnit: state.tempUnit, cityName: state.cityName, utc: state.utc }}
+          cityModalShow={() => screen.cityModalShow()}
+          pickerFocus={() => (state.choosingZone = true)}
+        />
+        {model.cards.includes('indoor') ? <Indoor screen={screen} /> : null}
+        {model.cards.includes('light') ? <Light screen={screen} /> : null}
+        <TileGrid
+          columns={model.entries.length}
+          tiles={screen.entries.map(({ picture, label, open }) => ({ picture, label: t(label), onPress: open }))}
+        />
+      </Page>
+      {model.wayBackFor === screen.device.productBusinessId ? (
+        <FloatingButton picture="power" label={t('返回')} onPress={() => screen.place.close()} />
+      ) : null}
+      <ChoiceDialog
+        visible={state.choosingZone}
+        title={t('WEATHER时区')}
+        choices={timezones()}
+        onChoice={index => screen.chooseZone(index)}
+        onClose={closeZones}
+        onBack={closeZones}
+      />
+      <Cover
+        visible={link.busy.state.kaiGuanZheZhao || !state.init}
+        text={t('SC100090')}
+        onBack={state.init ? () => link.busy.lower() : undefined}
+      />
+    </>
+  );
+}
+
+const Indoor = observer(({ screen }: Props) => {
+  const { nowTemp, nowHumidity, tempUnit } = screen.state;
+  return (
+    <Card>
+      <CardHead title={t('WEATHER室内温湿度')} />
+      <View style={styles.readings}>
+        <Reading value={nowTemp} unit={tempUnit} inWords={value => getTempDesc(value, tempUnit)} testID="indoor-temp" />
+        <View style={styles.divider} />
+        <Reading value={nowHumidity} unit="%" inWords={getHuDesc} testID="indoor-humidity" />
+      </View>
+    </Card>
+  );
+});
+
+const Reading = (props: { value?: number; unit: string; inWords: (value: number) => string; testID: string }) => (
+  <View style={styles.reading} testID={props.testID}>
+    <Text style={styles.number}>
+      {rounded(props.value, 1) ?? '--'}
+      <Text style={styles.unit}>{props.unit}</Text>
+    </Text>
+    <Text style={styles.words}>{props.value === undefined ? '--' : props.inWords(props.value)}</Text>
+  </View>
+);
+
+const Light = observer(({ screen }: Props) => {
+  const { state } = screen;
+  return (
+    <Card>
+      <CardHead title={t('WEATHER小夜灯')}>
+        <Switch on={state.lightOpen} label={t('WEATHER小夜灯')} onPress={() => screen.switchLight()} />
+      </CardHead>
+      <View style={styles.brightness}>
+        <Picture name="nightLight" color={state.lightOpen ? colors.accent : colors.offline} />
+        <View style={styles.slider}>
+          <Slider
+            label={t('WEATHER亮度')}
+            value={state.lightVal}
+            max={100}
+            onChange={value => (state.lightVal = value)}
+            onRelease={value => screen.changeLight(value)}
+            testID="brightness"
+          />
+        </View>
+      </View>
+    </Card>
+  );
+});
+
+export const WeatherClockScreen = asScreen(WeatherClock, WeatherClockView);
+export const ReducedClockScreen = asScreen(ReducedClock, WeatherClockView);
+
+const styles = StyleSheet.create({
+  readings: { flexDirection: 'row', paddingBottom: space },
+  reading: { flex: 1, alignItems: 'center', gap: 2 },
+  divider: { width: StyleSheet.hairlineWidth, backgroundColor: colors.line },
+  number: { fontSize: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  unit: { fontSize: 16, fontWeight: '400', color: colors.quiet },
+  words: { color: colors.quiet },
+  brightness: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingRight: 12, paddingBottom: space },
+  slider: { flex: 1 },
+});

@@ -1,0 +1,69 @@
+/** Weather and indoor climate in words and numbers. */
+import { DateUtils } from '../../../shell/dates';
+import { I18n, t, type TextKey } from '../../../shell/i18n';
+import type { ChartOption } from '../../../widgets/charts/ChartWebView';
+import { cut, rounded } from '../../kit/readings/decimals';
+import type { Conditions, Day, Now } from './forecast';
+
+export type TempUnit = '℃' | '℉';
+
+export function getTempDesc(value: number, unit: TempUnit): string {
+  const celsius = unit === '℉' ? ((value - 32) * 5) / 9 : value;
+  if (celsius < -10) return t('WEATHER防冻伤');
+  if (celsius <= 15) return t('WEATHER寒冷');
+  if (celsius <= 25) return t('WEATHER舒适');
+  return t(celsius <= 35 ? 'WEATHER炎热' : 'WEATHER防暑');
+}
+
+export const getHuDesc = (value: number): string =>
+  t(value < 40 ? 'WEATHER干燥' : value <= 70 ? 'WEATHER舒适' : 'WEATHER潮湿');
+
+const inUnit = (celsius: number | undefined, unit: TempUnit) =>
+  unit === '℃' || celsius === undefined ? celsius : (celsius * 9) / 5 + 32;
+
+/** Whole degrees, cut toward zero. */
+export const degrees = (celsius: number | undefined, unit: TempUnit): string => cut(inUnit(celsius, unit), 0) ?? '--';
+
+export const windText = ({ wdir, wlv }: Conditions): string =>
+  I18n.locale === 'en' ? `${wdir} Lv${wlv}` : `${wdir}${wlv}级`;
+
+const aqiGrades: [above: number, TextKey][] = [
+  [300, 'WEATHER严重'],
+  [200, 'WEATHER重度'],
+  [150, 'WEATHER中度'],
+  [100, 'WEATHER轻度'],
+  [50, 'WEATHER良'],
+];
+
+export const aqiText = (aqi: number): string =>
+  `${t('WEATHERAQI')}:${t(aqiGrades.find(([above]) => aqi > above)?.[1] ?? 'WEATHER优')}`;
+
+/** By the calendar: not every day has 24 hours. */
+export const dateIn = (days: number, today = new Date()): string =>
+  DateUtils.formatDate(new Date(today.getFullYear(), today.getMonth(), today.getDate() + days, 12), 'M-d');
+
+/** Where the temperature of the moment lies between the day's low (0) and high (1). */
+export function placeInDay({ temp }: Now, { templ = 0, temph = templ }: Day): number | undefined {
+  if (temp === undefined) return undefined;
+  return temp <= templ ? 0 : temp >= temph ? 1 : (temp - templ) / (temph - templ);
+}
+
+/** The highs and lows of these days. */
+export function chartOption(days: Day[], unit: TempUnit): ChartOption {
+  const line = (field: 'temph' | 'templ') =>
+    ({
+      type: 'line',
+      smooth: true,
+      label: { show: true, position: 'top' },
+      data: days.map(day => (day[field] === undefined ? null : Number(rounded(inUnit(day[field], unit), 1)))),
+    }) as const;
+  return {
+    xAxis: { type: 'category', data: ['1', '2', '3', '4', '5', '6', '7'], show: false },
+    yAxis: { show: false },
+    series: [
+      { ...line('temph'), itemStyle: { color: '#FF0000' }, lineStyle: { color: '#FF0000', width: 2 } },
+      { ...line('templ'), itemStyle: { color: '#00B0F0' }, lineStyle: { color: '#00B0F0', width: 1, opacity: 0.8 } },
+    ],
+    grid: { top: '2%', left: '-7%', right: '0%', bottom: '80%', containLabel: true },
+  };
+}
