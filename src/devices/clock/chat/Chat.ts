@@ -1,0 +1,109 @@
+/** The chat through two paired clocks. Each message is addressed to a clock, and each app listens to its own clock's topic. */
+import { type Screen, watched } from '../../../navigation/Screen';
+import { keyboard } from '../../../platform/keyboard';
+import { t } from '../../../shell/i18n';
+import { text } from '../../../shell/records';
+import { escaped } from '../../../shell/rest';
+import { ClockLink, now } from '../ClockLink';
+import { ChatHistory } from './ChatHistory';
+
+/** What the other clock can play, by the methods' names. "roboot" is how clocks spell their eyes. */
+export type Effect = 'sound' | 'roboot' | 'light';
+type Panel = 'quick' | 'emoji';
+
+export class Chat {
+  readonly history = new ChatHistory();
+  readonly state = watched({
+    input: '',
+    panel: undefined as Panel | undefined,
+    /** The picker of this effect is open. */
+    effect: undefined as Effect | undefined,
+    quickList: ['hello', 'thank u', '', '', '1'],
+  });
+  readonly link: ClockLink;
+  /** The quick reply whose field has the focus. */
+  private editing?: number;
+  /** Quick replies that the clock has told or the user has typed. The others are only our own examples. */
+  private known = new Set<number>();
+
+  constructor(
+    private readonly screen: Screen,
+    mac: string,
+    private readonly partnerMac: () => string | undefined,
+  ) {
+    this.link = new ClockLink(screen, mac, {
+      subscribes: { Interaction: 0, PROWT: 0 },
+      asks: () => this.link.ask('qrep_f'),
+      reports: {
+        qrep: ({ param }) => {
+          if (!Array.isArray(param)) return;
+          this.state.quickList = param.map(text);
+          this.known = new Set(param.keys());
+        },
+      },
+      otherTopics: { Interaction: (message, { retained }) => this.history.received(message, retained) },
+    });
+  }
+
+  private sendMessageByAddr(method: string, content: string | number, mac: string | undefined): boolean {
+    const written = typeof content === 'string' ? `"${escaped(content)}"` : content;
+    const message = `{"method":"${method}","content":${written},"time":${now()}}`;
+    return Boolean(mac) && this.link.line.publish(`Interaction${mac}`, message, 1, true);
+  }
+
+  private sendMessage(method: string, content: string | number, sent?: () => void): void {
+    const mac = this.partnerMac();
+    this.link.line.command(() => this.sendMessageByAddr(method, content, mac) && sent?.());
+  }
+
+  /** Tells both clocks that their relation has ended. */
+  relieve(): void {
+    const macs = [this.link.mac, this.partnerMac()];
+    this.link.line.command(() => macs.forEach(mac => this.sendMessageByAddr('relieve', 0, mac)));
+  }
+
+  sendText(message = this.state.input): void {
+    this.sendMessage('text', message);
+    this.history.sent({ message });
+    this.state.input = '';
+  }
+
+  sendEmoji(index: number): void {
+    this.sendMessage('emoji', index);
+    this.history.sent({ message: index, emoji: 1 });
+    this.state.panel = undefined;
+  }
+
+  sendEffect(effect: Effect, index: number): void {
+    this.state.effect = undefined;
+    this.sendMessage(effect, index, () => this.screen.toast(t('SC1000167')));
+  }
+
+  toggle(panel: Panel): void {
+    keyboard.dismiss();
+    // A field that goes with its panel tells of no blur.
+    this.leaveQuick();
+    this.state.panel = this.state.panel === panel ? undefined : panel;
+  }
+
+  enterQuick(index: number): void {
+    if (index !== this.editing) this.leaveQuick();
+    this.editing = index;
+  }
+
+  typeQuick(index: number, reply: string): void {
+    this.known.add(index);
+    this.state.quickList = this.state.quickList.map((other, row) => (row === index ? reply : other));
+  }
+
+  /** The clock keeps the quick replies. */
+  leaveQuick(index = this.editing): void {
+    if (index === undefined || index !== this.editing) return;
+    this.editing = undefined;
+    if (!this.known.has(index)) return;
+    const reply = escaped(this.state.quickList[index] ?? '');
+    this.link.line.command(() =>
+      this.link.tell(`{"method":"qrep_s","index":${index},"param":"${reply}","time":${now()}}`),
+    );
+  }
+}

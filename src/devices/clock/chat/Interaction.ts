@@ -1,0 +1,110 @@
+/** Pairs this account's clock with another's. The back end holds the relation; a request is answered on the clock itself. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { alert } from '../../../shell/alerts';
+import { I18n, t } from '../../../shell/i18n';
+import { maybeText, recordsOf } from '../../../shell/records';
+import type { Endpoint } from '../../../shell/rest';
+import type { DeviceParams } from '../../record';
+import { Chat } from './Chat';
+
+const relevance = (name: string, ...more: string[]): Endpoint => ({
+  path: `/api/deviceRelevance/${name}`,
+  query: ['userDeviceMac', ...more],
+  signInAgain: 'never',
+});
+const calls = {
+  query: relevance('getReleUserPhoneList'),
+  apply: relevance('applyDeviceRelevance', 'productTypeId', 'releUserPhone'),
+  cancel: relevance('cancelDeviceRelevance'),
+};
+
+interface RelevanceRecord {
+  releStatus?: string;
+  /** "1": the other account has applied. */
+  releType?: string;
+  /** The other account and its clock. */
+  userPhone?: string;
+  userDeviceMac?: string;
+  businessId?: string;
+}
+
+const relationOf = (result: unknown) =>
+  recordsOf<RelevanceRecord>([result], {
+    releStatus: maybeText,
+    releType: maybeText,
+    userPhone: maybeText,
+    userDeviceMac: maybeText,
+    businessId: maybeText,
+  })[0];
+
+export type Step = 'unknown' | 'apply' | 'wait' | 'accept' | 'chat' | 'reject';
+
+/** By `releStatus`: pending, accepted, refused. */
+const steps = new Map<string | undefined, { applied: Step; asked: Step }>([
+  ['0', { applied: 'wait', asked: 'accept' }],
+  ['1', { applied: 'chat', asked: 'chat' }],
+  ['2', { applied: 'reject', asked: 'apply' }],
+]);
+
+export class Interaction extends Screen<DeviceParams> {
+  private readonly device = this.params.shebeiValue!;
+  private readonly userDeviceMac = this.device.macAddress;
+  readonly state = watched({
+    step: 'unknown' as Step,
+    linkData: {} as RelevanceRecord,
+    textQuHaoInputValue: '+86',
+    textQuHaoInputName: I18n.locale === 'en' ? 'China' : '中国',
+    modalShow: false,
+    phonePad: '',
+  });
+  readonly chat = new Chat(this, this.userDeviceMac, () => this.state.linkData.userDeviceMac);
+  readonly busy = this.chat.link.busy;
+
+  protected override open() {
+    this.busy.hold();
+    void this.queryDevice();
+    this.chat.link.open();
+  }
+
+  protected override close() {
+    this.chat.leaveQuick();
+  }
+
+  private async queryDevice() {
+    const answer = await this.ask(calls.query, { userDeviceMac: this.userDeviceMac });
+    if (!answer) return;
+    this.busy.answered();
+    if (!answer.success) return this.refused(calls.query, answer);
+    const record = relationOf(answer.result);
+    if (!record) return void (this.state.step = 'apply');
+    this.state.linkData = record;
+    this.state.step = steps.get(record.releStatus)?.[record.releType === '1' ? 'asked' : 'applied'] ?? this.state.step;
+    void this.chat.history.loadMessage(record.businessId);
+  }
+
+  async apply() {
+    const { textQuHaoInputValue, phonePad } = this.state;
+    if (!phonePad) return this.toast(t('SC100034'));
+    const releUserPhone = `${textQuHaoInputValue}-${phonePad}`;
+    const values = { userDeviceMac: this.userDeviceMac, productTypeId: this.device.productBusinessId, releUserPhone };
+    if (!(await this.call(calls.apply, values))) return;
+    this.toast(t('WEATHER申请成功'));
+    void this.queryDevice();
+    Object.assign(this.state, { step: 'wait', linkData: { userPhone: releUserPhone } });
+  }
+
+  cancel() {
+    alert(t('WEATHER警告'), t('WEATHER确定解除'), [
+      { text: t('SC10008'), tone: 'danger', onPress: () => void this.dissolve() },
+      { text: t('SC10009'), tone: 'quiet' },
+    ]);
+  }
+
+  private async dissolve() {
+    if (!(await this.call(calls.cancel, { userDeviceMac: this.userDeviceMac }))) return;
+    this.toast(t('WEATHER解除成功'));
+    this.chat.leaveQuick();
+    this.state.step = 'apply';
+    this.chat.relieve();
+  }
+}

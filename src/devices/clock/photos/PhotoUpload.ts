@@ -1,0 +1,127 @@
+/** Puts one photo into one slot of the clock's album: pick, frame, convert, post. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { HttpError } from '../../../platform/httpError';
+import { permissions } from '../../../platform/permissions';
+import { phone } from '../../../platform/phone';
+import { type Area, type Photo, photos } from '../../../platform/photos';
+import { alert } from '../../../shell/alerts';
+import { emit } from '../../../shell/events';
+import { chinese, t } from '../../../shell/i18n';
+import { rounded } from '../../kit/readings/decimals';
+import { is, textOf } from '../../kit/readings/readings';
+import { errOf, isSuccess, slotPhoto, upload } from '../clockServer';
+import { convertJpgToBin, displayable, getJpegInfo, resizeJpg } from './formats';
+
+export interface PhotoParams {
+  /** Of the slot, in pixels. */
+  cropWidth: number;
+  cropHeight: number;
+  imgIndex: number;
+  ip: string;
+  /** The clock takes raw pixels and not JPEG. */
+  isBin: boolean;
+  handleCustomButtonPress: () => void;
+}
+
+const reasonOf = (error: unknown): string => {
+  if (error instanceof HttpError) return t(error.reason === 'timeout' ? '超时' : '网络错误');
+  return error instanceof Error ? error.message : String(error);
+};
+
+export class PhotoUpload extends Screen<PhotoParams> {
+  readonly size = { width: this.params.cropWidth ?? 100, height: this.params.cropHeight ?? 100 };
+  private readonly slot = this.params.imgIndex ?? 0;
+  private readonly ip = this.params.ip ?? '';
+  readonly state = watched({
+    isPicking: false,
+    /** The picked photo, while it is in the frame. */
+    cropping: undefined as Photo | undefined,
+    cutting: false,
+    /** Address of the cropped picture. */
+    cropped: '',
+    /** What the slot holds now. */
+    previewUrl: '',
+    kaiGuanZheZhao: false,
+  });
+
+  protected override open() {
+    this.place.setParams({ handleCustomButtonPress: () => void this.uploadCroppedImage() });
+    if (this.ip) this.loadPreview().catch((error: unknown) => console.log("no photo of the slot", reasonOf(error)));
+  }
+
+  protected override close() {
+    emit('refImageList');
+  }
+
+  private async loadPreview() {
+    const answer = await slotPhoto(this.ip, this.slot);
+    if (!isSuccess(answer)) throw new Error(`HTTP ${answer.status}`);
+    if (this.isOpen) this.state.previewUrl = displayable(answer.bytes, this.size);
+  }
+
+  async pickImage() {
+    const { state } = this;
+    if (state.isPicking) return console.log('Picker is busy, ignoring duplicate press.');
+    Object.assign(state, { isPicking: true, cropping: undefined });
+    try {
+      const [allowed] = await permissions.ask(['photos']);
+      if (!this.isOpen) return;
+      if (allowed !== 'granted') return this.offerSettings();
+      const cropping = await photos.pick();
+      if (cropping) Object.assign(state, { cropping, cropped: '' });
+    } catch (error) {
+      console.log('no photo was picked', reasonOf(error));
+    } finally {
+      state.isPicking = false;
+    }
+  }
+
+  private offerSettings() {
+    alert(t('无法访问相册'), t('请在系统设置中开启照片权限'), [
+      { text: t('取消'), tone: 'quiet' },
+      { text: t('去设置'), onPress: () => void phone.open('app-settings:').catch(() => undefined) },
+    ]);
+  }
+
+  /** A part that is no larger than the slot stays as it is: the conversion stretches it. */
+  async crop(area: Area) {
+    const { state, size } = this;
+    const photo = state.cropping;
+    if (!photo || state.cutting) return;
+    if (area.width <= 0 || area.height <= 0) return console.log('the frame holds nothing');
+    state.cutting = true;
+    try {
+      const tooLarge = area.width > size.width || area.height > size.height;
+      const cropped = await photos.crop(photo.uri, area, tooLarge ? size : area);
+      if (state.cropping === photo) Object.assign(state, { cropped, cropping: undefined });
+    } catch (error) {
+      console.log('the photo was not cropped', reasonOf(error));
+    } finally {
+      state.cutting = false;
+    }
+  }
+
+  private async uploadCroppedImage() {
+    const { state } = this;
+    if (!state.cropped) return this.toastAtTop(chinese('请先选择图片'));
+    state.kaiGuanZheZhao = true;
+    try {
+      const err = await this.post(await photos.read(state.cropped));
+      if (this.isOpen) this.toastAtTop(is(err, 0) ? t('上传成功') : `${t('上传失败错误码')}:${textOf(err) ?? '--'}`);
+    } catch (error) {
+      if (this.isOpen) alert(t('上传失败'), `${reasonOf(error)}[${t('当前移动设备和硬件设备必须在同一个局域网下')}]`);
+    } finally {
+      state.kaiGuanZheZhao = false;
+    }
+  }
+
+  /** Gives the clock's code for how it went. */
+  private async post(jpeg: Uint8Array): Promise<unknown> {
+    const { width, height, bitDepth } = getJpegInfo(jpeg);
+    console.log(`photo of ${width}*${height}, ${bitDepth} bits, ${rounded(jpeg.length / 1024, 1)} KB`);
+    const convert = (this.params.isBin ?? true) ? convertJpgToBin : resizeJpg;
+    const answer = await upload(this.ip, 'img', this.slot, convert(jpeg, this.size));
+    if (!isSuccess(answer)) throw new Error(`HTTP ${answer.status}: ${answer.text()}`);
+    return errOf(answer);
+  }
+}

@@ -1,0 +1,54 @@
+/** The page of one album slot: the photo that it holds, or the one that is to go there. */
+import { Image, StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Overlay } from '../../../widgets/overlay/Overlay';
+import { Card, CardHead, Page } from '../../../widgets/Page';
+import { colors, space } from '../../../widgets/theme';
+import { Cover } from '../../kit/line/BusyCover';
+import { ImageCropper } from './ImageCropper';
+import { PhotoUpload } from './PhotoUpload';
+
+function PhotoUploadView({ screen }: { screen: PhotoUpload }) {
+  const { state, size } = screen;
+  const uri = state.cropped || state.previewUrl;
+  const title = `${t(state.cropped ? '裁剪结果' : '分辨率')}：${size.width}*${size.height}`;
+  const cancel = () => (state.cropping = undefined);
+  return (
+    <Page>
+      <Button
+        text={t('从相册选择照片')}
+        picture="photoFolder"
+        disabled={state.isPicking}
+        onPress={() => void screen.pickImage()}
+      />
+      <Card>
+        <CardHead title={title} />
+        <View style={[styles.frame, { aspectRatio: size.width / size.height }]} testID="slot-photo">
+          {uri ? <Image source={{ uri }} aria-label={title} resizeMode="stretch" style={styles.photo} /> : null}
+        </View>
+      </Card>
+      {state.cropping ? (
+        <Overlay visible onBack={cancel}>
+          <ImageCropper
+            photo={state.cropping}
+            output={size}
+            loading={state.cutting}
+            onCrop={area => void screen.crop(area)}
+            onCancel={cancel}
+          />
+        </Overlay>
+      ) : null}
+      <Cover visible={state.kaiGuanZheZhao} text={t('SC100090')} onBack={() => (state.kaiGuanZheZhao = false)} tapLifts />
+    </Page>
+  );
+}
+
+export default asScreen(PhotoUpload, PhotoUploadView);
+
+const styles = StyleSheet.create({
+  frame: { width: '100%', marginBottom: space, borderWidth: 1, borderColor: colors.line, backgroundColor: colors.page },
+  photo: { width: '100%', height: '100%' },
+});

@@ -1,0 +1,171 @@
+/** The clock's settings page: its name and firmware, its display, and when its screen rests. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { chinese, t, type TextKey } from '../../../shell/i18n';
+import { twoDigits } from '../../../widgets/wheels/WheelColumn';
+import { DeviceBinding } from '../../kit/binding/deviceRest';
+import { failureText, isUpToDate, wifiUpgradeLimit, wifiUpgradeText } from '../../kit/firmware/firmware';
+import { at, is, textOf } from '../../kit/readings/readings';
+import { optionsRow, type Rows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
+import type { DeviceParams } from '../../record';
+import { ClockLink } from '../ClockLink';
+import { numberAt } from '../lists';
+
+/** Each under the method that sets it; nothing for what the report lacks. */
+const sysInfoOf = (param: unknown) => ({
+  langue: numberAt(param, 0),
+  sw_24h: numberAt(param, 1),
+  tm_unit: numberAt(param, 2),
+  sw_sound: numberAt(param, 3),
+  bl: numberAt(param, 4),
+  app: numberAt(param, 5),
+  sw_sleep: numberAt(at(param, 6), 0),
+  start_sleep: numberAt(at(param, 6), 1),
+  stop_sleep: numberAt(at(param, 6), 2),
+});
+type Setting = keyof ReturnType<typeof sysInfoOf>;
+
+const startupAppList: TextKey[] = [
+  'WEATHER菜单',
+  'WEATHER实时天气',
+  'WEATHER室内温湿度',
+  'WEATHER频谱界面',
+  'WEATHER相册',
+  'WEATHER番茄时钟',
+  'WEATHER时钟',
+];
+const languages = [chinese('中文'), 'English'];
+const hours = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, n) => `${twoDigits(first + n)}:00`);
+
+export class ClockSettings extends Screen<DeviceParams> {
+  private readonly device = this.params.shebeiValue!;
+  readonly state = watched({ data: sysInfoOf(undefined), guJianVersion: '' });
+  // The screens below hold the same record, and the next visit begins from it.
+  readonly binding = new DeviceBinding(this, this.device, { code: '', renamed: name => (this.device.nickName = name) });
+  /** Ends the wait for an upgrade's result; there only while one is outstanding. */
+  private shengJiZhong?: () => void;
+
+  readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
+    subscribes: { returnisonline: 0, returnupdate: 0, PROWT: 1, ClientProducerToServer: 0 },
+    asks: () => this.link.ask('sysinfo'),
+    anyMessage: () => this.link.busy.lower(),
+    reports: { sysinfo: ({ param }) => Array.isArray(param) && (this.state.data = sysInfoOf(param)) },
+    otherTopics: {
+      returnisonline: ({ isOnLine, version }) => isOnLine === true && (this.state.guJianVersion = textOf(version) ?? ''),
+      // Unlike other modules, a clock calls success 0.
+      returnupdate: ({ update }) => this.upgradeEnded(is(update, 0) ? t('SC1000161') : failureText(update)),
+    },
+  });
+
+  protected override open() {
+    this.cover();
+    this.link.open();
+  }
+
+  /** Falls without a word, and not while the clock upgrades. */
+  private cover() {
+    this.link.busy.hold();
+    this.later(10_000, () => this.shengJiZhong ?? this.link.busy.lower());
+  }
+
+  private set(setting: Setting, value: number) {
+    this.link.line.command(() => {
+      this.cover();
+      this.link.set(setting, value);
+    });
+  }
+
+  private guJianShengJi() {
+    const { macAddress, guJianDownLoadUrl: url } = this.device;
+    if (!url) return this.toast(failureText(undefined));
+    this.shengJiZhong?.();
+    this.shengJiZhong = this.later(wifiUpgradeLimit, () => this.upgradeEnded(t('SC1000168')));
+    this.cover();
+    const { line } = this.link;
+    line.command(
+      () => line.publish(`ServerProducerToClient${macAddress}`, wifiUpgradeText(macAddress, url)),
+      () => this.guJianShengJi(),
+    );
+  }
+
+  private upgradeEnded(result: string) {
+    this.shengJiZhong?.();
+    this.shengJiZhong = undefined;
+    this.link.busy.lower();
+    this.toast(result);
+  }
+
+  get rows(): Rows {
+    const { data } = this.state;
+    const name = this.binding.state;
+    return [
+      section('DIANYUAN产品信息'),
+      {
+        kind: 'value',
+        id: 'name',
+        label: t('SC1000341'),
+        value: name.nickName,
+        picture: 'edit',
+        onPress: () => (name.isShowUpdateName = true),
+      },
+      { kind: 'value', id: 'model', label: t('WEATHER型号'), value: 'Weather' },
+      this.firmwareRow(),
+      section('WEATHER系统设置'),
+      this.list('langue', 'WEATHER语言', languages, data.langue && Number(data.langue === 1)),
+      this.pair('sw_24h', 'SC1000342', ['12H', '24H']),
+      this.pair('tm_unit', 'WENDURIZHI温度', ['℃', '℉']),
+      this.toggle('sw_sound', 'WEATHER声音提醒'),
+      {
+        kind: 'slider',
+        id: 'bl',
+        label: t('DIANYUAN背光'),
+        value: data.bl ?? 0,
+        text: String(data.bl ?? '--'),
+        max: 90,
+        onChange: bl => (this.state.data = { ...this.state.data, bl }),
+        onRelease: bl => this.set('bl', bl),
+      },
+      this.list(
+        'app',
+        'WEATHER开机APP',
+        startupAppList.map(key => t(key)),
+      ),
+      section('WEATHER自动息屏'),
+      this.toggle('sw_sleep', 'SHOUSHI开关'),
+      this.list('start_sleep', 'WEATHER开启时间', hours(13, 23)),
+      this.list('stop_sleep', 'WEATHER退出时间', hours(0, 12)),
+    ];
+  }
+
+  private firmwareRow(): ValueRow {
+    const [current, latest] = [this.state.guJianVersion, this.device.guJianBanBen];
+    const row = { kind: 'value', id: 'firmware', label: t('SC1000156') } as const;
+    return isUpToDate(current, latest)
+      ? { ...row, value: current || '--' }
+      : { ...row, value: latest, picture: 'upgrade', offer: true, onPress: () => this.guJianShengJi() };
+  }
+
+  private toggle(setting: Setting, label: TextKey): Rows[number] {
+    return toggleRow(setting, label, this.state.data[setting] === 1, on => this.set(setting, Number(on)));
+  }
+
+  /** The clock knows each choice by its place, here and in a list. */
+  private pair(setting: Setting, label: TextKey, texts: string[]): Rows[number] {
+    const marked = this.state.data[setting];
+    if (marked !== undefined && !texts[marked]) return { kind: 'value', id: setting, label: t(label), value: '--' };
+    const options = texts.map((text, value) => [text, value] as const);
+    return optionsRow(setting, label, options, marked, value => this.set(setting, value));
+  }
+
+  private list(setting: Setting, label: TextKey, texts: string[], marked = this.state.data[setting]): Rows[number] {
+    return {
+      kind: 'list',
+      id: setting,
+      label: t(label),
+      value: texts[marked ?? -1] ?? '--',
+      choices: texts.map((text, value) => ({ label: text, value })),
+      marked,
+      onChoice: value => this.set(setting, Number(value)),
+    };
+  }
+}

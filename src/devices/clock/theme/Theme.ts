@@ -1,0 +1,125 @@
+/** What the clock's display shows beside time and weather: photos, an animation, fonts. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { phone } from '../../../platform/phone';
+import { I18n, t } from '../../../shell/i18n';
+import { maybeNumber, text } from '../../../shell/records';
+import { settings } from '../../../shell/settings';
+import { cut } from '../../kit/readings/decimals';
+import { is } from '../../kit/readings/readings';
+import { type BelowClock, ClockLink } from '../ClockLink';
+import { addressOf } from '../clockServer';
+import type { PhotoParams } from '../photos/PhotoUpload';
+import { type Album, albumOf } from './album';
+import { FontTransfer } from './FontTransfer';
+
+export class Theme extends Screen<BelowClock> {
+  private readonly device = this.params.params!.shebeiValue;
+  private readonly takesJpeg = this.device.productBusinessId === settings.products.jpegPhotoClockProductId;
+  readonly state = watched({
+    album: undefined as Album | undefined,
+    selected: undefined as number | undefined,
+    autoPlay: false,
+    secInput: '',
+    /** The names of the animation slots; an empty slot has none. */
+    gifData: [''],
+    gifIndex: undefined as number | undefined,
+    /** The picture editor is open. */
+    gifExpand: false,
+    /** The slot whose deletion is being asked about. */
+    delIndex: undefined as number | undefined,
+    choosing: undefined as 'effect' | 'animation' | undefined,
+  });
+  private gifInit = false;
+  /** On the local network; empty until the clock has told it. */
+  private ip = '';
+
+  readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
+    subscribes: { PROWT: 1, returnport: 1 },
+    asks: () => {
+      this.link.ask('img', 'gif');
+      this.link.line.publish(`findport${this.link.mac}`, '{"method":"find"}');
+    },
+    anyReport: () => this.link.busy.answered(),
+    reports: {
+      img: ({ param }) => this.takeAlbum(albumOf(param)),
+      img_upload: ({ err }) => is(err, 0) && this.link.ask('img'),
+      gif: ({ name, param }) => {
+        if (!Array.isArray(name)) return;
+        Object.assign(this.state, { gifData: name.map(text), gifIndex: maybeNumber(param) });
+        this.gifInit = true;
+      },
+      font_upload: report => this.fonts.reported(report),
+    },
+    otherTopics: { returnport: ({ IP }) => (this.ip = addressOf(IP) ?? this.ip) },
+  });
+  readonly fonts = new FontTransfer(this, this.link, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
+
+  protected override open() {
+    this.listen('refImageList', () => this.link.ask('img', 'gif'));
+    const stopChecking = this.every(1000, () => {
+      if (!this.state.album || !this.gifInit || !this.fonts.fontInit) return;
+      this.link.busy.lower();
+      stopChecking();
+    });
+    this.fonts.open();
+    this.link.open();
+  }
+
+  private takeAlbum(album: Album | undefined) {
+    if (album)
+      Object.assign(this.state, { album, selected: undefined, autoPlay: album.autoPlay, secInput: text(album.speed) });
+  }
+
+  openSlot(imgIndex: number) {
+    const { width: cropWidth, height: cropHeight } = this.state.album ?? {};
+    const params = { cropWidth, cropHeight, imgIndex, ip: this.ip, isBin: !this.takesJpeg };
+    this.place.navigate('SheBeiCaoZuoIndexWeatherImageCropperScreen', params satisfies Partial<PhotoParams>);
+  }
+
+  /** It does not wait for the broker: while that is away the cover runs into its time-out. */
+  deletePhoto() {
+    const slot = this.state.delIndex;
+    if (slot === undefined) return;
+    this.state.delIndex = undefined;
+    this.laterAnyway(600, () => {
+      if (this.isOpen) this.link.busy.caoZuoZhongEnable();
+      this.link.tell(`{"method":"img_del","param":${slot}}`);
+    });
+  }
+
+  switchAutoPlay(on: boolean) {
+    this.state.autoPlay = on;
+    this.link.commonSingleMessage('play_auto', Number(on));
+  }
+
+  leaveSpeed() {
+    const seconds = Number(cut(this.state.secInput, 0));
+    if (seconds >= 1 && seconds <= 30) return this.link.commonSingleMessage('play_speed', seconds);
+    this.state.secInput = text(this.state.album?.speed);
+    this.toast(t('WEATHER播放速度校验'));
+  }
+
+  chooseEffect(effect: number) {
+    this.state.choosing = undefined;
+    this.link.commonSingleMessage('play_mode', effect);
+  }
+
+  chooseAnimation(slot: number) {
+    this.state.choosing = undefined;
+    this.link.commonSingleMessage('gif_switch', slot);
+    if (!this.state.gifData[slot]) this.state.gifExpand = true;
+  }
+
+  readonly editorPage = { uri: `${settings.makerSite}/mvlpic/bundle/index.html?lang=${I18n.locale}` };
+
+  /** Routes what the editor posts to the app, then tells it where the clock is. */
+  editorScript(): string {
+    return `window.postMessage = function (text) { window.ReactNativeWebView.postMessage(String(text)); };
+      window.APP && window.APP.invokeWebMethod("gif", {ip: ${JSON.stringify(this.ip)}}); true;`;
+  }
+
+  /** A page may have the phone open other pages, and nothing else. */
+  editorPosted(link = '') {
+    if (/^https?:\/\//i.test(link)) phone.open(link).catch(() => console.log('nothing opens the link'));
+  }
+}

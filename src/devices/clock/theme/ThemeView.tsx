@@ -1,0 +1,100 @@
+/** The page of the clock's album, animation and fonts. */
+import { observer } from 'mobx-react-lite';
+import { useRef } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { BackArrow, HeaderBand } from '../../../navigation/ScreenHeader';
+import { WebPage, type WebPageHandle } from '../../../platform/WebPage';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
+import { Overlay } from '../../../widgets/overlay/Overlay';
+import { Card, CardHead, Page, Row } from '../../../widgets/Page';
+import { colors, space } from '../../../widgets/theme';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { AlbumCard } from './AlbumCard';
+import { FontCard } from './FontCard';
+import { Theme } from './Theme';
+
+interface Props {
+  screen: Theme;
+}
+
+const ThemeView = ({ screen }: Props) => (
+  <Page>
+    <AlbumCard screen={screen} />
+    <AnimationCard screen={screen} />
+    <FontCard fonts={screen.fonts} />
+    <PictureEditor screen={screen} />
+    <BusyCover busy={screen.link.busy} />
+  </Page>
+);
+
+const AnimationCard = observer(({ screen }: Props) => {
+  const { state } = screen;
+  const close = () => (state.choosing = undefined);
+  return (
+    <Card>
+      <CardHead title="GIF" />
+      <Row
+        label={t('WEATHER选择动画')}
+        value={state.gifData[state.gifIndex ?? -1] || t('WEATHER无')}
+        onPress={() => (state.choosing = 'animation')}
+        last
+        testID="animation"
+      />
+      <Button
+        text={t('WEATHER上传')}
+        picture="photoUpload"
+        tone="quiet"
+        onPress={() => (state.gifExpand = true)}
+        style={styles.upload}
+      />
+      <ChoiceDialog
+        visible={state.choosing === 'animation'}
+        title={t('WEATHER选择动画')}
+        choices={state.gifData.map((name, value) => ({ label: `${value + 1}. ${name || t('WEATHER无')}`, value }))}
+        marked={state.gifIndex}
+        onChoice={slot => screen.chooseAnimation(slot)}
+        onClose={close}
+        onBack={close}
+      />
+    </Card>
+  );
+});
+
+/** The maker's page that uploads animations. It comes over HTTPS and talks plain HTTP to the clock. */
+const PictureEditor = observer(({ screen }: Props) => {
+  const page = useRef<WebPageHandle>(null);
+  const close = () => (screen.state.gifExpand = false);
+  const loaded = () => {
+    try {
+      page.current?.injectJavaScript(screen.editorScript());
+    } catch {
+      console.log('the picture editor takes no scripts');
+    }
+  };
+  return (
+    <Overlay visible={screen.state.gifExpand} onBack={close}>
+      <View role="dialog" aria-label={t('WEATHER上传GIF')} style={styles.editor}>
+        <HeaderBand title={t('WEATHER上传GIF')} left={<BackArrow onPress={close} />} />
+        <WebPage
+          ref={page}
+          source={screen.editorPage}
+          scrollEnabled={false}
+          mixedContentMode="always"
+          onLoadEnd={loaded}
+          onMessage={({ data }) => screen.editorPosted(data)}
+        />
+      </View>
+    </Overlay>
+  );
+});
+
+export default asScreen(Theme, ThemeView);
+
+const styles = StyleSheet.create({
+  upload: { marginBottom: space },
+  editor: { flex: 1, backgroundColor: colors.page },
+});

@@ -1,0 +1,30 @@
+/** The user's photos, through the system's own picker. What is written lies in the cache, which the system empties. */
+import { File } from 'expo-file-system';
+import { ImageManipulator, type ImageManipulatorContext, SaveFormat } from 'expo-image-manipulator';
+import { launchImageLibraryAsync } from 'expo-image-picker';
+
+import type { Photo, Photos } from './photos';
+
+async function saved(context: ImageManipulatorContext): Promise<Photo> {
+  try {
+    const image = await context.renderAsync();
+    return await image.saveAsync({ format: SaveFormat.JPEG, compress: 0.95 }).finally(() => image.release());
+  } finally {
+    context.release();
+  }
+}
+
+export const photos = {
+  async pick() {
+    const { assets } = await launchImageLibraryAsync({ mediaTypes: 'images', quality: 0.9, selectionLimit: 1 });
+    const uri = assets?.[0]?.uri;
+    // Written anew it stands upright, with no metadata left that picker, image view and cropper could read differently.
+    return uri ? saved(ImageManipulator.manipulate(uri)) : undefined;
+  },
+  async crop(uri, { x: originX, y: originY, ...part }, { width, height }) {
+    const context = ImageManipulator.manipulate(uri);
+    context.crop({ originX, originY, ...part }).resize({ width, height });
+    return (await saved(context)).uri;
+  },
+  read: async uri => new File(uri).bytes(),
+} satisfies Photos;
