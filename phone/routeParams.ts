@@ -14,7 +14,9 @@ const belowThermostat = (more?: object) => (deviceOf: DeviceOf) => {
   return { ...about(record), sheBeiBusinessId: record.businessId, ...more };
 };
 
-const belowClock = (deviceOf: DeviceOf) => ({ params: about(deviceOf('SheBeiCaoZuoIndexWeatherScreen')) });
+const clock = (deviceOf: DeviceOf) => about(deviceOf('SheBeiCaoZuoIndexWeatherScreen'));
+const belowClock = (deviceOf: DeviceOf) => ({ params: clock(deviceOf) });
+const alarm = [' ', 7, 30, 62, 1, 1, 0];
 
 /** What a device's screen hands to its settings page. */
 const settingsOf = (screen: RouteName) => (deviceOf: DeviceOf) => {
@@ -42,7 +44,22 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   JiLiShiPinScreen: belowThermostat({ jiLiType: 'RZ' }),
   SheBeiCaoZuoAliSlsPinCiScreen: belowThermostat(),
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: belowThermostat({ type: '4' }),
+  SheBeiCaoZuoIndexWeather2Screen: clock,
+  SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: () => ({ data: alarm }),
+  SheBeiCaoZuoIndexWeatherAlarmEditScreen: deviceOf => ({ ...clock(deviceOf), data: alarm, index: 0 }),
+  SheBeiCaoZuoIndexWeatherAlarmLingShengXuanZeScreen: () => ({ data: alarm }),
+  SheBeiCaoZuoIndexWeatherAlarmScreen: belowClock,
+  SheBeiCaoZuoIndexWeatherConfigScreen: clock,
+  SheBeiCaoZuoIndexWeatherImageCropperScreen: () => ({ cropWidth: 240, cropHeight: 240, imgIndex: 0, ip: '' }),
+  SheBeiCaoZuoIndexWeatherInteractionScreen: clock,
   SheBeiCaoZuoIndexWeatherLocationScreen: belowClock,
+  SheBeiCaoZuoIndexWeatherNightLightScreen: belowClock,
+  SheBeiCaoZuoIndexWeatherThemeScreen: belowClock,
+  SheBeiCaoZuoIndexWeatherTomatoClockScreen: deviceOf => ({
+    ...clock(deviceOf),
+    data: { state: 'idle', resting: false, cycle: 0, plan: 0, length: 1500, left: 1500, heardAt: 0 },
+  }),
+  SheBeiCaoZuoIndexWeatherTomatoScreen: belowClock,
   SheBeiCaoZuoIndexWenDu04CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu04Screen'),
   SheBeiCaoZuoIndexWenDuCaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu02Screen'),
   SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: settingsOf('SheBeiCaoZuoYeWeiDingZhiScreen'),

@@ -21,6 +21,8 @@ export interface WebPageProps {
   /** Both are on unless they are false. */
   scrollEnabled?: boolean;
   javaScriptEnabled?: boolean;
+  /** Lets a page that came over HTTPS talk plain HTTP. Only Android knows it. */
+  mixedContentMode?: 'always';
   /** What a phone shows at the page's edges. */
   bounces?: boolean;
   overScrollMode?: 'never';

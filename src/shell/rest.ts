@@ -31,6 +31,8 @@ export interface Endpoint {
   tenant?: true;
   /** False: the call is made without the login token. */
   token?: false;
+  /** Only for a call without a form, which names its own. */
+  contentType?: string;
   /** Where an answer says that the sign-in has expired: "errorMsg" unless told otherwise; "msgChinese" knows one text only. */
   signInAgain?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
   /** Begins the alert that tells of a missing answer, and may be empty; without it nobody is told. */
@@ -76,7 +78,10 @@ const bare = (id: string): Value => (/^\d+$/.test(id) ? Number(id) : id);
 export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<T> {
   const answer = await fetch(urlOf(endpoint, values), {
     method: endpoint.method ?? 'POST',
-    headers: endpoint.token === false ? {} : { xAuthToken: globals.headerToken },
+    headers: {
+      ...(endpoint.token !== false && { xAuthToken: globals.headerToken }),
+      ...(endpoint.contentType && { 'Content-Type': endpoint.contentType }),
+    },
     body: formOf(endpoint, values),
     // A browser lets a GET wait behind an identical one that hangs, unless it goes past the cache.
     cache: 'no-store',

@@ -1,6 +1,6 @@
 /** A slider for one value. */
 import { Slider as PlainSlider } from '@react-native-assets/slider';
-import { useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 
 import { colors } from './theme';
 
@@ -11,6 +11,8 @@ export interface SliderProps {
   max: number;
   step?: number;
   disabled?: boolean;
+  /** Only a white thumb, over a track that its owner draws. */
+  bare?: boolean;
   /** At every move. */
   onChange: (value: number) => void;
   /** When the finger leaves it. */
@@ -18,7 +20,20 @@ export interface SliderProps {
   testID?: string;
 }
 
-export const Slider = ({ label, min = 0, max, step = 1, disabled, onChange, onRelease, ...rest }: SliderProps) => {
+export function Slider({
+  label,
+  value,
+  min = 0,
+  max,
+  step = 1,
+  disabled,
+  bare,
+  onChange,
+  onRelease,
+  testID,
+}: SliderProps) {
+  /** The value from before the touch: a report that comes meanwhile must not pull the thumb from under the finger. */
+  const [held, setHeld] = useState<number>();
   // The plain slider takes its own disappearing for a release, which would send a value that nobody has settled on.
   const shown = useRef(false);
   useLayoutEffect(() => {
@@ -28,18 +43,26 @@ export const Slider = ({ label, min = 0, max, step = 1, disabled, onChange, onRe
   return (
     <PlainSlider
       aria-label={label}
+      value={held ?? value}
       minimumValue={min}
       maximumValue={max}
       step={step}
       enabled={!disabled}
+      onSlidingStart={() => setHeld(value)}
       onValueChange={onChange}
-      onSlidingComplete={value => shown.current && onRelease(value)}
-      minimumTrackTintColor={colors.accent}
-      maximumTrackTintColor={colors.line}
-      thumbTintColor={colors.accent}
+      onSlidingComplete={released => {
+        if (shown.current) onRelease(released);
+        setHeld(undefined);
+      }}
+      minimumTrackTintColor={bare ? 'transparent' : colors.accent}
+      maximumTrackTintColor={bare ? 'transparent' : colors.line}
+      thumbTintColor={bare ? colors.card : colors.accent}
+      thumbStyle={bare ? standingOut : undefined}
       trackHeight={6}
       thumbSize={26}
-      {...rest}
+      testID={testID}
     />
   );
-};
+}
+
+const standingOut = { boxShadow: '0 1px 5px rgba(31,35,41,0.45)' };

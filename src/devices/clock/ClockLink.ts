@@ -27,8 +27,6 @@ export interface ClockPlan {
   anyReport?: () => void;
   /** And before that: any message at all, of any device. */
   anyMessage?: () => void;
-  /** The cover falls after its time without a word. */
-  silent?: true;
 }
 
 export const now = DateUtils.getTimeStamp;
@@ -40,9 +38,9 @@ export class ClockLink {
   constructor(
     screen: Screen,
     readonly mac: string,
-    { subscribes = {}, asks, reports = {}, otherTopics = {}, anyReport, anyMessage, silent }: ClockPlan = {},
+    { subscribes = {}, asks, reports = {}, otherTopics = {}, anyReport, anyMessage }: ClockPlan = {},
   ) {
-    this.busy = new Busy(screen, silent ? {} : { toast: true });
+    this.busy = new Busy(screen, { toast: true });
     const topics = Object.entries({ PROWT: reports, ...otherTopics });
     this.line = new DeviceLink(screen, {
       renewOn: [],

@@ -1,11 +1,14 @@
 /** A sheet that rises from the lower edge. A tap above it, its close control and the back key tell its owner to close it. */
 import { type ReactNode, use, useEffect, useState } from 'react';
-import { Animated, Pressable, StyleSheet } from 'react-native';
+import { Animated, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 import { nativeDriver } from '../../platform/animation';
+import { t } from '../../shell/i18n';
+import { Picture } from '../Picture';
 import { Text } from '../Text';
 import { colors, space } from '../theme';
+import { Touch } from '../Touch';
 import { CloseControl } from './dialogs';
 import { Overlay } from './Overlay';
 
@@ -13,6 +16,8 @@ export interface SheetProps {
   visible: boolean;
   title: string;
   onClose: () => void;
+  /** Puts a tick at the right of the title, and the close control at its left. */
+  onConfirm?: () => void;
   /** What may grow long brings its own scrolling. */
   children: ReactNode;
 }
@@ -23,7 +28,7 @@ export const Sheet = ({ visible, ...sheet }: SheetProps) => (
   </Overlay>
 );
 
-function Rising({ title, onClose, children }: Omit<SheetProps, 'visible'>) {
+function Rising({ title, onClose, onConfirm, children }: Omit<SheetProps, 'visible'>) {
   const [translateY] = useState(() => new Animated.Value(120));
   useEffect(() => {
     Animated.timing(translateY, { toValue: 0, duration: 180, useNativeDriver: nativeDriver }).start();
@@ -41,7 +46,14 @@ function Rising({ title, onClose, children }: Omit<SheetProps, 'visible'>) {
           {title}
         </Text>
         {children}
-        <CloseControl onPress={onClose} testID="sheet-close" />
+        <View style={[styles.corner, onConfirm ? styles.left : styles.right]}>
+          <CloseControl onPress={onClose} testID="sheet-close" />
+        </View>
+        {onConfirm ? (
+          <Touch label={t('确认')} onPress={onConfirm} style={[styles.corner, styles.right]}>
+            <Picture name="check" color={colors.accent} />
+          </Touch>
+        ) : null}
       </Animated.View>
     </>
   );
@@ -60,5 +72,8 @@ const styles = StyleSheet.create({
     borderTopRightRadius: 20,
     backgroundColor: colors.card,
   },
+  corner: { position: 'absolute', top: 0, width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  left: { left: 0 },
+  right: { right: 0 },
   title: { marginVertical: 14, marginHorizontal: 32, fontSize: 17, fontWeight: '600', textAlign: 'center' },
 });

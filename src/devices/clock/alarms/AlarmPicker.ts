@@ -1,5 +1,5 @@
 /** The two lists behind the alarm editor. Each changes one field of a copy, and hands it back when it is confirmed. */
-import { Screen, watched } from '../../../navigation/Screen';
+import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { I18n, t } from '../../../shell/i18n';
 import { weekdayName, weekdays } from '../../../widgets/wheels/week';
@@ -12,7 +12,7 @@ interface Kind {
   tapped: (alarm: Alarm, row: number) => Partial<Alarm>;
 }
 
-const kinds = {
+export const kinds = {
   days: {
     role: 'checkbox',
     rows: () => weekdays.map(day => (I18n.locale === 'en' ? '' : t('SC100025')) + weekdayName(day)),
@@ -22,9 +22,20 @@ const kinds = {
   bell: { role: 'radio', rows: bells, isTicked: ({ bell }, row) => bell === row, tapped: (_, bell) => ({ bell }) },
 } satisfies Record<string, Kind>;
 
-export abstract class AlarmPicker extends Screen<{ data: AlarmRecord; handleCustomButtonPress: () => void }> {
-  abstract readonly kind: Kind;
+export interface AlarmPickerParams {
+  data: AlarmRecord;
+  handleCustomButtonPress: () => void;
+}
+
+export class AlarmPicker extends Screen<AlarmPickerParams> {
   readonly state = watched({ alarm: alarmOf(this.params.data)! });
+
+  constructor(
+    place: Place<AlarmPickerParams>,
+    readonly kind: Kind,
+  ) {
+    super(place);
+  }
 
   protected override open() {
     this.place.setParams({
@@ -38,11 +49,4 @@ export abstract class AlarmPicker extends Screen<{ data: AlarmRecord; handleCust
   tap(row: number) {
     this.state.alarm = { ...this.state.alarm, ...this.kind.tapped(this.state.alarm, row) };
   }
-}
-
-export class AlarmChongFuXuanZe extends AlarmPicker {
-  readonly kind = kinds.days;
-}
-export class AlarmLingShengXuanZe extends AlarmPicker {
-  readonly kind = kinds.bell;
 }

@@ -4,7 +4,7 @@ import { Card, Page, Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { AlarmChongFuXuanZe, AlarmLingShengXuanZe, type AlarmPicker } from './AlarmPicker';
+import { AlarmPicker, kinds } from './AlarmPicker';
 
 const AlarmPickerView = ({ screen }: { screen: AlarmPicker }) => (
   <Page>
@@ -25,5 +25,5 @@ const AlarmPickerView = ({ screen }: { screen: AlarmPicker }) => (
   </Page>
 );
 
-export const DaysScreen = asScreen(AlarmChongFuXuanZe, AlarmPickerView);
-export const BellScreen = asScreen(AlarmLingShengXuanZe, AlarmPickerView);
+export const AlarmChongFuXuanZe = asScreen(AlarmPicker, AlarmPickerView, kinds.days);
+export const AlarmLingShengXuanZe = asScreen(AlarmPicker, AlarmPickerView, kinds.bell);

@@ -33,7 +33,8 @@ function entriesOf({ method, content, time }: Report): ChatEntry[] {
   const received = { type: entryTypes.received, method: maybeText(method), time: maybeNumber(time) };
   if (method === 'text') return [{ ...received, message: text(content), emoji: 0 }];
   if (method === 'emoji') return [{ ...received, message: maybeNumber(content) ?? -1, emoji: 1 }];
-  if (method === 'reply') return [timeLine(entryTypes.receiptTime), { ...received, message: t('WEATHER已读'), emoji: 0 }];
+  if (method === 'reply')
+    return [timeLine(entryTypes.receiptTime), { ...received, message: t('WEATHER已读'), emoji: 0 }];
   return [];
 }
 

@@ -111,7 +111,12 @@ const InputBar = observer(({ chat }: Props) => {
         />
       </View>
       <Icon picture="send" label={t('WEATHER发送')} onPress={() => chat.sendText()} testID="send" />
-      <Icon picture="add" label={t('WEATHER表情')} open={state.panel === 'emoji'} onPress={() => chat.toggle('emoji')} />
+      <Icon
+        picture="add"
+        label={t('WEATHER表情')}
+        open={state.panel === 'emoji'}
+        onPress={() => chat.toggle('emoji')}
+      />
     </View>
   );
 });

@@ -91,7 +91,10 @@ const Cycles = observer(({ screen }: Props) => {
   return (
     <View style={styles.cycles}>
       {[0, 1, 2, 3].map(cycle => (
-        <View key={cycle} style={{ opacity: cycle === data.cycle ? opacity : cycle < Math.min(data.cycle, 3) ? 1 : dim }}>
+        <View
+          key={cycle}
+          style={{ opacity: cycle === data.cycle ? opacity : cycle < Math.min(data.cycle, 3) ? 1 : dim }}
+        >
           <Picture name="tomato" size={30} color="#f0553f" />
         </View>
       ))}

@@ -95,7 +95,14 @@ function Period(props: { label: string; least: number; minutes: Minutes; set: (m
         }
       />
       <View style={styles.slider}>
-        <Slider label={label} min={least} max={99} value={minutes === '' ? 1 : minutes} onChange={set} onRelease={set} />
+        <Slider
+          label={label}
+          min={least}
+          max={99}
+          value={minutes === '' ? 1 : minutes}
+          onChange={set}
+          onRelease={set}
+        />
       </View>
     </View>
   );

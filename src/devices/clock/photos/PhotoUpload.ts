@@ -46,7 +46,7 @@ export class PhotoUpload extends Screen<PhotoParams> {
 
   protected override open() {
     this.place.setParams({ handleCustomButtonPress: () => void this.uploadCroppedImage() });
-    if (this.ip) this.loadPreview().catch((error: unknown) => console.log("no photo of the slot", reasonOf(error)));
+    if (this.ip) this.loadPreview().catch((error: unknown) => console.log('no photo of the slot', reasonOf(error)));
   }
 
   protected override close() {

@@ -41,7 +41,12 @@ function PhotoUploadView({ screen }: { screen: PhotoUpload }) {
           />
         </Overlay>
       ) : null}
-      <Cover visible={state.kaiGuanZheZhao} text={t('SC100090')} onBack={() => (state.kaiGuanZheZhao = false)} tapLifts />
+      <Cover
+        visible={state.kaiGuanZheZhao}
+        text={t('SC100090')}
+        onBack={() => (state.kaiGuanZheZhao = false)}
+        tapLifts
+      />
     </Page>
   );
 }

@@ -17,7 +17,8 @@ export function resizeNearest(source: Pixels, { width, height }: Size): Pixels {
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++) {
       const from = Math.floor((y * source.height) / height) * source.width + Math.floor((x * source.width) / width);
-      for (let channel = 0; channel < 3; channel++) data[4 * (y * width + x) + channel] = source.data[4 * from + channel]!;
+      for (let channel = 0; channel < 3; channel++)
+        data[4 * (y * width + x) + channel] = source.data[4 * from + channel]!;
     }
   return { width, height, data };
 }
@@ -41,7 +42,8 @@ export const convertJpgToBin = (jpeg: Uint8Array, size: Size): Uint8Array => bin
 export function resizeJpg(jpeg: Uint8Array, size: Size, quality = 0.9): Uint8Array {
   const pixels = pixelsOf(jpeg, size);
   // The encoder hands its bytes over in Node's `Buffer`. It gets a stand-in, which no other library is to see.
-  const lent = !('Buffer' in globalThis) && Reflect.set(globalThis, 'Buffer', { from: Uint8Array.from.bind(Uint8Array) });
+  const lent =
+    !('Buffer' in globalThis) && Reflect.set(globalThis, 'Buffer', { from: Uint8Array.from.bind(Uint8Array) });
   try {
     return encode(pixels, Math.round(quality * 100)).data;
   } finally {
@@ -60,7 +62,7 @@ export const displayable = (body: Uint8Array, size: Size): string =>
 /** Zeros where the file holds no frame. */
 export function getJpegInfo(bytes: Uint8Array): Size & { bitDepth: number } {
   const word = (at: number) => bytes[at]! * 256 + bytes[at + 1]!;
-  for (let at = 2; isJpeg(bytes) && at < bytes.length - 10 && bytes[at] === 0xff; ) {
+  for (let at = 2; isJpeg(bytes) && at < bytes.length - 10 && bytes[at] === 0xff;) {
     const marker = bytes[at + 1]!;
     if (marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker))
       return { width: word(at + 7), height: word(at + 5), bitDepth: bytes[at + 4]! };

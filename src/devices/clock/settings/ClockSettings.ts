@@ -51,7 +51,8 @@ export class ClockSettings extends Screen<DeviceParams> {
     anyMessage: () => this.link.busy.lower(),
     reports: { sysinfo: ({ param }) => Array.isArray(param) && (this.state.data = sysInfoOf(param)) },
     otherTopics: {
-      returnisonline: ({ isOnLine, version }) => isOnLine === true && (this.state.guJianVersion = textOf(version) ?? ''),
+      returnisonline: ({ isOnLine, version }) =>
+        isOnLine === true && (this.state.guJianVersion = textOf(version) ?? ''),
       // Unlike other modules, a clock calls success 0.
       returnupdate: ({ update }) => this.upgradeEnded(is(update, 0) ? t('SC1000161') : failureText(update)),
     },
@@ -153,7 +154,7 @@ export class ClockSettings extends Screen<DeviceParams> {
   private pair(setting: Setting, label: TextKey, texts: string[]): Rows[number] {
     const marked = this.state.data[setting];
     if (marked !== undefined && !texts[marked]) return { kind: 'value', id: setting, label: t(label), value: '--' };
-    const options = texts.map((text, value) => [text, value] as const);
+    const options = texts.map((text, value) => ({ label: text, value }));
     return optionsRow(setting, label, options, marked, value => this.set(setting, value));
   }
 

@@ -46,7 +46,7 @@ const AnimationCard = observer(({ screen }: Props) => {
       />
       <Button
         text={t('WEATHER上传')}
-        picture="photoUpload"
+        picture="upload"
         tone="quiet"
         onPress={() => (state.gifExpand = true)}
         style={styles.upload}

@@ -1,6 +1,6 @@
 /** A weather clock's own screen: the weather of its city, what it measures, and the ways to all else that it does. */
 import type { RouteName } from '../../../navigation/routes';
-import { Screen, watched } from '../../../navigation/Screen';
+import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
 import { text } from '../../../shell/records';
 import { settings } from '../../../shell/settings';
@@ -29,8 +29,9 @@ interface Model {
   /** The product that gets a floating button back to its own screen. */
   wayBackFor?: string;
 }
-const models = {
+export const models = {
   clock: { cards: ['indoor', 'light'], entries: ['alarm', 'focus', 'light', 'theme', 'chat'] },
+  /** The clock display of a power supply. */
   supply: {
     cards: [],
     entries: ['alarm', 'focus', 'theme', 'chat'],
@@ -39,7 +40,6 @@ const models = {
 } satisfies Record<string, Model>;
 
 export class WeatherClock extends Screen<DeviceParams> {
-  readonly model: Model = models.clock;
   readonly device = this.params.shebeiValue!;
   readonly state = watched({
     /** The clock has said something. */
@@ -66,6 +66,13 @@ export class WeatherClock extends Screen<DeviceParams> {
     },
     reports: { front: ({ param }) => this.takeFront(param), light: ({ param }) => this.takeLight(param) },
   });
+
+  constructor(
+    place: Place<DeviceParams>,
+    readonly model: Model,
+  ) {
+    super(place);
+  }
 
   protected override open() {
     this.place.setParams({
@@ -141,9 +148,4 @@ export class WeatherClock extends Screen<DeviceParams> {
     const handedOver = entry === 'chat' ? { ...params } : entry === 'light' ? { params, lightParams } : { params };
     this.place.navigate(entries[entry].route, handedOver);
   }
-}
-
-/** The clock display of a power supply. */
-export class ReducedClock extends WeatherClock {
-  override readonly model: Model = models.supply;
 }

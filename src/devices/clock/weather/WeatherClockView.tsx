@@ -17,7 +17,7 @@ import { TileGrid } from '../../kit/page/TileGrid';
 import { rounded } from '../../kit/readings/decimals';
 import { timezones } from '../../kit/settings/timezones';
 import { Swiper } from './Swiper';
-import { ReducedClock, WeatherClock } from './WeatherClock';
+import { models, WeatherClock } from './WeatherClock';
 import { getHuDesc, getTempDesc } from './wording';
 
 interface Props {
@@ -28,7 +28,7 @@ function WeatherClockView({ screen }: Props) {
   const { state, model, link } = screen;
   const closeZones = () => (state.choosingZone = false);
   return (
-    <>
+    <View style={styles.fill}>
       <Page>
         <Swiper
           data={{ result: state.forecast, tempUnit: state.tempUnit, cityName: state.cityName, utc: state.utc }}
@@ -43,11 +43,11 @@ function WeatherClockView({ screen }: Props) {
         />
       </Page>
       {model.wayBackFor === screen.device.productBusinessId ? (
-        <FloatingButton picture="power" label={t('返回')} onPress={() => screen.place.close()} />
+        <FloatingButton icon="power" label={t('返回')} onPress={() => screen.place.close()} />
       ) : null}
       <ChoiceDialog
         visible={state.choosingZone}
-        title={t('WEATHER时区')}
+        title={t('DIANYUAN时区')}
         choices={timezones()}
         onChoice={index => screen.chooseZone(index)}
         onClose={closeZones}
@@ -58,7 +58,7 @@ function WeatherClockView({ screen }: Props) {
         text={t('SC100090')}
         onBack={state.init ? () => link.busy.lower() : undefined}
       />
-    </>
+    </View>
   );
 }
 
@@ -95,7 +95,7 @@ const Light = observer(({ screen }: Props) => {
       </CardHead>
       <View style={styles.brightness}>
         <Picture name="nightLight" color={state.lightOpen ? colors.accent : colors.offline} />
-        <View style={styles.slider}>
+        <View style={styles.fill}>
           <Slider
             label={t('WEATHER亮度')}
             value={state.lightVal}
@@ -110,10 +110,11 @@ const Light = observer(({ screen }: Props) => {
   );
 });
 
-export const WeatherClockScreen = asScreen(WeatherClock, WeatherClockView);
-export const ReducedClockScreen = asScreen(ReducedClock, WeatherClockView);
+export const WeatherClockScreen = asScreen(WeatherClock, WeatherClockView, models.clock);
+export const ReducedClockScreen = asScreen(WeatherClock, WeatherClockView, models.supply);
 
 const styles = StyleSheet.create({
+  fill: { flex: 1 },
   readings: { flexDirection: 'row', paddingBottom: space },
   reading: { flex: 1, alignItems: 'center', gap: 2 },
   divider: { width: StyleSheet.hairlineWidth, backgroundColor: colors.line },
@@ -121,5 +122,4 @@ const styles = StyleSheet.create({
   unit: { fontSize: 16, fontWeight: '400', color: colors.quiet },
   words: { color: colors.quiet },
   brightness: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingRight: 12, paddingBottom: space },
-  slider: { flex: 1 },
 });

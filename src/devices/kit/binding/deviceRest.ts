@@ -37,6 +37,8 @@ export class DeviceBinding {
   constructor(
     private readonly screen: Screen,
     private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
+    /** `code` as in `Endpoint`; `renamed` hears a name that the back end has taken. */
+    private readonly renaming: { code?: string; renamed?: (nickName: string) => void } = {},
   ) {
     this.state = watched({
       nickName: device.nickName,
@@ -80,11 +82,14 @@ export class DeviceBinding {
   async xiuGaiNickName(): Promise<void> {
     const nickName = this.state.updateNickName;
     const values = { businessId: this.device.businessId, nickName };
-    const answer = await this.screen.ask(deviceCalls.updateUserDeviceName, values);
+    const answer = await this.screen.ask({ ...deviceCalls.updateUserDeviceName, code: this.renaming.code }, values);
     this.state.isShowUpdateName = false;
     if (!answer) return;
     emit('refSheBeiFenLei');
-    if (answer.success) this.state.nickName = nickName;
+    if (answer.success) {
+      this.state.nickName = nickName;
+      this.renaming.renamed?.(nickName);
+    }
     this.screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
   }
 

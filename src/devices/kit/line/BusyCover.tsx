@@ -1,6 +1,6 @@
 /** Covers a device's page while a command or an upgrade is under way. */
 import { observer } from 'mobx-react-lite';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { CloseControl } from '../../../widgets/overlay/dialogs';
@@ -11,8 +11,16 @@ import { Appear } from '../page/Appear';
 import type { Busy } from './Busy';
 import type { UpgradeWait } from '../firmware/firmware';
 
-/** Without `onBack` nothing but its owner takes it away. */
-export const Cover = ({ visible, text, onBack }: { visible: boolean; text: string; onBack?: () => void }) => (
+interface CoverProps {
+  visible: boolean;
+  text: string;
+  /** Without it nothing but its owner takes the cover away. */
+  onBack?: () => void;
+  /** A tap anywhere counts as "back". */
+  tapLifts?: boolean;
+}
+
+export const Cover = ({ visible, text, onBack, tapLifts }: CoverProps) => (
   <Overlay visible={visible} layer="cover" onBack={onBack}>
     <Appear after={250} style={styles.shade}>
       <View role="status" style={styles.box} testID="busy">
@@ -20,6 +28,7 @@ export const Cover = ({ visible, text, onBack }: { visible: boolean; text: strin
         <Text style={styles.text}>{text}</Text>
         {onBack ? <CloseControl onPress={onBack} testID="busy-close" /> : null}
       </View>
+      {tapLifts ? <Pressable aria-hidden tabIndex={-1} onPress={onBack} style={StyleSheet.absoluteFill} /> : null}
     </Appear>
   </Overlay>
 );

@@ -64,10 +64,15 @@ export const logTile = ({ place, params }: Screen<DeviceParams>): Tile => ({
     }),
 });
 
-export const TileGrid = ({ tiles }: { tiles: Tile[] }) => (
+export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: number }) => (
   <Card style={styles.grid}>
     {tiles.map(({ picture, label, badge, onPress }) => (
-      <Touch key={label} label={badge ? `${label} ${badge}` : label} onPress={onPress} style={styles.tile}>
+      <Touch
+        key={label}
+        label={badge ? `${label} ${badge}` : label}
+        onPress={onPress}
+        style={[styles.tile, { width: `${100 / columns}%` }]}
+      >
         <View style={styles.picture}>
           <Picture name={picture} size={26} color={colors.accent} />
           {badge ? (
@@ -86,7 +91,7 @@ export const TileGrid = ({ tiles }: { tiles: Tile[] }) => (
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 4, paddingVertical: 8 },
-  tile: { width: '25%', alignItems: 'center', gap: 6, paddingVertical: 10, paddingHorizontal: 2 },
+  tile: { alignItems: 'center', gap: 6, paddingVertical: 10, paddingHorizontal: 2 },
   picture: {
     width: 48,
     height: 48,
