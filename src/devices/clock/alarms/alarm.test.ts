@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+
+import { speak } from '../../../shell/i18n';
+import { getChongFuStr } from './alarm';
+
+test.each([
+  [0, ''],
+  [127, 'Everyday'],
+  [62, 'Every workday'],
+  [65, 'SAT SUN'],
+  [64, 'SAT '],
+  [129, 'SUN'],
+  [63, 'MON TUE WED THU FRI SUN'],
+])('the days %i read "%s"', (mask, text) => {
+  speak('en');
+  expect(getChongFuStr(mask)).toBe(text);
+});

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+
+import { hex2Hsv, hsv2Hex, onWheel } from './colors';
+
+test.each([
+  [0, 0, 0, '#000000'],
+  [120, 100, 100, '#00ff00'],
+  [240, 100, 100, '#0000ff'],
+  [-60, 100, 100, '#ff00ff'],
+  [720, 100, 100, '#ff0000'],
+  [359, 100, 100, '#ff0004'],
+  [30, 50, 50, '#7f5f3f'],
+  [90, 100, 100, '#7fff00'],
+  [200, 100, 100, '#00a9ff'],
+  [0, 150, 100, '#ff7f7f'],
+  [0, 100, 200, '#000000'],
+])('%i, %i, %i is %s', (h, s, v, text) => expect(hsv2Hex({ h, s, v })).toBe(text));
+
+test.each([
+  ['ff00ff', { h: 300, s: 100, v: 100 }],
+  ['#FF8000', { h: 30, s: 100, v: 100 }],
+  ['#00ff00', { h: 120, s: 100, v: 100 }],
+  ['#7f7f7f', { h: 0, s: 0, v: 50 }],
+  ['#123456', { h: 210, s: 79, v: 34 }],
+  ['#000000', { h: 0, s: 0, v: 0 }],
+  ['#ff0001', { h: 360, s: 100, v: 100 }],
+  ['#12345', undefined],
+])('%s is %j', (text, color) => expect(hex2Hsv(text)).toEqual(color));
+
+test.each([
+  [150, 100, { h: 0, s: 50 }],
+  [100, 0, { h: 90, s: 100 }],
+  [100, 200, { h: -90, s: 100 }],
+  [0, 100, { h: -180, s: 100 }],
+  [10, 10, undefined],
+])('at %i, %i the wheel has %j', (x, y, color) => expect(onWheel({ x, y }, 200)).toEqual(color));
