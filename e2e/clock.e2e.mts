@@ -157,7 +157,7 @@ function portrait() {
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++)
       data.set((x < 400 ? [green, red] : [yellow, blue])[Number(y >= 300)]!, 4 * (y * width + x));
-  const turnedRight = '4d4d002a00000008000101120003000000010006000000000000';
+  const turnedRight = '4578696600004d4d002a00000008000101120003000000010006000000000000';
   const pixels = { width, height, data, exifBuffer: Buffer.from(turnedRight, 'hex') };
   return { name: 'portrait.jpg', mimeType: 'image/jpeg', buffer: encode(pixels, 95).data };
 }
@@ -181,6 +181,13 @@ async function upload({ tap, see, header }: Owner) {
   await header();
   await see('Upload successful');
 }
+
+/** Selects a photo and taps one of its controls. Any report of the album ends the selection, so it may take two goes. */
+const withPhoto = ({ button }: Owner, slot: number, control: string) =>
+  soon(async () => {
+    if (await button(`Photo ${slot}`).count()) await button(`Photo ${slot}`).click();
+    await button(`${control} ${slot}`).click({ timeout: 2000 });
+  }, 20_000);
 
 /** What the slot's page shows. */
 async function shown({ page }: Owner) {
@@ -212,14 +219,13 @@ test.concurrent('a photo is framed with the fingers and arrives as pixels; fonts
   const rgb = (value: number) => [(value >> 11) * 8, ((value >> 5) & 63) * 4, (value & 31) * 8];
   expect(corners(240, 240, at => rgb(pixels.readUInt16BE(2 * at)))).toEqual([red, green, red, green]);
   await back();
-  await tap('Photo 4');
+  await page.getByTestId('slot-photo').waitFor({ state: 'detached' });
   await owner.picture('clock-theme');
-  await tap('Replace photo 4');
+  await withPhoto(owner, 4, 'Replace photo');
   await soon(async () => expect(await shown(owner)).toEqual([red, green, red, green]));
   await owner.picture('clock-photo');
   await back();
-  await tap('Photo 1');
-  await tap('Delete 1');
+  await withPhoto(owner, 1, 'Delete');
   await tap('Confirm');
   await owner.button('Add 1').waitFor();
 
@@ -247,8 +253,7 @@ test.concurrent('a JPEG slot shows the photo that replaced its former one', asyn
   await owner.openTile(photoClock);
   await owner.tap('Topic');
   const openSlot = async () => {
-    await owner.tap('Photo 1');
-    await owner.tap('Replace photo 1');
+    await withPhoto(owner, 1, 'Replace photo');
     await owner.page.getByTestId('slot-photo').locator('img').waitFor({ state: 'attached' });
   };
   await openSlot();
@@ -258,8 +263,7 @@ test.concurrent('a JPEG slot shows the photo that replaced its former one', asyn
   expect([width, height]).toEqual([320, 240]);
   expect(corners(width, height, at => data.subarray(4 * at, 4 * at + 3))).toEqual([red, green, blue, yellow]);
   await owner.back();
-  // The album is asked for again, which ends the selection.
-  await owner.button('Photo 1').waitFor();
+  await owner.page.getByTestId('slot-photo').waitFor({ state: 'detached' });
   await openSlot();
   await soon(async () => expect(await shown(owner)).toEqual([red, green, blue, yellow]));
   expect(owner.errors).toEqual([]);
@@ -267,9 +271,8 @@ test.concurrent('a JPEG slot shows the photo that replaced its former one', asyn
 
 test.concurrent("a power supply's clock display has the reduced screen", async () => {
   const { page, tap, holds, ...desk } = await openOwner();
-  const all = (await (await fetch(`${desk.url}/sandbox/devices`)).json()) as { mac: string; record: object }[];
-  const shebeiValue = { ...all.find(({ mac }) => mac === displaySupply)!.record, macAddress: displaySupply };
-  await desk.open('SheBeiCaoZuoIndexWeather2Screen', { shebeiValue, title: 'Supply' });
+  await desk.openTile(displaySupply);
+  await tap('Weather');
   await holds(page.getByTestId('weather-today'), 'aqi:');
   expect(await page.getByText(/Indoor|Night light/).count()).toBe(0);
   await desk.picture('clock-reduced');

@@ -668,7 +668,7 @@ describe('a photo', () => {
   ])('posted to "%s" and answered with %j', async (ip, answer, expected) => {
     serve = () => answer;
     toasts.top = undefined;
-    vi.spyOn(photos, 'read').mockResolvedValue(encode({ width: 1, height: 1, data: [0, 0, 0, 0] }).data);
+    vi.spyOn(photos, 'read').mockResolvedValue(Uint8Array.from(encode({ width: 1, height: 1, data: [0, 0, 0, 0] }).data));
     const screen = open(PhotoUpload, { ip });
     screen.state.cropped = 'file';
     screen.header('handleCustomButtonPress');

@@ -201,7 +201,7 @@ const styles = StyleSheet.create({
   date: { fontSize: 13, fontWeight: '600' },
   wind: { fontSize: 11, color: colors.quiet, textAlign: 'center' },
   // The chart must take no touches, or the pages can't be turned there.
-  strip: { height: 66, overflow: 'hidden', pointerEvents: 'none' },
+  strip: { height: 80, overflow: 'hidden', pointerEvents: 'none' },
   dots: { flexDirection: 'row', justifyContent: 'center', gap: 8, paddingVertical: 10 },
   dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.line },
   dotShown: { backgroundColor: colors.accent },

@@ -64,6 +64,7 @@ export function chartOption(days: Day[], unit: TempUnit): ChartOption {
       { ...line('temph'), itemStyle: { color: '#FF0000' }, lineStyle: { color: '#FF0000', width: 2 } },
       { ...line('templ'), itemStyle: { color: '#00B0F0' }, lineStyle: { color: '#00B0F0', width: 1, opacity: 0.8 } },
     ],
-    grid: { top: '2%', left: '-7%', right: '0%', bottom: '80%', containLabel: true },
+    // The top leaves room for the highest point's label.
+    grid: { top: '5%', left: '-7%', right: '0%', bottom: '76%', containLabel: true },
   };
 }
