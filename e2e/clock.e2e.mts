@@ -21,7 +21,10 @@ async function openOwner(options: DeskOptions = {}) {
       const { category } = (await look<{ mac: string; category: string }[]>('devices')).find(one => one.mac === mac)!;
       if (options.account !== 'second') await page.getByRole('tab', { name: category, exact: true }).click();
       const tile = page.getByTestId(`tile-${mac}`);
-      await page.getByTestId(/^tile-/).first().hover();
+      await page
+        .getByTestId(/^tile-/)
+        .first()
+        .hover();
       await soon(async () => {
         if (!(await tile.count())) await page.mouse.wheel(0, 400);
         expect(await tile.count()).toBe(1);
@@ -101,7 +104,9 @@ test.concurrent('an alarm is changed, and a focus period runs, pauses and ends',
   await tap('Alarm');
   await page.getByText('13:30').click();
   await page.getByRole('slider', { name: 'Hour' }).getByText('14', { exact: true }).click();
-  await soon(async () => expect(await page.getByRole('slider', { name: 'Hour' }).getAttribute('aria-valuenow')).toBe('14'));
+  await soon(async () =>
+    expect(await page.getByRole('slider', { name: 'Hour' }).getAttribute('aria-valuenow')).toBe('14'),
+  );
   await desk.fill('Label', 'Tea');
   await tap('Repeat');
   for (const name of ['SUN', 'SAT']) await page.getByRole('checkbox', { name }).click();
@@ -183,10 +188,11 @@ async function upload({ tap, see, header }: Owner) {
 }
 
 /** Selects a photo and taps one of its controls. Any report of the album ends the selection, so it may take two goes. */
-const withPhoto = ({ button }: Owner, slot: number, control: string) =>
+const withPhoto = ({ button }: Owner, slot: number, control: string, opens: Locator) =>
   soon(async () => {
     if (await button(`Photo ${slot}`).count()) await button(`Photo ${slot}`).click();
-    await button(`${control} ${slot}`).click({ timeout: 2000 });
+    if (!(await opens.count())) await button(`${control} ${slot}`).click({ timeout: 2000 });
+    await opens.waitFor({ timeout: 3000 });
   }, 20_000);
 
 /** What the slot's page shows. */
@@ -221,11 +227,11 @@ test.concurrent('a photo is framed with the fingers and arrives as pixels; fonts
   await back();
   await page.getByTestId('slot-photo').waitFor({ state: 'detached' });
   await owner.picture('clock-theme');
-  await withPhoto(owner, 4, 'Replace photo');
+  await withPhoto(owner, 4, 'Replace photo', page.getByTestId('slot-photo'));
   await soon(async () => expect(await shown(owner)).toEqual([red, green, red, green]));
   await owner.picture('clock-photo');
   await back();
-  await withPhoto(owner, 1, 'Delete');
+  await withPhoto(owner, 1, 'Delete', page.getByRole('dialog'));
   await tap('Confirm');
   await owner.button('Add 1').waitFor();
 
@@ -253,7 +259,7 @@ test.concurrent('a JPEG slot shows the photo that replaced its former one', asyn
   await owner.openTile(photoClock);
   await owner.tap('Topic');
   const openSlot = async () => {
-    await withPhoto(owner, 1, 'Replace photo');
+    await withPhoto(owner, 1, 'Replace photo', owner.page.getByTestId('slot-photo'));
     await owner.page.getByTestId('slot-photo').locator('img').waitFor({ state: 'attached' });
   };
   await openSlot();
@@ -325,7 +331,9 @@ test.concurrent('two owners pair their clocks, chat through an outage and a rest
   await anna.clearLog();
   await anna.breakBroker(1);
   await soon(async () => {
-    const renewed = (await anna.log()).filter(({ kind, topic }) => kind === 'subscribe' && topic?.startsWith('Interaction'));
+    const renewed = (await anna.log()).filter(
+      ({ kind, topic }) => kind === 'subscribe' && topic?.startsWith('Interaction'),
+    );
     expect(new Set(renewed.map(({ topic }) => topic)).size).toBe(2);
   });
   await anna.tap('Quick replies');

@@ -8,7 +8,9 @@ const queries = ['   ', 'san francisco', 'a', '中国'];
 
 export default async function bench(): Promise<Measure[]> {
   const { page, open } = await openDesk();
-  await open('SheBeiCaoZuoIndexWeatherLocationScreen', { params: { shebeiValue: { macAddress: 'A4:C1:38:00:00:0C' } } });
+  await open('SheBeiCaoZuoIndexWeatherLocationScreen', {
+    params: { shebeiValue: { macAddress: 'A4:C1:38:00:00:0C' } },
+  });
   await page.getByRole('textbox', { name: 'Search region' }).click();
   const { metrics } = await pageMetrics(page);
   const longest = await watchLongTasks(page);

@@ -29,7 +29,13 @@ import { models, WeatherClock } from './weather/WeatherClock';
 
 const mac = 'A4:C1:38:00:00:0C';
 const time = '"time":1700000000';
-const device = (more = {}) => ({ macAddress: mac, businessId: 'b1', nickName: 'Clock', productBusinessId: 'p1', ...more });
+const device = (more = {}) => ({
+  macAddress: mac,
+  businessId: 'b1',
+  nickName: 'Clock',
+  productBusinessId: 'p1',
+  ...more,
+});
 const below = (more = {}) => ({ params: { shebeiValue: device(more) } });
 
 let broker: ReturnType<typeof testBroker>;
@@ -429,7 +435,8 @@ describe('pairing and chat', () => {
   const query = path('getReleUserPhoneList');
   const relation = (more = {}) => ({ result: { releStatus: '1', userDeviceMac: 'B', businessId: 'r1', ...more } });
   const comes = (text: string, retained = false) => broker.say(`Interaction${mac}`, text, retained);
-  const said = ({ chat }: Interaction) => chat.history.state.messageList.map(({ type, message }) => `${type} ${message}`);
+  const said = ({ chat }: Interaction) =>
+    chat.history.state.messageList.map(({ type, message }) => `${type} ${message}`);
   async function paired() {
     const backEnd = testBackEnd({ [query]: relation() });
     const screen = pairing();
@@ -507,12 +514,19 @@ describe('pairing and chat', () => {
   test("a new partner gets an empty list, and the former one's stays stored", async () => {
     const screen = await paired();
     screen.chat.sendText('secret');
-    Object.assign(screen.backEnd.answers, { [path('applyDeviceRelevance')]: {}, [query]: relation({ businessId: 'r2' }) });
+    Object.assign(screen.backEnd.answers, {
+      [path('applyDeviceRelevance')]: {},
+      [query]: relation({ businessId: 'r2' }),
+    });
     screen.state.phonePad = '139';
     await screen.apply();
     await pass();
     screen.chat.sendText('hello');
-    expect(screen.backEnd.asked[1]?.query).toEqual({ userDeviceMac: mac, productTypeId: 'p1', releUserPhone: '+86-139' });
+    expect(screen.backEnd.asked[1]?.query).toEqual({
+      userDeviceMac: mac,
+      productTypeId: 'p1',
+      releUserPhone: '+86-139',
+    });
     expect(await userMessageStorageDB.load({ key: 'r1' })).toMatchObject([{ message: 'secret' }]);
     expect(await userMessageStorageDB.load({ key: 'r2' })).toMatchObject([{ message: 'hello' }]);
   });
@@ -574,7 +588,8 @@ describe('the theme', () => {
   test('the picture editor can have web pages opened, and nothing else', () => {
     const opened = vi.spyOn(phone, 'open').mockResolvedValue();
     const screen = theme();
-    for (const link of ['undefined', 'tel:110', 'intent://x', ' javascript:1', 'https://a/b']) screen.editorPosted(link);
+    for (const link of ['undefined', 'tel:110', 'intent://x', ' javascript:1', 'https://a/b'])
+      screen.editorPosted(link);
     expect(opened.mock.calls).toEqual([['https://a/b']]);
   });
 });
@@ -668,7 +683,9 @@ describe('a photo', () => {
   ])('posted to "%s" and answered with %j', async (ip, answer, expected) => {
     serve = () => answer;
     toasts.top = undefined;
-    vi.spyOn(photos, 'read').mockResolvedValue(Uint8Array.from(encode({ width: 1, height: 1, data: [0, 0, 0, 0] }).data));
+    vi.spyOn(photos, 'read').mockResolvedValue(
+      Uint8Array.from(encode({ width: 1, height: 1, data: [0, 0, 0, 0] }).data),
+    );
     const screen = open(PhotoUpload, { ip });
     screen.state.cropped = 'file';
     screen.header('handleCustomButtonPress');

@@ -65,6 +65,7 @@ const Messages = observer(({ chat }: Props) => {
         if (entries.length > count.current) list.current?.scrollToOffset({ offset: 0, animated: true });
         count.current = entries.length;
       }}
+      style={styles.fill}
       contentContainerStyle={styles.messages}
     />
   );

@@ -2,11 +2,11 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { HttpError } from '../../../platform/httpError';
 import { permissions } from '../../../platform/permissions';
-import { phone } from '../../../platform/phone';
 import { type Area, type Photo, photos } from '../../../platform/photos';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';
+import { openAppSettings } from '../../kit/phone/SettingsQuestion';
 import { rounded } from '../../kit/readings/decimals';
 import { is, textOf } from '../../kit/readings/readings';
 import { errOf, isSuccess, slotPhoto, upload } from '../clockServer';
@@ -79,7 +79,7 @@ export class PhotoUpload extends Screen<PhotoParams> {
   private offerSettings() {
     alert(t('无法访问相册'), t('请在系统设置中开启照片权限'), [
       { text: t('取消'), tone: 'quiet' },
-      { text: t('去设置'), onPress: () => void phone.open('app-settings:').catch(() => undefined) },
+      { text: t('去设置'), onPress: openAppSettings },
     ]);
   }
 

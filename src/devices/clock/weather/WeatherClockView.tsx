@@ -43,7 +43,13 @@ function WeatherClockView({ screen }: Props) {
         />
       </Page>
       {model.wayBackFor === screen.device.productBusinessId ? (
-        <FloatingButton icon="swap" initialY={390} label={t('返回')} onPress={() => screen.place.close()} testID="to-supply" />
+        <FloatingButton
+          icon="swap"
+          initialY={390}
+          label={t('返回')}
+          onPress={() => screen.place.close()}
+          testID="to-supply"
+        />
       ) : null}
       <ChoiceDialog
         visible={state.choosingZone}

@@ -8,13 +8,28 @@ import { aqiText, chartOption, dateIn, degrees, getHuDesc, getTempDesc, placeInD
 beforeEach(() => speak('en'));
 
 test.each<[string, (value: number) => unknown, number[], string]>([
-  ['℃ indoors', c => getTempDesc(c, '℃'), [-10.1, -10, 15, 15.1, 25, 25.1, 35, 35.1], 'Freeze Cold Cold Well Well Hot Hot Heat'],
+  [
+    '℃ indoors',
+    c => getTempDesc(c, '℃'),
+    [-10.1, -10, 15, 15.1, 25, 25.1, 35, 35.1],
+    'Freeze Cold Cold Well Well Hot Hot Heat',
+  ],
   ['℉ indoors', f => getTempDesc(f, '℉'), [14, 59, 77, 95, 96], 'Cold Cold Well Hot Heat'],
   ['humidity', getHuDesc, [39.9, 40, 70, 70.1], 'Dry Well Well Wet'],
   ['℃', c => degrees(c, '℃'), [25.9, -2.6, -0.5], '25 -2 0'],
   ['℉', c => degrees(c, '℉'), [25, 26, -2.4], '77 78 27'],
-  ['air', aqi => aqiText(aqi).slice(4), [50, 51, 101, 200, 201, 301], 'Good Moderate Unhealthy Unhealthy Very Unhealthy Hazardous'],
-  ['the bar', temp => placeInDay({ temp, info: '', wdir: '', wlv: '' }, { templ: 20, temph: 30, info: '', wdir: '', wlv: '' }), [15, 25, 31], '0 0.5 1'],
+  [
+    'air',
+    aqi => aqiText(aqi).slice(4),
+    [50, 51, 101, 200, 201, 301],
+    'Good Moderate Unhealthy Unhealthy Very Unhealthy Hazardous',
+  ],
+  [
+    'the bar',
+    temp => placeInDay({ temp, info: '', wdir: '', wlv: '' }, { templ: 20, temph: 30, info: '', wdir: '', wlv: '' }),
+    [15, 25, 31],
+    '0 0.5 1',
+  ],
 ])('%s', (_, word, values, expected) => expect(values.map(word).join(' ')).toBe(expected));
 
 test('dates follow the calendar through a change of the clocks', () => {
