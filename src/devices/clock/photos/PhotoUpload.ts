@@ -1,12 +1,11 @@
 /** Puts one photo into one slot of the clock's album: pick, frame, convert, post. */
 import { Screen, watched } from '../../../navigation/Screen';
 import { HttpError } from '../../../platform/httpError';
-import { permissions } from '../../../platform/permissions';
 import { type Area, type Photo, photos } from '../../../platform/photos';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';
-import { openAppSettings } from '../../kit/phone/SettingsQuestion';
+import { isGranted, openAppSettings } from '../../kit/phone/SettingsQuestion';
 import { rounded } from '../../kit/readings/decimals';
 import { is, textOf } from '../../kit/readings/readings';
 import { errOf, isSuccess, slotPhoto, upload } from '../clockServer';
@@ -64,9 +63,9 @@ export class PhotoUpload extends Screen<PhotoParams> {
     if (state.isPicking) return console.log('Picker is busy, ignoring duplicate press.');
     Object.assign(state, { isPicking: true, cropping: undefined });
     try {
-      const [allowed] = await permissions.ask(['photos']);
+      const allowed = await isGranted(['photos']);
       if (!this.isOpen) return;
-      if (allowed !== 'granted') return this.offerSettings();
+      if (!allowed) return this.offerSettings();
       const cropping = await photos.pick();
       if (cropping) Object.assign(state, { cropping, cropped: '' });
     } catch (error) {
