@@ -11,11 +11,13 @@ export default async function bench(): Promise<Measure[]> {
   await open('SheBeiCaoZuoIndexWeatherLocationScreen', {
     params: { shebeiValue: { macAddress: 'A4:C1:38:00:00:0C' } },
   });
-  await page.getByRole('textbox', { name: 'Search region' }).click();
+  const field = page.getByRole('textbox', { name: 'Search region' });
+  await field.click();
   const { metrics } = await pageMetrics(page);
   const longest = await watchLongTasks(page);
   let dearest = 0;
   for (const query of queries) {
+    await field.click();
     for (const key of query) {
       const before = await metrics();
       await page.keyboard.type(key);
