@@ -185,7 +185,6 @@ test.each<[string, () => void, ...string[]]>([
     'another plan',
     on(focus, screen => {
       screen.start(1);
-      expect(alerts[0]?.title).toBe('Focusing on"Work". Do you want to switch?');
       agree();
     }),
     command('tomatofocus', 1),
@@ -351,6 +350,12 @@ describe('the focus timer', () => {
     says('tomato', running);
     says('tomato', running);
     expect(screen.seen.opened).toMatchObject([[expect.stringContaining('TomatoClock'), { index: 1 }]]);
+  });
+
+  test('another plan than the current one is asked about first', () => {
+    const screen = focus();
+    screen.start(1);
+    expect([alerts[0]?.title, screen.seen.opened]).toEqual(['Focusing on"Work". Do you want to switch?', []]);
   });
 
   test('counts from the last report, also across a sleep of the phone', async () => {
@@ -555,8 +560,8 @@ describe('the theme', () => {
     [[5, 1, 0, 3, 2], '101000000000', false],
     [[48, 1, 0, 3, 2, 4], '0000', true],
     [[4096], '0000000000001', false],
-    [['x', 1], undefined],
-  ])('the album %j has the slots %s', (param, slots, selectable = undefined) => {
+    [['x', 1], undefined, undefined],
+  ])('the album %j has the slots %s', (param, slots, selectable) => {
     const { state } = theme();
     says('img', param);
     expect([state.album?.slots.map(Number).join(''), state.album?.selectable]).toEqual([slots, selectable]);
