@@ -1,26 +1,32 @@
-/** The page of a thermostat with one relay, in its two families. */
+/** The page of a thermostat with one relay, in its two families, and of the level controller. */
+import type { RouteName } from '../../navigation/routes';
 import { type Place, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
-import { settings } from '../../shell/settings';
+import { chinese } from '../../shell/i18n';
 import type { PictureName } from '../../widgets/Picture';
+import { DeviceBinding } from '../kit/binding/deviceRest';
 import { SqliteChartHistory } from '../kit/history/SqliteChartHistory';
 import { classOf, type DeviceParams } from '../record';
 import { Calibration } from './controls/Calibration';
 import { Switches } from './controls/Switches';
 import { ThermostatInching } from './controls/ThermostatInching';
-import { Timers } from './controls/Timers';
-import { type ValueLimits, Values } from './controls/Values';
+import { type TimerDoors, Timers } from './controls/Timers';
+import { shortDelay, type ValueLimits, Values } from './controls/Values';
+import { levelRules } from './line/level';
+import { labelOf } from './line/models';
 import { bareIfNumber, type Dialect, quoted, ThermostatLine } from './line/ThermostatLine';
 
-export interface Family extends Dialect, ValueLimits {
+export interface Family extends Dialect, ValueLimits, TimerDoors {
+  settingsPage: RouteName;
+  /** It asks with how many accounts the device is shared. */
+  countsShares?: true;
   /** One product has a label of its own above the chart. */
   hasLabel: boolean;
   /** The emergency stop while it is released. */
   runningPicture: PictureName;
 }
 
-const families = {
-  base: {
+const base: Family = {
     value: quoted,
     lan: 'thermostat',
     modelAt: 20,
@@ -29,9 +35,13 @@ const families = {
     isSensorFault: code => code !== 0,
     delay: { range: [0, 9999, 'INDEXWENDU0109999之间'], digits: 4 },
     addressHasMinus: true,
+    settingsPage: 'SheBeiCaoZuoIndexWenDuCaoZuoScreen',
     hasLabel: false,
     runningPicture: 'check',
-  },
+  };
+
+const families = {
+  base,
   second: {
     value: bareIfNumber,
     lan: 'thermostatVariant',
@@ -39,10 +49,20 @@ const families = {
     firmwareAt: 25,
     hasKinds: true,
     isSensorFault: code => code === 1,
-    delay: { range: [0, 999, 'INDEXWENDU010999之间'], digits: 3 },
+    delay: shortDelay,
     addressHasMinus: false,
+    settingsPage: base.settingsPage,
     hasLabel: true,
     runningPicture: 'play',
+  },
+  level: {
+    ...base,
+    rules: levelRules,
+    keepsAddress: true,
+    countsShares: true,
+    listsGetNumber: true,
+    schedule: { route: 'FenDuanWenKongYeWeDingZhiScreen', title: { fixed: chinese('液位预约') } },
+    settingsPage: 'SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen',
   },
 } satisfies Record<string, Family>;
 
@@ -70,13 +90,12 @@ export class Thermostat extends Screen<DeviceParams> {
     this.values = new Values(this, line, family);
     this.calibration = new Calibration(line);
     this.inching = new ThermostatInching(line);
-    this.timers = new Timers(this, this.device, line);
-    this.history = new SqliteChartHistory(this, this.device, () => line.state.status?.unit === 'F');
+    this.timers = new Timers(this, this.device, line, family);
+    this.history = new SqliteChartHistory(this, this.device, () => !family.rules?.sign && line.state.status?.unit === 'F');
   }
 
   get label(): string | undefined {
-    const isThatProduct = this.device.productBusinessId === settings.products.customLabelProductId;
-    return this.family.hasLabel && isThatProduct ? settings.customProductLabel : undefined;
+    return this.family.hasLabel ? labelOf(this.device) : undefined;
   }
 
   get showsBus(): boolean {
@@ -88,6 +107,7 @@ export class Thermostat extends Screen<DeviceParams> {
     void this.history.chaXunShuJu();
     this.timers.open();
     this.line.open();
+    if (this.family.countsShares) new DeviceBinding(this, this.device).open();
     this.listen('refWenDuParam', () => void this.history.chaXunShuJu());
   }
 
@@ -96,7 +116,7 @@ export class Thermostat extends Screen<DeviceParams> {
   }
 
   gengDuoCaoZuo(): void {
-    this.place.navigate('SheBeiCaoZuoIndexWenDuCaoZuoScreen', this.line.settingsParams());
+    this.place.navigate(this.family.settingsPage, this.line.settingsParams());
   }
 }
 
@@ -109,5 +129,11 @@ export class IndexWenDu01 extends Thermostat {
 export class IndexWenDu02 extends Thermostat {
   constructor(place: Place<DeviceParams>) {
     super(place, families.second);
+  }
+}
+
+export class IndexWenDuYeWeiDingZhi extends Thermostat {
+  constructor(place: Place<DeviceParams>) {
+    super(place, families.level);
   }
 }

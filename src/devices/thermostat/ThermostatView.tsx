@@ -1,29 +1,28 @@
 /** What a thermostat's page shows. */
 import { observer } from 'mobx-react-lite';
-import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { Page } from '../../widgets/Page';
-import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
 import { KeypadView } from '../kit/entry/KeypadView';
 import { HistoryCard } from '../kit/history/HistoryCard';
 import { BusyCover } from '../kit/line/BusyCover';
 import { LoadingCover } from '../kit/line/LoadingCover';
 import { OfflineView } from '../kit/page/OfflineView';
+import type { ValueName } from './controls/Values';
 import { AutoPanel } from './panels/AutoPanel';
 import { BaudRatePicker, CalibrationDialog, KeepTimeDialog, PowerOnPicker, StopQuestion } from './panels/dialogs';
 import { ManualPanel } from './panels/ManualPanel';
 import { ModbusCard } from './panels/ModbusCard';
+import { ProductLabel } from './panels/Reading';
 import { StopRow, ThresholdCard } from './panels/ThresholdCard';
 import { StopTimerCard } from './panels/timerTiles';
 import { KeypadValue } from './panels/ValueRow';
-import { IndexWenDu01, IndexWenDu02, type Thermostat } from './Thermostat';
+import { IndexWenDu01, IndexWenDu02, IndexWenDuYeWeiDingZhi, type Thermostat } from './Thermostat';
 
 const Controls = observer(({ screen }: { screen: Thermostat }) => {
   const { line, switches, values, calibration, inching, timers } = screen;
   const mode = line.state.status?.mode;
-  const parts = { line, switches, values, Value: KeypadValue };
+  const parts = { line, switches, values, box: (name: ValueName) => <KeypadValue values={values} name={name} /> };
   return (
     <>
       {mode === 'A' ? <AutoPanel {...parts} calibration={calibration} /> : null}
@@ -39,7 +38,7 @@ const Controls = observer(({ screen }: { screen: Thermostat }) => {
 
 const ThermostatView = ({ screen }: { screen: Thermostat }) => (
   <Page>
-    {screen.label ? <Text style={styles.label}>{screen.label}</Text> : null}
+    <ProductLabel text={screen.label} />
     <HistoryCard window={screen.history.window} />
     {screen.line.state.zaiXian ? <Controls screen={screen} /> : <OfflineView />}
     <BusyCover busy={screen.line.busy} />
@@ -53,7 +52,6 @@ const ThermostatView = ({ screen }: { screen: Thermostat }) => (
   </Page>
 );
 
-const styles = StyleSheet.create({ label: { textAlign: 'center', color: colors.quiet, marginVertical: -4 } });
-
 export const BaseThermostat = asScreen<Thermostat>(IndexWenDu01, ThermostatView);
 export const SecondThermostat = asScreen<Thermostat>(IndexWenDu02, ThermostatView);
+export const LevelController = asScreen<Thermostat>(IndexWenDuYeWeiDingZhi, ThermostatView);

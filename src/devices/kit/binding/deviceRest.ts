@@ -39,6 +39,8 @@ export class DeviceBinding {
     private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
     /** `code` as in `Endpoint`; `renamed` hears a name that the back end has taken. */
     private readonly renaming: { code?: string; renamed?: (nickName: string) => void } = {},
+    /** With a code, a count of the shares that gets no answer raises an alert. */
+    private readonly counting: { code?: string } = {},
   ) {
     this.state = watched({
       nickName: device.nickName,
@@ -69,7 +71,7 @@ export class DeviceBinding {
 
   async getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.device;
-    const answer = await this.screen.call(deviceCalls.getDeviceShareUsers, { businessId });
+    const answer = await this.screen.call({ ...deviceCalls.getDeviceShareUsers, ...this.counting }, { businessId });
     if (answer) this.state.fenXiangRenShu = lengthOf(answer.result);
   }
 
@@ -122,6 +124,8 @@ export class Schedules {
     private readonly device: Pick<DeviceRecord, 'businessId' | 'macAddress'> & { productClassifyBusinessId?: string },
     /** Sent as it stands: some families write the channel as a number, others as a text. */
     private readonly channel: { fenLu?: number | string } = {},
+    /** Some families hand the channel to the timer and delay lists as it stands. */
+    private readonly doors: { listsGetNumber?: boolean } = {},
   ) {}
 
   open(): void {
@@ -176,14 +180,17 @@ export class Schedules {
     return fenLu === undefined ? {} : { fenLu: String(fenLu), productClassifyBusinessId };
   }
 
-  openTimers(): void {
+  private get listParams() {
     const { businessId, macAddress } = this.device;
-    this.screen.place.navigate('JiDianQiDingShiScreen', { businessId, macAddress, ...this.channelParams });
+    return { businessId, macAddress, ...(this.doors.listsGetNumber ? this.channel : this.channelParams) };
+  }
+
+  openTimers(): void {
+    this.screen.place.navigate('JiDianQiDingShiScreen', this.listParams);
   }
 
   openDelays(): void {
-    const { businessId, macAddress } = this.device;
-    this.screen.place.navigate('JiDianQiYanShiScreen', { businessId, macAddress, ...this.channelParams });
+    this.screen.place.navigate('JiDianQiYanShiScreen', this.listParams);
   }
 
   /** Waits for a read that is under way: a loop that was just made must not be offered as a new one. */

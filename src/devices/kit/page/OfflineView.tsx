@@ -9,9 +9,9 @@ import { colors } from '../../../widgets/theme';
 import { Appear } from './Appear';
 
 /** A page opens before its device has said that it is there. */
-export const OfflineView = () => (
+export const OfflineView = ({ title }: { title?: string }) => (
   <Appear after={500}>
-    <Card style={styles.card}>
+    <Card title={title} style={styles.card}>
       <Picture name="wifiOff" size={96} color={colors.line} />
       <Text style={styles.text}>{t('SC100089')}</Text>
     </Card>

@@ -39,3 +39,6 @@ export function huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relay: unknown, letter: unk
   const pair = letter === 'H' ? [heatStopped, heating] : letter === 'C' ? [coolStopped, cooling] : [];
   return pair[numberOf(relay)];
 }
+
+/** A thermostat with a relay each for heating and cooling. */
+export const twoRelaysWork = (code: number): WorkState | undefined => [standby, heating, cooling][code];

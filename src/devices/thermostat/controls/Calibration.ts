@@ -16,7 +16,7 @@ export class Calibration {
   constructor(private readonly line: ThermostatLine) {}
 
   get unit(): string {
-    return { C: '℃', F: '°F' }[unitOf(this.line.state.status)];
+    return this.line.rules.sign ?? { C: '℃', F: '°F' }[unitOf(this.line.state.status)];
   }
   get limit(): number {
     return this.line.rules.calibration[unitOf(this.line.state.status)];

@@ -13,6 +13,9 @@ const toggles = {
   stop: [status => status.stopped, '1', '0'],
   mode: [status => status.direction === 'H', 'H', 'C'],
   relay: [status => status.relay === 1, 'open', 'close'],
+  hot_relay: [status => status.twoRelays.heatOn, 'open', 'close'],
+  cold_relay: [status => status.twoRelays.coolOn, 'open', 'close'],
+  led: [status => status.twoRelays.ledOn, '0', '1'],
 } satisfies Record<string, [isOn: (status: ThermostatStatus) => boolean, on: string, off: string]>;
 export type Toggle = keyof typeof toggles;
 
@@ -44,10 +47,10 @@ export class Switches {
   }
 
   /** A reached high alarm refuses it even to switch it off. */
-  switchRelay(): void {
+  switchRelay(relay: 'relay' | 'hot_relay' | 'cold_relay' = 'relay'): void {
     const { status } = this.line.state;
     if (status && (highAlarmReached(status) || status.stopped)) this.screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
-    else this.flip('relay');
+    else this.flip(relay);
   }
 
   setPowerOn(state: '0' | '1' | '2'): void {

@@ -1,9 +1,17 @@
 /** Timers, delays and loops of a thermostat's relay and of its emergency stop, and the way to its temperature schedule. */
+import type { RouteName } from '../../../navigation/routes';
 import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Schedules } from '../../kit/binding/deviceRest';
 import { classOf, type DeviceRecord } from '../../record';
+import { say, type Words } from '../line/models';
 import type { ThermostatLine } from '../line/ThermostatLine';
+
+export interface TimerDoors {
+  schedule?: { route: RouteName; title: Words };
+  /** The relay's timer and delay lists get their channel as a number. */
+  listsGetNumber?: boolean;
+}
 
 export class Timers {
   readonly relay: Schedules;
@@ -13,10 +21,16 @@ export class Timers {
     private readonly screen: Screen,
     private readonly device: DeviceRecord,
     private readonly line: ThermostatLine,
+    private readonly doors: TimerDoors = {},
   ) {
+    const { businessId, macAddress } = device;
     // Only the emergency stop's commands depend on the class.
-    this.relay = new Schedules(screen, { businessId: device.businessId, macAddress: device.macAddress }, { fenLu: 1 });
+    this.relay = new Schedules(screen, { businessId, macAddress }, { fenLu: 1 }, doors);
     this.stop = new Schedules(screen, device, { fenLu: 3 });
+  }
+
+  get scheduleTitle(): string {
+    return say(this.doors.schedule?.title ?? 'FENDUANWENKONG');
   }
 
   open(): void {
@@ -36,7 +50,7 @@ export class Timers {
   openSchedule(): void {
     if (!this.relay.state.xunHuanBusinessId) return this.screen.toast(t('SC100087'));
     const { flags, status } = this.line.state;
-    this.screen.place.navigate('FenDuanWenKongScreen', {
+    this.screen.place.navigate(this.doors.schedule?.route ?? 'FenDuanWenKongScreen', {
       macAddress: this.device.macAddress,
       isNewVersion: flags.isNewVersion ?? false,
       isGaoWen: flags.isGaoWen ?? false,

@@ -1,23 +1,25 @@
 /** The numbers that are set on a thermostat: how each reads, what it may be, and the keypad that takes it. */
 import type { Screen } from '../../../navigation/Screen';
-import { t, type TextKey } from '../../../shell/i18n';
+import { chinese, t } from '../../../shell/i18n';
 import { Keypad } from '../../kit/entry/Keypad';
 import { rounded } from '../../kit/readings/decimals';
-import type { Range } from '../line/models';
-import { unitOf, unitSignOf } from '../line/status';
+import { type Range, say, type Words } from '../line/models';
+import { unitOf } from '../line/status';
 import type { ThermostatLine } from '../line/ThermostatLine';
 
-export type ValueName = 'setPoint' | 'hysteresis' | 'delay' | 'high' | 'low' | 'address';
+export type ValueName = 'setPoint' | 'hysteresis' | 'delay' | 'high' | 'low' | 'address' | 'preAlarm';
 
 /** What the families' keypads differ in. */
 export interface ValueLimits {
   delay: { range: Range; digits: number };
-  addressHasMinus: boolean;
+  addressHasMinus?: boolean;
 }
+
+export const shortDelay: ValueLimits['delay'] = { range: [0, 999, 'INDEXWENDU010999之间'], digits: 3 };
 
 interface ValueRow {
   method: string;
-  title: TextKey;
+  title: Words;
   range: Range;
   unit: string;
   decimalPlaces: number;
@@ -39,13 +41,13 @@ export class Values {
   /** As the device's model and unit have it now. */
   rowOf(name: ValueName): ValueRow {
     const { rules, state } = this.line;
-    const { delay, addressHasMinus } = this.limits;
+    const { delay, addressHasMinus = false } = this.limits;
     const unit = unitOf(state.status);
-    const sign = state.status ? unitSignOf(state.status) : '';
+    const sign = state.status ? this.line.sign : '';
     const degrees = {
       range: rules.temperature[unit],
       unit: sign,
-      decimalPlaces: 1,
+      decimalPlaces: rules.decimals,
       allowNegative: true,
       maxIntegerDigits: 3,
     };
@@ -54,8 +56,9 @@ export class Values {
     const rows: Record<ValueName, ValueRow> = {
       setPoint: { ...degrees, method: 'stemp', title: rules.setPointTitle },
       hysteresis: { ...degrees, method: 'btemp', title: rules.hysteresisTitle, range: rules.hysteresis[unit] },
-      high: { ...degrees, method: 'otp', title: 'INDEXWENDU01高温' },
-      low: { ...degrees, method: 'ltp', title: 'INDEXWENDU01低温' },
+      high: { ...degrees, method: 'otp', title: rules.alarmTitles.high },
+      low: { ...degrees, method: 'ltp', title: rules.alarmTitles.low },
+      preAlarm: { ...degrees, method: 'alarm_temp', title: { fixed: chinese('预警') } },
       delay: { ...whole, method: 'delay', title: 'INDEXWENDU01延时', range: delay.range, unit: 's', maxIntegerDigits: delay.digits },
       address: { ...whole, method: 'slaveadd', title: 'INDEXWENDU01设备地址', range: [1, 247, 'INDEXWENDU011247之间'], unit: '', allowNegative: addressHasMinus },
     };
@@ -78,7 +81,7 @@ export class Values {
     const { method, title, range, ...keys } = this.rowOf(name);
     this.keypad.open({
       ...keys,
-      title: t(title),
+      title: say(title),
       value: this.textOf(name),
       range: { least: range[0], most: range[1], refusal: t(range[2]) },
       send: (_, { typed }) => {

@@ -14,22 +14,33 @@ import { is, textOf } from '../../kit/readings/readings';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
 import type { DeviceRecord } from '../../record';
 import { flagsAfter, type ModelFlags, type ModelRules, rulesOf } from './models';
-import { statusOf, type ThermostatStatus } from './status';
+import { statusOf, type ThermostatStatus, unitSignOf } from './status';
 
 export const quoted = (value: string): string => JSON.stringify(value);
 /** A sign or a point without a digit counts as empty. */
 export const bareIfNumber = (value: string): string => onWire(value) ?? quoted(value.replace(/^[-.]+$/, ''));
 
+/** It comes where the status does and holds a list too. */
+const isProgram = ({ method }: Report) => method === 'rTempList';
+
 /** What the families' lines differ in. */
 export interface Dialect {
   /** How a command writes its value. */
   value: (text: string) => string;
+  /** A blank stands before the time of a command. */
+  spaced?: true;
   lan: LanFamily;
+  /** The settings page is not told where the device is on the LAN. */
+  keepsAddress?: true;
+  /** Only the broker's reports add a row to the export. */
+  skipsDatagrams?: true;
   /** Positions of the controller's model code and firmware. */
   modelAt: number;
   firmwareAt: number;
-  /** The model code decides the ranges and labels. */
+  /** The model code in position 24 decides the ranges and labels. */
   hasKinds: boolean;
+  /** Hold whatever the model. */
+  rules?: Partial<ModelRules>;
   isSensorFault: (code: number) => boolean;
 }
 
@@ -37,7 +48,9 @@ export interface Dialect {
 export interface LineListeners {
   /** Only of those that came over the broker. */
   status: (status: ThermostatStatus) => void;
-  inching: (param: unknown) => void;
+  inching?: (param: unknown) => void;
+  /** With this the line asks for the device's program whenever it is set up. */
+  program?: (param: unknown) => void;
 }
 
 export class ThermostatLine {
@@ -87,7 +100,7 @@ export class ThermostatLine {
         [`returnport${mac}`]: report => this.lan.returnPort(report),
         [`ClientProducerToServer${mac}`]: {
           rself: ({ param }) => {
-            listeners.inching(param);
+            listeners.inching?.(param);
             this.busy.lower();
           },
           upload: ({ param }) => {
@@ -106,7 +119,10 @@ export class ThermostatLine {
     return this.state.status !== undefined && this.dialect.isSensorFault(this.state.status.sensor);
   }
   get rules(): ModelRules {
-    return rulesOf(this.state.flags);
+    return { ...rulesOf(this.state.flags), ...this.dialect.rules };
+  }
+  get sign(): string {
+    return this.dialect.rules?.sign ?? unitSignOf(this.state.status);
   }
 
   open(): void {
@@ -121,21 +137,31 @@ export class ThermostatLine {
     const { link, mac } = this;
     for (const verb of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
       link.subscribe(verb + mac, 0);
-    this.write('find', '');
+    this.write('find', quoted(''));
     link.publish(`findport${mac}`, this.lan.findText());
+    if (this.listeners.program) link.publish(`APPWT${mac}`, '{"method":"rTempList","param":0,"time":121212121}');
   }
 
-  private write(method: string, value: string) {
-    const text = `{"method":"${method}","param":${this.dialect.value(value)},"time":${DateUtils.getTimeStamp()}}`;
+  private write(method: string, param: string) {
+    const blank = this.dialect.spaced ? ' ' : '';
+    const text = `{"method":"${method}","param":${param},${blank}"time":${DateUtils.getTimeStamp()}}`;
     this.link.publish(`APPWT${this.mac}`, text);
   }
 
   /** The device's next status is the answer. */
   wenDuSheBeiSet(method: string, value: string): void {
+    this.command(method, this.dialect.value(value));
+  }
+
+  wenDuSheBeiSetArray(method: string, numbers: readonly (number | string)[]): void {
+    this.command(method, `[${numbers.join(',')}]`);
+  }
+
+  private command(method: string, param: string) {
     this.busy.caoZuoZhongEnable();
     this.link.command(
-      () => this.write(method, value),
-      () => this.wenDuSheBeiSet(method, value),
+      () => this.write(method, param),
+      () => this.command(method, param),
     );
   }
 
@@ -145,12 +171,12 @@ export class ThermostatLine {
   }
 
   /** Gives the status, unless the report holds none. */
-  private take({ ERR, param }: Report): ThermostatStatus | undefined {
+  private take({ ERR, param }: Report, exported = true): ThermostatStatus | undefined {
     this.state.tongXunYiChang = !is(ERR, 0);
     if (!Array.isArray(param)) return undefined;
     const now = new Date();
     this.wenDuParam = param;
-    this.daoChuData.push([
+    if (exported) this.daoChuData.push([
       DateUtils.formatDate(now, 'M-d'),
       DateUtils.formatDate(now, 'hh:mm:ss'),
       textOf(param[3]) ?? '',
@@ -160,18 +186,22 @@ export class ThermostatLine {
 
   private reported(report: Report) {
     const { state, dialect } = this;
+    if (isProgram(report)) {
+      this.listeners.program?.(report.param);
+      return this.busy.lower();
+    }
     const status = this.take(report);
     this.busy.lower();
     this.loading.done();
     if (!this.lan.udpIsConnect) state.dangQianWenDu = undefined;
     if (!status) return;
     this.listeners.status(status);
-    if (dialect.hasKinds)
-      state.flags = flagsAfter(state.flags, this.wenDuParam[dialect.modelAt], this.wenDuParam[dialect.firmwareAt]);
+    if (dialect.hasKinds) state.flags = flagsAfter(state.flags, this.wenDuParam[24], this.wenDuParam[25]);
   }
 
   private datagram(report: Report) {
-    const status = this.take(report);
+    if (isProgram(report)) return;
+    const status = this.take(report, !this.dialect.skipsDatagrams);
     if (!status) return;
     this.state.dangQianWenDu = status.reading;
     this.stopBelieving?.();
@@ -198,10 +228,7 @@ export class ThermostatLine {
       daoChuData: [...this.daoChuData],
       title: nickName,
       productBusinessId,
-      realIp,
-      realPort,
-      remoteIP,
-      remotePort,
+      ...(!this.dialect.keepsAddress && { realIp, realPort, remoteIP, remotePort }),
     };
   }
 }

@@ -1,30 +1,54 @@
 /** The kinds of controller that name themselves by a model code, and what each allows. */
-import type { TextKey } from '../../../shell/i18n';
+import { t, type TextKey } from '../../../shell/i18n';
+import { settings } from '../../../shell/settings';
 import { numberOf } from '../../kit/line/wire';
 import { isSet } from '../../kit/readings/readings';
+import type { DeviceRecord } from '../../record';
 
 /** Both ends belong to it. */
 export type Range = readonly [least: number, most: number, refusal: TextKey];
 type ByUnit<T> = Record<'C' | 'F', T>;
 
+/** A text of the table, or one that stays Chinese. */
+export type Words = TextKey | { fixed: string };
+export const say = (words: Words): string => (typeof words === 'string' ? t(words) : words.fixed);
+
 export interface ModelRules {
+  /** Stands for the device's unit, where it does not measure degrees. */
+  sign?: string;
+  decimals: number;
   /** Of the set point and both thresholds. */
   temperature: ByUnit<Range>;
   hysteresis: ByUnit<Range>;
   /** The largest offset to either side. */
   calibration: ByUnit<number>;
-  setPointTitle: TextKey;
-  hysteresisTitle: TextKey;
+  setPointTitle: Words;
+  hysteresisTitle: Words;
+  alarmTitles: Record<'high' | 'low', Words>;
+  panelTitles: Record<'A' | 'M', Words>;
+  /** Under the reading in manual mode. */
+  readingTitle: Words;
+  directions: Record<'H' | 'C', Words>;
+  /** For the released and the energised relay, where that neither heats nor cools. */
+  relayWords?: readonly [Words, Words];
+  /** The page can switch between automatic and manual. */
+  hasModes: boolean;
   /** It has the choice between heating and cooling. */
   hasDirection: boolean;
 }
 
-const ordinary: ModelRules = {
+export const ordinary: ModelRules = {
+  decimals: 1,
   temperature: { C: [-40, 110, 'INDEXWENDU0140110之间'], F: [-40, 230, 'INDEXWENDU0140230之间'] },
   hysteresis: { C: [0.1, 30, 'INDEXWENDU0130之间'], F: [0.1, 54, 'INDEXWENDU01154之间'] },
   calibration: { C: 10, F: 18 },
   setPointTitle: 'INDEXWENDU01设定',
   hysteresisTitle: 'INDEXWENDU01回差',
+  alarmTitles: { high: 'INDEXWENDU01高温', low: 'INDEXWENDU01低温' },
+  panelTitles: { A: 'SC1000233', M: 'SC1000243' },
+  readingTitle: 'SC1000245',
+  directions: { H: 'INDEXWENDU01加热', C: 'INDEXWENDU01制冷' },
+  hasModes: true,
   hasDirection: true,
 };
 
@@ -65,3 +89,7 @@ export function flagsAfter(before: ModelFlags, code: unknown, firmware: unknown)
 
 export const rulesOf = (flags: ModelFlags): ModelRules =>
   Object.assign({}, ordinary, ...kinds.filter(({ flag }) => flags[flag]).map(({ rules }) => rules)) as ModelRules;
+
+/** One product has a label of its own. */
+export const labelOf = ({ productBusinessId }: DeviceRecord): string | undefined =>
+  productBusinessId === settings.products.customLabelProductId ? settings.customProductLabel : undefined;

@@ -35,6 +35,20 @@ export function statusOf(param: readonly unknown[]) {
     delayOn: isOn(19),
     baudRate: textOf(param[22]),
     address: number(23),
+    /** With two relays; `relay` is then 0 at rest, 1 heating, 2 cooling. */
+    twoRelays: { ledOn: number(21) === 0, power: textOf(param[26]), heatOn: isOn(29), coolOn: isOn(30) },
+    /** With a program. Its segments count from 1, and 0 is one that has not started. */
+    preAlarm: number(26),
+    running: { segment: number(27), minutesLeft: number(28) },
+    /** With a record of its runs. Some places have a second meaning here, and the texts are as they came. */
+    panel: {
+      reading: textOf(param[3]),
+      alarmSeconds: number(5),
+      setPoint: textOf(param[6]),
+      fluctuation: textOf(param[7]),
+      period: textOf(param[8]),
+      runSeconds: number(14),
+    },
   };
 }
 

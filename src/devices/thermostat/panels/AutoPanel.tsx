@@ -1,5 +1,6 @@
 /** A thermostat that regulates by itself: its reading, what it is doing, and what it aims at. */
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { Pulse } from '../../../platform/Pulse';
@@ -10,9 +11,10 @@ import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Segments } from '../../../widgets/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei } from '../../kit/readings/workStates';
+import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei, type WorkState } from '../../kit/readings/workStates';
 import type { Calibration } from '../controls/Calibration';
-import type { ThermostatStatus } from '../line/status';
+import { say } from '../line/models';
+import type { ThermostatLine } from '../line/ThermostatLine';
 import { CalibrateButton, ModeHead, Reading } from './Reading';
 import { type PanelProps, ValueRow } from './ValueRow';
 
@@ -25,68 +27,95 @@ const words: Partial<Record<PictureName, TextKey>> = {
 };
 const tints = { warm: colors.bad, cool: colors.cool, rest: colors.offline };
 
-function WorkState({ status }: { status: ThermostatStatus | undefined }) {
-  const work = huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(status?.relay, status?.direction);
-  if (!work) return null;
+const Work = ({ work, text }: { work: Omit<WorkState, 'text'>; text: string }) => {
   const picture = <Picture name={work.picture} size={28} color={tints[work.active ?? 'rest']} />;
   return (
     <>
       {work.active ? <Pulse>{picture}</Pulse> : picture}
       <Text style={styles.work} testID="work-state">
-        {t(words[work.picture] ?? work.text)}
+        {text}
       </Text>
     </>
   );
-}
+};
 
-export const AutoPanel = observer(
-  ({ line, switches, calibration, ...value }: PanelProps & { calibration: Calibration }) => (
-    <Card>
-      <ModeHead title={t('SC1000233')} mode="A" switches={switches} />
-      <View style={styles.now}>
-        <View style={styles.left}>
-          {line.hasSensorFault ? null : (
-            <View style={styles.above}>
-              <Text style={styles.caption}>{t('INDEXWENDU01当前')}</Text>
-              <CalibrateButton calibration={calibration} />
-            </View>
-          )}
-          <Reading line={line} />
-        </View>
-        <View style={styles.right}>
-          <Text style={styles.caption}>{t('INDEXWENDU01状态')}</Text>
-          <WorkState status={line.state.status} />
-        </View>
-      </View>
-      <ValueRow {...value} name="setPoint" />
-      {line.rules.hasDirection ? (
-        <Row
-          label={t('INDEXWENDU01模式')}
-          value={
-            <Segments
-              small
-              label={t('INDEXWENDU01模式')}
-              choices={[
-                { label: t('INDEXWENDU01加热'), value: true },
-                { label: t('INDEXWENDU01制冷'), value: false },
-              ]}
-              marked={switches.isOn('mode')}
-              onChoice={() => switches.flip('mode')}
-            />
-          }
-        />
-      ) : null}
-      <ValueRow {...value} name="hysteresis" />
-      <ValueRow {...value} name="delay" last>
-        <Switch
-          on={switches.isOn('sw_dly') === true}
-          label={t('INDEXWENDU01延时')}
-          onPress={() => switches.flip('sw_dly')}
-        />
-      </ValueRow>
-    </Card>
-  ),
+export const WorkMark = ({ work }: { work: WorkState | undefined }) =>
+  work ? <Work work={work} text={t(words[work.picture] ?? work.text)} /> : null;
+
+export const RelayWork = observer(({ line }: { line: ThermostatLine }) => {
+  const { relay = NaN, direction } = line.state.status ?? {};
+  const { relayWords } = line.rules;
+  if (!relayWords) return <WorkMark work={huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relay, direction)} />;
+  const text = relayWords[relay];
+  return text ? <Work work={relay ? { picture: 'pump', active: 'cool' } : { picture: 'standby' }} text={say(text)} /> : null;
+});
+
+/** What is measured, beside what the device does about it. */
+export const NowRow = ({ work, children }: { work: ReactNode; children: ReactNode }) => (
+  <View style={styles.now}>
+    <View style={styles.left}>{children}</View>
+    <View style={styles.right}>
+      <Text style={styles.caption}>{t('INDEXWENDU01状态')}</Text>
+      {work}
+    </View>
+  </View>
 );
+
+export const Current = observer(({ line, calibration, mark }: { line: ThermostatLine; calibration: Calibration; mark?: ReactNode }) => (
+  <>
+    {line.hasSensorFault ? null : (
+      <View style={styles.above}>
+        {mark ?? <Text style={styles.caption}>{t('INDEXWENDU01当前')}</Text>}
+        <CalibrateButton calibration={calibration} />
+      </View>
+    )}
+    <Reading line={line} />
+  </>
+));
+
+/** One button in two halves: a tap anywhere sends the other direction. */
+export const Direction = observer(({ line, switches }: Pick<PanelProps, 'line' | 'switches'>) => (
+  <Segments
+    small
+    label={t('INDEXWENDU01模式')}
+    choices={[
+      { label: say(line.rules.directions.H), value: true },
+      { label: say(line.rules.directions.C), value: false },
+    ]}
+    marked={switches.isOn('mode')}
+    onChoice={() => switches.flip('mode')}
+  />
+));
+
+type AutoPanelProps = PanelProps & {
+  calibration: Calibration;
+  /** In place of the one relay's state. */
+  work?: ReactNode;
+  /** Below the set point. */
+  children?: ReactNode;
+};
+
+export const AutoPanel = observer(({ line, switches, calibration, work, children, ...value }: AutoPanelProps) => (
+  <Card>
+    <ModeHead line={line} mode="A" switches={switches} />
+    <NowRow work={work ?? <RelayWork line={line} />}>
+      <Current line={line} calibration={calibration} />
+    </NowRow>
+    <ValueRow {...value} name="setPoint" />
+    {line.rules.hasDirection ? (
+      <Row label={t('INDEXWENDU01模式')} value={<Direction line={line} switches={switches} />} />
+    ) : null}
+    {children}
+    <ValueRow {...value} name="hysteresis" />
+    <ValueRow {...value} name="delay" last>
+      <Switch
+        on={switches.isOn('sw_dly') === true}
+        label={t('INDEXWENDU01延时')}
+        onPress={() => switches.flip('sw_dly')}
+      />
+    </ValueRow>
+  </Card>
+));
 
 const styles = StyleSheet.create({
   now: {

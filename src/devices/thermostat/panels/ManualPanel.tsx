@@ -10,6 +10,7 @@ import { RelayButton } from '../../kit/page/RelayButton';
 import type { Calibration } from '../controls/Calibration';
 import type { ThermostatInching } from '../controls/ThermostatInching';
 import type { Timers } from '../controls/Timers';
+import { say } from '../line/models';
 import { CalibrateButton, ModeHead, Reading } from './Reading';
 import { RelayTiles } from './timerTiles';
 import type { PanelProps } from './ValueRow';
@@ -27,7 +28,7 @@ export const ManualPanel = observer(({ line, switches, calibration, inching, tim
   const powerOn = status && powerOnWords[status.powerOn];
   return (
     <Card>
-      <ModeHead title={t('SC1000243')} mode="M" switches={switches} />
+      <ModeHead line={line} mode="M" switches={switches} />
       {flags.isShouDong ? null : (
         <Row
           label={t('SC1000244')}
@@ -41,7 +42,7 @@ export const ManualPanel = observer(({ line, switches, calibration, inching, tim
         <View style={styles.reading}>
           <Reading line={line} />
           <View style={styles.below}>
-            <Text style={styles.caption}>{t('SC1000245')}</Text>
+            <Text style={styles.caption}>{say(line.rules.readingTitle)}</Text>
             <CalibrateButton calibration={calibration} />
           </View>
         </View>

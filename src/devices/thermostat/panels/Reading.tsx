@@ -12,23 +12,26 @@ import { Touch } from '../../../widgets/Touch';
 import { rounded } from '../../kit/readings/decimals';
 import type { Calibration } from '../controls/Calibration';
 import type { Switches } from '../controls/Switches';
-import { unitSignOf } from '../line/status';
+import { say } from '../line/models';
 import type { ThermostatLine } from '../line/ThermostatLine';
 
-export const ModeHead = ({ title, mode, switches }: { title: string; mode: 'A' | 'M'; switches: Switches }) => (
-  <CardHead title={title}>
-    <Segments<'A' | 'M'>
+export const ProductLabel = ({ text }: { text: string | undefined }) =>
+  text ? <Text style={styles.label}>{text}</Text> : null;
+
+export const ModeHead = observer(({ line, mode, switches }: { line: ThermostatLine; mode: 'A' | 'M'; switches: Switches }) => (
+  <CardHead title={say(line.rules.panelTitles[mode])}>
+    {line.rules.hasModes ? <Segments<'A' | 'M'>
       small
-      label={title}
+      label={say(line.rules.panelTitles[mode])}
       choices={[
         { label: t('WENDU自动'), value: 'A' },
         { label: t('WENDU手动'), value: 'M' },
       ]}
       marked={mode}
       onChoice={choice => switches.setMode(choice)}
-    />
+    /> : null}
   </CardHead>
-);
+));
 
 export const Reading = observer(({ line }: { line: ThermostatLine }) =>
   line.hasSensorFault ? (
@@ -38,8 +41,8 @@ export const Reading = observer(({ line }: { line: ThermostatLine }) =>
     </View>
   ) : (
     <Text style={styles.reading} testID="reading">
-      {rounded(line.reading, 1) ?? '--'}
-      <Text style={styles.unit}>{unitSignOf(line.state.status)}</Text>
+      {rounded(line.reading, line.rules.decimals) ?? '--'}
+      <Text style={styles.unit}>{line.sign}</Text>
     </Text>
   ),
 );
@@ -51,6 +54,7 @@ export const CalibrateButton = ({ calibration }: { calibration: Calibration }) =
 );
 
 const styles = StyleSheet.create({
+  label: { textAlign: 'center', color: colors.quiet, marginVertical: -4 },
   reading: { fontSize: 38, lineHeight: 46, fontWeight: '600', color: colors.accent, fontVariant: ['tabular-nums'] },
   unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
   fault: { flexShrink: 1, minHeight: 46, flexDirection: 'row', alignItems: 'center', gap: 6 },

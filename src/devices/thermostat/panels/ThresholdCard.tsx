@@ -11,6 +11,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { Switches, Toggle } from '../controls/Switches';
+import { say } from '../line/models';
 import { highAlarmReached, lowAlarmReached } from '../line/status';
 import { type PanelProps, ValueRow } from './ValueRow';
 
@@ -71,7 +72,7 @@ export const ThresholdCard = observer(
               switches={switches}
               toggle={toggle}
               role="checkbox"
-              label={t(value.values.rowOf(name).title)}
+              label={say(value.values.rowOf(name).title)}
               pictures={['unchecked', 'checked']}
             />
           </ValueRow>

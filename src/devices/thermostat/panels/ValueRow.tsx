@@ -1,13 +1,13 @@
 /** A number that is set on a thermostat, with its name. */
 import { observer } from 'mobx-react-lite';
-import type { ComponentType, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../../shell/i18n';
 import { ValueBox } from '../../../widgets/NumberField';
 import { Row } from '../../../widgets/Page';
 import type { Switches } from '../controls/Switches';
 import type { ValueName, Values } from '../controls/Values';
+import { say } from '../line/models';
 import type { ThermostatLine } from '../line/ThermostatLine';
 
 export interface ValueProps {
@@ -21,14 +21,14 @@ export interface PanelProps {
   switches: Switches;
   values: Values;
   /** The box in which a number is shown and entered. */
-  Value: ComponentType<ValueProps>;
+  box: (name: ValueName) => ReactNode;
 }
 
 export const KeypadValue = observer(({ values, name }: ValueProps) => {
   const { title, unit } = values.rowOf(name);
   return (
     <ValueBox
-      label={t(title)}
+      label={say(title)}
       value={values.textOf(name)}
       unit={unit}
       disabled={!values.canEdit(name)}
@@ -38,17 +38,17 @@ export const KeypadValue = observer(({ values, name }: ValueProps) => {
   );
 });
 
-type ValueRowProps = ValueProps & Pick<PanelProps, 'Value'> & { last?: boolean; children?: ReactNode };
+type ValueRowProps = ValueProps & Pick<PanelProps, 'box'> & { last?: boolean; children?: ReactNode };
 
 /** The children stand before the box, so that all boxes of a card are in line. */
-export const ValueRow = observer(({ Value, values, name, last, children }: ValueRowProps) => (
+export const ValueRow = observer(({ box, values, name, last, children }: ValueRowProps) => (
   <Row
-    label={t(values.rowOf(name).title)}
+    label={say(values.rowOf(name).title)}
     last={last}
     value={
       <View style={styles.end}>
         {children}
-        <Value values={values} name={name} />
+        {box(name)}
       </View>
     }
   />

@@ -27,7 +27,7 @@ export const StopTimerCard = observer(({ timers }: { timers: Timers }) => (
       <TileGrid
         tiles={tilesOf(timers.stop, {
           picture: 'schedule',
-          label: t('FENDUANWENKONG'),
+          label: timers.scheduleTitle,
           onPress: () => timers.openSchedule(),
         })}
       />

@@ -1,0 +1,138 @@
+/** The page of an electric heating pad. Commands go over the broker; the LAN only brings its status. */
+import { action } from 'mobx';
+
+import { Screen, watched } from '../../navigation/Screen';
+import { DateUtils } from '../../shell/dates';
+import { emit } from '../../shell/events';
+import { t } from '../../shell/i18n';
+import { LanLink } from '../../shell/lanLink';
+import type { Report } from '../../shell/report';
+import { failureText, isUpToDate, wifiUpgradeResult, wifiUpgradeText } from '../kit/firmware/firmware';
+import { Busy } from '../kit/line/Busy';
+import { DeviceLink } from '../kit/line/DeviceLink';
+import { fullTextOf } from '../kit/readings/readings';
+import type { DeviceParams } from '../record';
+import { type PadStatus, statusOf } from './status';
+
+/** By their method: when each is on, and whether it is switched on with the countdown. 0 switches it off. */
+const buttons = {
+  switch: { isOn: status => status.isOn },
+  sleep: { isOn: status => status.sleeps },
+  lock: { isOn: status => status.isLocked },
+  t_on: { isOn: status => status.timer?.starts, timed: true },
+  t_off: { isOn: status => status.timer?.stops, timed: true },
+} satisfies Record<string, { isOn: (status: PadStatus) => boolean | undefined; timed?: true }>;
+export type PadButton = keyof typeof buttons;
+
+export class HeatingPad extends Screen<DeviceParams> {
+  readonly state = watched({
+    zaiXian: false,
+    guJianVersion: '',
+    /** Nothing until the device has told. */
+    status: undefined as PadStatus | undefined,
+    /** The set temperature at the slider. While a finger holds that, reports leave it alone. */
+    temp: NaN,
+    tempSliding: false,
+    /** Hours until a timed start or stop. */
+    countdown: 1,
+  });
+  readonly device = this.params.shebeiValue!;
+  readonly busy = new Busy(this);
+  private readonly mac = this.device.macAddress;
+  /** The last status as it came, for the zones' page. */
+  private data: readonly unknown[] = [];
+
+  private readonly lan = new LanLink('heatingPad', {
+    macAddress: this.mac,
+    connectQjMqtt: () => this.connectQjMqtt(),
+    reported: report => this.reported(report),
+  });
+  private readonly link = new DeviceLink(this, {
+    renewOn: [],
+    connectQjMqtt: () => this.connectQjMqtt(),
+    // Also one that can't be read is an answer.
+    heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.busy.lower(),
+    reports: {
+      [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
+        this.state.zaiXian = Boolean(isOnLine);
+        this.state.guJianVersion = fullTextOf(version) ?? '';
+        // The slider has left the page, and will tell of no release.
+        if (!isOnLine) this.state.tempSliding = false;
+      },
+      [`PROWT${this.mac}`]: report => this.reported(report),
+      [`returnport${this.mac}`]: report => this.lan.returnPort(report),
+      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.toast(wifiUpgradeResult(param)),
+    },
+  });
+
+  get hasUpgrade(): boolean {
+    return !isUpToDate(this.state.guJianVersion, this.device.guJianBanBen);
+  }
+
+  protected override open() {
+    this.lan.open();
+    this.link.open();
+  }
+
+  protected override close() {
+    emit('refSheBeiFenLei');
+    this.lan.close();
+  }
+
+  private connectQjMqtt() {
+    const { link, mac } = this;
+    for (const verb of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
+      link.subscribe(verb + mac, 0);
+    link.publish(`APPWT${mac}`, `{"method":"find","param":"", "time":${DateUtils.getTimeStamp()}}`);
+    link.publish(`findport${mac}`, this.lan.findText());
+  }
+
+  private readonly reported = action(({ param }: Report) => {
+    if (!Array.isArray(param)) return;
+    this.data = param;
+    this.state.status = statusOf(param);
+    if (!this.state.tempSliding) this.state.temp = this.state.status.setPoint;
+  });
+
+  private commonSingleMessage(method: string, value: number) {
+    this.link.command(() => {
+      this.busy.caoZuoZhongEnable();
+      this.link.publish(
+        `APPWT${this.mac}`,
+        `{"method":"${method}","param":${value},"time":${DateUtils.getTimeStamp()}}`,
+      );
+    });
+  }
+
+  isOn(button: PadButton): boolean {
+    return this.state.status !== undefined && buttons[button].isOn(this.state.status) === true;
+  }
+
+  press(button: PadButton): void {
+    if (!this.state.status) return;
+    this.commonSingleMessage(button, this.isOn(button) ? 0 : 'timed' in buttons[button] ? this.state.countdown : 1);
+  }
+
+  slide(temp: number): void {
+    if (this.state.status) Object.assign(this.state, { temp, tempSliding: true });
+  }
+
+  release(temp: number): void {
+    if (!this.state.status) return;
+    Object.assign(this.state, { temp, tempSliding: false });
+    this.commonSingleMessage('s_temp', temp);
+  }
+
+  /** Without a question and without a cover. */
+  guJianShengJi(): void {
+    const { link, mac } = this;
+    const url = this.device.guJianDownLoadUrl;
+    if (!url) return this.toast(failureText(undefined));
+    link.command(() => link.publish(`ServerProducerToClient${mac}`, wifiUpgradeText(mac, url, 'upload')));
+  }
+
+  openZones(): void {
+    const params = { ...this.params, data: this.data, title: t('DIANRETAN实时温度') };
+    this.place.navigate('SheBeiCaoZuoIndexDianReTanBedScreen', params);
+  }
+}

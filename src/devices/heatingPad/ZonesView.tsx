@@ -1,0 +1,48 @@
+/** A bed from above, with the pad's heating line and a temperature at each of its strokes. */
+import { StyleSheet, View } from 'react-native';
+import Svg, { Path, Rect, Text } from 'react-native-svg';
+
+import { asScreen } from '../../navigation/asScreen';
+import { colors, drawingFont, space } from '../../widgets/theme';
+import { Zones } from './Zones';
+
+const [left, right, top, pitch] = [90, 210, 176, 40];
+
+/** Ten strokes and nine turns, the first turn on the right. */
+const heatingLine = `M${left} ${top}H${right}${Array.from({ length: 9 }, (_, turn) =>
+  turn % 2 ? `a20 20 0 0 0 0 ${pitch}H${right}` : `a20 20 0 0 1 0 ${pitch}H${left}`,
+).join('')}`;
+
+function ZonesView({ screen }: { screen: Zones }) {
+  const readings = screen.state.zones.map(zone => `${zone ?? '--'}℃`);
+  return (
+    <View accessible role="img" aria-label={readings.join(', ')} style={styles.page} testID="zones">
+      <Svg width="100%" height="100%" viewBox="0 0 300 590">
+        <Rect x={10} y={10} width={280} height={570} rx={24} fill={colors.page} stroke={colors.line} strokeWidth={2} />
+        <Rect x={2} y={2} width={296} height={24} rx={12} fill={colors.offline} />
+        <Rect x={78} y={42} width={144} height={60} rx={22} fill={colors.card} stroke={colors.line} strokeWidth={2} />
+        <Rect x={28} y={122} width={244} height={440} rx={18} fill={colors.accentSoft} />
+        <Path d={heatingLine} fill="none" stroke={colors.bad} strokeWidth={4} strokeLinecap="round" />
+        {readings.map((reading, zone) => (
+          <Text
+            // oxlint-disable-next-line react/no-array-index-key -- a zone is its place
+            key={zone}
+            x={150}
+            y={top + (zone - 0.5) * pitch + 6}
+            textAnchor="middle"
+            fontFamily={drawingFont}
+            fontSize={18}
+            fontWeight="600"
+            fill={colors.text}
+          >
+            {reading}
+          </Text>
+        ))}
+      </Svg>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ page: { flex: 1, padding: space, paddingBottom: 32, backgroundColor: colors.card } });
+
+export default asScreen(Zones, ZonesView);

@@ -1,0 +1,25 @@
+/** The box of a number that is typed. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet } from 'react-native';
+
+import { ValueBox } from '../../../widgets/NumberField';
+import { PendingField } from '../../kit/entry/PendingField';
+import type { Fields } from '../controls/Fields';
+
+export const TypedValue = observer(<Key extends string>({ fields, name }: { fields: Fields<Key>; name: Key }) => {
+  const { title, unit, value, points } = fields.rowOf(name);
+  const box = { label: title, unit, testID: name, style: styles.box };
+  return value === undefined ? (
+    <ValueBox {...box} value={undefined} disabled />
+  ) : (
+    <PendingField
+      {...box}
+      {...(points === 'none' && { keyboardType: 'number-pad' })}
+      edit={fields.edit}
+      field={name}
+      reported={fields.reported(name)}
+    />
+  );
+});
+
+const styles = StyleSheet.create({ box: { width: 100 } });

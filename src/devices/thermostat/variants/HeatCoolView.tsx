@@ -1,0 +1,95 @@
+/** What the page of a thermostat with two relays shows. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Card, Page, Row } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { HistoryCard } from '../../kit/history/HistoryCard';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { LoadingCover } from '../../kit/line/LoadingCover';
+import { OfflineView } from '../../kit/page/OfflineView';
+import { RelayButton } from '../../kit/page/RelayButton';
+import { SwitchRow } from '../../kit/page/SwitchRow';
+import { twoRelaysWork } from '../../kit/readings/workStates';
+import type { ValueName } from '../controls/Values';
+import { AutoPanel, WorkMark } from '../panels/AutoPanel';
+import { CalibrationDialog } from '../panels/dialogs';
+import { CalibrateButton, ModeHead, Reading } from '../panels/Reading';
+import { ThresholdCard } from '../panels/ThresholdCard';
+import { TypedValue } from '../panels/TypedValue';
+import { IndexWenDu03 } from './HeatCool';
+
+const relays = [
+  { relay: 'hot_relay', text: 'INDEXWENDU01加热', picture: 'heat' },
+  { relay: 'cold_relay', text: 'INDEXWENDU01制冷', picture: 'cool' },
+] as const;
+
+const TwoRelays = observer(({ screen: { line, switches, calibration } }: { screen: IndexWenDu03 }) => (
+  <Card>
+    <ModeHead line={line} mode="M" switches={switches} />
+    <View style={styles.reading}>
+      <Reading line={line} />
+      <View style={styles.offset}>
+        <Text style={styles.caption}>{t('SC1000253')}</Text>
+        <CalibrateButton calibration={calibration} />
+      </View>
+    </View>
+    <View style={styles.relays}>
+      {relays.map(({ relay, text, picture }) => (
+        <RelayButton
+          key={relay}
+          drives={{ text: t(text), picture }}
+          on={switches.isOn(relay) === true}
+          onPress={() => switches.switchRelay(relay)}
+        />
+      ))}
+    </View>
+  </Card>
+));
+
+const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
+  const { line, switches, values, fields, calibration } = screen;
+  const { status } = line.state;
+  const parts = { line, switches, values, box: (name: ValueName) => <TypedValue fields={fields} name={name} /> };
+  return (
+    <>
+      {status?.mode === 'A' ? (
+        <AutoPanel {...parts} calibration={calibration} work={<WorkMark work={twoRelaysWork(status.relay)} />}>
+          <Row label={t('WENDU功率')} value={`${status.twoRelays.power ?? '---'} W`} testID="power" />
+        </AutoPanel>
+      ) : null}
+      {status?.mode === 'M' ? <TwoRelays screen={screen} /> : null}
+      <ThresholdCard {...parts}>
+        <SwitchRow
+          last
+          label={t('INDEXWENDU01指示灯')}
+          on={switches.isOn('led') === true}
+          onSwitch={() => switches.flip('led')}
+          testID="led"
+        />
+      </ThresholdCard>
+      <HistoryCard window={screen.history.window} title={t('INDEXWENDU01趋势')} />
+    </>
+  );
+});
+
+const HeatCoolView = ({ screen }: { screen: IndexWenDu03 }) => (
+  <Page>
+    {screen.line.state.zaiXian ? <Controls screen={screen} /> : <OfflineView />}
+    <BusyCover busy={screen.line.busy} />
+    <CalibrationDialog calibration={screen.calibration} />
+    <LoadingCover loading={screen.line.loading} />
+  </Page>
+);
+
+const styles = StyleSheet.create({
+  reading: { alignItems: 'center', gap: 2, paddingTop: 8 },
+  offset: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  caption: { fontSize: 13, color: colors.quiet },
+  relays: { flexDirection: 'row', justifyContent: 'space-around', marginTop: -8 },
+});
+
+export default asScreen(IndexWenDu03, HeatCoolView);

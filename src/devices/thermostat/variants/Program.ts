@@ -1,0 +1,64 @@
+/** The three segments that a thermostat works through: every so many minutes a step up or down, for so many hours. */
+import { watched } from '../../../navigation/Screen';
+import { chinese } from '../../../shell/i18n';
+import { numberOf } from '../../kit/line/wire';
+import { rawOf } from '../../kit/readings/decimals';
+import { at, is } from '../../kit/readings/readings';
+import type { FieldRow } from '../controls/Fields';
+import { unitOf } from '../line/status';
+import type { ThermostatLine } from '../line/ThermostatLine';
+
+export const segments = [1, 2, 3] as const;
+export type Segment = (typeof segments)[number];
+export const segmentTitles = { 1: chinese('第一段'), 2: chinese('第二段'), 3: chinese('第三段') };
+
+const parts = {
+  hours: { method: 'WListHour', title: chinese('工作时长'), unit: chinese('时') },
+  minutes: { method: 'WListMinu', title: chinese('每'), unit: chinese('分钟') },
+  step: { method: 'WListTemp', title: chinese('温度'), unit: undefined },
+};
+type Part = keyof typeof parts;
+export type SegmentField = `${Part}${Segment}`;
+
+const segmentOf = (row: unknown) => ({
+  enabled: is(at(row, 0), 1),
+  hours: numberOf(at(row, 1)),
+  minutes: numberOf(at(row, 2)),
+  step: numberOf(at(row, 3)) / 10,
+});
+
+export class Program {
+  /** Nothing until the device has told. A write shows only with its next reply. */
+  readonly state = watched({ sanDuanWenDuShuJu: undefined as ReturnType<typeof segmentOf>[] | undefined });
+
+  constructor(private readonly line: ThermostatLine) {}
+
+  reported(param: unknown): void {
+    if (Array.isArray(param) && param.length === segments.length && param.every(Array.isArray))
+      this.state.sanDuanWenDuShuJu = param.map(segmentOf);
+  }
+
+  isEnabled(segment: Segment): boolean | undefined {
+    return this.state.sanDuanWenDuShuJu?.[segment - 1]?.enabled;
+  }
+
+  flip(segment: Segment): void {
+    const enabled = this.isEnabled(segment);
+    if (enabled !== undefined) this.line.wenDuSheBeiSetArray('WListEnable', [segment, enabled ? 0 : 1]);
+  }
+
+  fieldOf(key: SegmentField): FieldRow {
+    const [part, segment] = [key.slice(0, -1) as Part, Number(key.at(-1)) as Segment];
+    const { method, title, unit } = parts[part];
+    return {
+      title: `${segmentTitles[segment]} ${title}`,
+      unit: unit ?? { C: '℃', F: '°F' }[unitOf(this.line.state.status)],
+      value: this.state.sanDuanWenDuShuJu?.[segment - 1]?.[part],
+      decimals: part === 'step' ? 1 : 0,
+      send: number => {
+        const value = part === 'step' ? rawOf(number, 1) : number;
+        if (value !== undefined) this.line.wenDuSheBeiSetArray(method, [segment, value]);
+      },
+    };
+  }
+}

@@ -1,0 +1,99 @@
+/** What the page of a thermostat with a record of its runs shows. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { chinese } from '../../../shell/i18n';
+import { TrendChart } from '../../../widgets/charts/TrendChart';
+import { Card } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { HistoryCard } from '../../kit/history/HistoryCard';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { LoadingCover } from '../../kit/line/LoadingCover';
+import { OfflineView } from '../../kit/page/OfflineView';
+import type { ValueName } from '../controls/Values';
+import type { ThermostatStatus } from '../line/status';
+import { AutoPanel } from '../panels/AutoPanel';
+import { CalibrationDialog, KeepTimeDialog, PowerOnPicker } from '../panels/dialogs';
+import { ManualPanel } from '../panels/ManualPanel';
+import { StopTimerCard } from '../panels/timerTiles';
+import { TypedValue } from '../panels/TypedValue';
+import { runtimeOf } from './durations';
+import { IndexWenDu04 } from './RelayThermostat';
+import { TimelinePage } from './Timeline';
+
+const sensorWords = [chinese('正常'), chinese('传感器异常'), chinese('高温报警')];
+
+const Fact = ({ name, value }: { name: string; value: string }) => (
+  <View accessible style={styles.fact} testID="fact">
+    <Text style={styles.name}>{name}</Text>
+    <Text style={styles.value}>{value}</Text>
+  </View>
+);
+
+/** Always in ℃, whatever unit the device names. */
+function InfoPanel({ status }: { status: ThermostatStatus | undefined }) {
+  const { reading = '--', setPoint, fluctuation = '--', period = '--', runSeconds, alarmSeconds } = status?.panel ?? {};
+  return (
+    <>
+      <Card style={styles.facts}>
+        <Fact name={chinese('本次开机')} value={runtimeOf(runSeconds)} />
+        <Fact name={chinese('报警')} value={runtimeOf(alarmSeconds)} />
+      </Card>
+      <Card style={styles.facts}>
+        <Text style={styles.reading} testID="panel-reading">
+          {reading}
+          <Text style={styles.unit}>℃</Text>
+        </Text>
+        <Fact
+          name={chinese('设定值:')}
+          value={setPoint === undefined ? '--' : Number(setPoint) <= 0 ? '---' : `${setPoint}℃`}
+        />
+        <Fact name={chinese('状态:')} value={sensorWords[status?.sensor ?? NaN] ?? '--'} />
+        <Fact name={chinese('波动值:')} value={`${fluctuation}℃`} />
+        <Fact name={chinese('时间段:')} value={chinese(`${period}分钟`)} />
+      </Card>
+    </>
+  );
+}
+
+const Controls = observer(({ screen }: { screen: IndexWenDu04 }) => {
+  const { line, switches, values, fields, calibration, inching, timers } = screen;
+  const { zaiXian, status } = line.state;
+  const box = (name: ValueName) => <TypedValue fields={fields} name={name} />;
+  if (!zaiXian) return <OfflineView />;
+  return (
+    <>
+      {status?.mode === 'A' ? <AutoPanel {...{ line, switches, values, box, calibration }} /> : null}
+      {status?.mode === 'A' ? <StopTimerCard timers={timers} /> : null}
+      {status?.mode === 'M' ? <ManualPanel {...{ line, switches, calibration, inching, timers }} /> : null}
+      <InfoPanel status={status} />
+    </>
+  );
+});
+
+const RelayThermostatView = ({ screen }: { screen: IndexWenDu04 }) => (
+  <>
+    <TimelinePage periods={screen.state.ytlLog}>
+      <HistoryCard window={screen.history.window} Chart={TrendChart} plainSlider />
+      <Controls screen={screen} />
+    </TimelinePage>
+    <BusyCover busy={screen.line.busy} />
+    <PowerOnPicker switches={screen.switches} />
+    <CalibrationDialog calibration={screen.calibration} />
+    <KeepTimeDialog inching={screen.inching} />
+    <LoadingCover loading={screen.line.loading} />
+  </>
+);
+
+const styles = StyleSheet.create({
+  facts: { flexDirection: 'row', flexWrap: 'wrap', paddingVertical: 8 },
+  fact: { width: '50%', alignItems: 'center', gap: 2, paddingVertical: 8 },
+  name: { fontSize: 13, color: colors.quiet },
+  value: { fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  reading: { width: '100%', paddingTop: 8, textAlign: 'center', fontSize: 38, fontWeight: '600', color: colors.accent },
+  unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
+});
+
+export default asScreen(IndexWenDu04, RelayThermostatView);
