@@ -7,7 +7,7 @@ import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { LanLink } from '../../shell/lanLink';
 import type { Report } from '../../shell/report';
-import { failureText, isUpToDate, wifiUpgradeResult, wifiUpgradeText } from '../kit/firmware/firmware';
+import { isUpToDate, requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { fullTextOf } from '../kit/readings/readings';
@@ -125,10 +125,7 @@ export class HeatingPad extends Screen<DeviceParams> {
 
   /** Without a question and without a cover. */
   guJianShengJi(): void {
-    const { link, mac } = this;
-    const url = this.device.guJianDownLoadUrl;
-    if (!url) return this.toast(failureText(undefined));
-    link.command(() => link.publish(`ServerProducerToClient${mac}`, wifiUpgradeText(mac, url, 'upload')));
+    requestWifiUpgrade(this, this.link, this.device, { method: 'upload' });
   }
 
   openZones(): void {

@@ -43,6 +43,8 @@ function ZonesView({ screen }: { screen: Zones }) {
   );
 }
 
-const styles = StyleSheet.create({ page: { flex: 1, padding: space, paddingBottom: 32, backgroundColor: colors.card } });
+const styles = StyleSheet.create({
+  page: { flex: 1, padding: space, paddingBottom: 32, backgroundColor: colors.card },
+});
 
 export default asScreen(Zones, ZonesView);

@@ -27,18 +27,18 @@ export interface Family extends Dialect, ValueLimits, TimerDoors {
 }
 
 const base: Family = {
-    value: quoted,
-    lan: 'thermostat',
-    modelAt: 20,
-    firmwareAt: 21,
-    hasKinds: false,
-    isSensorFault: code => code !== 0,
-    delay: { range: [0, 9999, 'INDEXWENDU0109999之间'], digits: 4 },
-    addressHasMinus: true,
-    settingsPage: 'SheBeiCaoZuoIndexWenDuCaoZuoScreen',
-    hasLabel: false,
-    runningPicture: 'check',
-  };
+  value: quoted,
+  lan: 'thermostat',
+  modelAt: 20,
+  firmwareAt: 21,
+  hasKinds: false,
+  isSensorFault: code => code !== 0,
+  delay: { range: [0, 9999, 'INDEXWENDU0109999之间'], digits: 4 },
+  addressHasMinus: true,
+  settingsPage: 'SheBeiCaoZuoIndexWenDuCaoZuoScreen',
+  hasLabel: false,
+  runningPicture: 'check',
+};
 
 const families = {
   base,
@@ -91,7 +91,11 @@ export class Thermostat extends Screen<DeviceParams> {
     this.calibration = new Calibration(line);
     this.inching = new ThermostatInching(line);
     this.timers = new Timers(this, this.device, line, family);
-    this.history = new SqliteChartHistory(this, this.device, () => !family.rules?.sign && line.state.status?.unit === 'F');
+    this.history = new SqliteChartHistory(
+      this,
+      this.device,
+      () => !family.rules?.sign && line.state.status?.unit === 'F',
+    );
   }
 
   get label(): string | undefined {

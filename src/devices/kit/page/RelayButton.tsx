@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Picture } from '../../../widgets/Picture';
+import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -14,10 +14,12 @@ export interface RelayButtonProps {
   small?: boolean;
   /** Below it, in place of "Open" or "Close"; an empty one takes no room. */
   caption?: string;
+  /** One of several relays: this says what it drives. */
+  drives?: { text: string; picture: PictureName };
 }
 
-export const RelayButton = ({ on, onPress, small, caption }: RelayButtonProps) => {
-  const text = on ? t('SC100082') : t('SC100083');
+export const RelayButton = ({ on, onPress, small, caption, drives }: RelayButtonProps) => {
+  const text = drives?.text ?? (on ? t('SC100082') : t('SC100083'));
   return (
     <View style={small ? styles.smallAll : styles.all}>
       <Touch
@@ -29,7 +31,7 @@ export const RelayButton = ({ on, onPress, small, caption }: RelayButtonProps) =
         testID="relay"
       >
         <View style={[styles.button, small && styles.smallButton, on && styles.buttonOn]}>
-          <Picture name="power" size={small ? 34 : 64} color={on ? colors.card : colors.offline} />
+          <Picture name={drives?.picture ?? 'power'} size={small ? 34 : 64} color={on ? colors.card : colors.offline} />
         </View>
       </Touch>
       {caption === '' ? null : (

@@ -9,7 +9,7 @@ import { type Range, say } from '../line/models';
 import type { ThermostatLine } from '../line/ThermostatLine';
 import type { ValueName, Values } from './Values';
 
-/** When a field's range counts: at every key, when it is sent, or never. */
+/** When a field's range counts: at every key, or when it is sent. */
 export type Check = 'typing' | 'sending';
 
 export interface FieldRow {

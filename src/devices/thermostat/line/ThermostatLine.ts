@@ -176,11 +176,12 @@ export class ThermostatLine {
     if (!Array.isArray(param)) return undefined;
     const now = new Date();
     this.wenDuParam = param;
-    if (exported) this.daoChuData.push([
-      DateUtils.formatDate(now, 'M-d'),
-      DateUtils.formatDate(now, 'hh:mm:ss'),
-      textOf(param[3]) ?? '',
-    ]);
+    if (exported)
+      this.daoChuData.push([
+        DateUtils.formatDate(now, 'M-d'),
+        DateUtils.formatDate(now, 'hh:mm:ss'),
+        textOf(param[3]) ?? '',
+      ]);
     return (this.state.status = statusOf(param));
   }
 

@@ -47,7 +47,9 @@ export const RelayWork = observer(({ line }: { line: ThermostatLine }) => {
   const { relayWords } = line.rules;
   if (!relayWords) return <WorkMark work={huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(relay, direction)} />;
   const text = relayWords[relay];
-  return text ? <Work work={relay ? { picture: 'pump', active: 'cool' } : { picture: 'standby' }} text={say(text)} /> : null;
+  return text ? (
+    <Work work={relay ? { picture: 'pump', active: 'cool' } : { picture: 'standby' }} text={say(text)} />
+  ) : null;
 });
 
 /** What is measured, beside what the device does about it. */
@@ -61,17 +63,19 @@ export const NowRow = ({ work, children }: { work: ReactNode; children: ReactNod
   </View>
 );
 
-export const Current = observer(({ line, calibration, mark }: { line: ThermostatLine; calibration: Calibration; mark?: ReactNode }) => (
-  <>
-    {line.hasSensorFault ? null : (
-      <View style={styles.above}>
-        {mark ?? <Text style={styles.caption}>{t('INDEXWENDU01当前')}</Text>}
-        <CalibrateButton calibration={calibration} />
-      </View>
-    )}
-    <Reading line={line} />
-  </>
-));
+export const Current = observer(
+  ({ line, calibration, mark }: { line: ThermostatLine; calibration: Calibration; mark?: ReactNode }) => (
+    <>
+      {line.hasSensorFault ? null : (
+        <View style={styles.above}>
+          {mark ?? <Text style={styles.caption}>{t('INDEXWENDU01当前')}</Text>}
+          <CalibrateButton calibration={calibration} />
+        </View>
+      )}
+      <Reading line={line} />
+    </>
+  ),
+);
 
 /** One button in two halves: a tap anywhere sends the other direction. */
 export const Direction = observer(({ line, switches }: Pick<PanelProps, 'line' | 'switches'>) => (

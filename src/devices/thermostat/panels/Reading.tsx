@@ -18,20 +18,24 @@ import type { ThermostatLine } from '../line/ThermostatLine';
 export const ProductLabel = ({ text }: { text: string | undefined }) =>
   text ? <Text style={styles.label}>{text}</Text> : null;
 
-export const ModeHead = observer(({ line, mode, switches }: { line: ThermostatLine; mode: 'A' | 'M'; switches: Switches }) => (
-  <CardHead title={say(line.rules.panelTitles[mode])}>
-    {line.rules.hasModes ? <Segments<'A' | 'M'>
-      small
-      label={say(line.rules.panelTitles[mode])}
-      choices={[
-        { label: t('WENDU自动'), value: 'A' },
-        { label: t('WENDU手动'), value: 'M' },
-      ]}
-      marked={mode}
-      onChoice={choice => switches.setMode(choice)}
-    /> : null}
-  </CardHead>
-));
+export const ModeHead = observer(
+  ({ line, mode, switches }: { line: ThermostatLine; mode: 'A' | 'M'; switches: Switches }) => (
+    <CardHead title={say(line.rules.panelTitles[mode])}>
+      {line.rules.hasModes ? (
+        <Segments<'A' | 'M'>
+          small
+          label={say(line.rules.panelTitles[mode])}
+          choices={[
+            { label: t('WENDU自动'), value: 'A' },
+            { label: t('WENDU手动'), value: 'M' },
+          ]}
+          marked={mode}
+          onChoice={choice => switches.setMode(choice)}
+        />
+      ) : null}
+    </CardHead>
+  ),
+);
 
 export const Reading = observer(({ line }: { line: ThermostatLine }) =>
   line.hasSensorFault ? (

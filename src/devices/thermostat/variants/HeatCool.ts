@@ -44,7 +44,7 @@ export class IndexWenDu03 extends Screen<DeviceParams> {
     });
     new Timers(this, device, line).open();
     line.open();
-    new DeviceBinding(this, device, { code: '' }).open();
+    new DeviceBinding(this, device, {}, { code: '' }).open();
     this.listen('refWenDuParam', () => void history.chaXunShuJu());
     void history.chaXunShuJu();
   }

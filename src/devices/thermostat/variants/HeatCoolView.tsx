@@ -22,33 +22,37 @@ import { ThresholdCard } from '../panels/ThresholdCard';
 import { TypedValue } from '../panels/TypedValue';
 import { IndexWenDu03 } from './HeatCool';
 
-const relays = [
-  { relay: 'hot_relay', text: 'INDEXWENDU01加热', picture: 'heat' },
-  { relay: 'cold_relay', text: 'INDEXWENDU01制冷', picture: 'cool' },
-] as const;
+const relays = {
+  hot_relay: { text: 'INDEXWENDU01加热', picture: 'heat' },
+  cold_relay: { text: 'INDEXWENDU01制冷', picture: 'cool' },
+} as const;
 
-const TwoRelays = observer(({ screen: { line, switches, calibration } }: { screen: IndexWenDu03 }) => (
-  <Card>
-    <ModeHead line={line} mode="M" switches={switches} />
-    <View style={styles.reading}>
-      <Reading line={line} />
-      <View style={styles.offset}>
-        <Text style={styles.caption}>{t('SC1000253')}</Text>
-        <CalibrateButton calibration={calibration} />
+const TwoRelays = observer(({ screen: { line, switches, calibration } }: { screen: IndexWenDu03 }) => {
+  const button = (relay: keyof typeof relays) => (
+    <RelayButton
+      small
+      drives={{ ...relays[relay], text: t(relays[relay].text) }}
+      on={switches.isOn(relay) === true}
+      onPress={() => switches.switchRelay(relay)}
+    />
+  );
+  return (
+    <Card>
+      <ModeHead line={line} mode="M" switches={switches} />
+      <View style={styles.columns}>
+        {button('hot_relay')}
+        <View style={styles.reading}>
+          <Reading line={line} />
+          <View style={styles.offset}>
+            <Text style={styles.caption}>{t('SC1000253')}</Text>
+            <CalibrateButton calibration={calibration} />
+          </View>
+        </View>
+        {button('cold_relay')}
       </View>
-    </View>
-    <View style={styles.relays}>
-      {relays.map(({ relay, text, picture }) => (
-        <RelayButton
-          key={relay}
-          drives={{ text: t(text), picture }}
-          on={switches.isOn(relay) === true}
-          onPress={() => switches.switchRelay(relay)}
-        />
-      ))}
-    </View>
-  </Card>
-));
+    </Card>
+  );
+});
 
 const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
   const { line, switches, values, fields, calibration } = screen;
@@ -86,10 +90,10 @@ const HeatCoolView = ({ screen }: { screen: IndexWenDu03 }) => (
 );
 
 const styles = StyleSheet.create({
-  reading: { alignItems: 'center', gap: 2, paddingTop: 8 },
+  reading: { flex: 1, alignItems: 'center', gap: 2 },
   offset: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   caption: { fontSize: 13, color: colors.quiet },
-  relays: { flexDirection: 'row', justifyContent: 'space-around', marginTop: -8 },
+  columns: { flexDirection: 'row', alignItems: 'center', marginHorizontal: -10, paddingTop: 4, paddingBottom: 16 },
 });
 
 export default asScreen(IndexWenDu03, HeatCoolView);
