@@ -24,6 +24,12 @@ const settingsOf = (screen: RouteName) => (deviceOf: DeviceOf) => {
   return { ...about(record), sheBeiBusinessId: record.businessId, zaiXian: true, chanPinGuJianVersion: 109 };
 };
 
+const belowSupply = (screen: RouteName) => (deviceOf: DeviceOf) => ({
+  macAddress: deviceOf(screen).macAddress,
+  powerReadParam: Array<number>(41).fill(0),
+  connType: 1,
+});
+
 const recordsOf = (deviceOf: DeviceOf) => ({ deviceBusinessId: deviceOf('SheBeiCaoZuo').businessId });
 
 const scheduleOf = (screen: RouteName) => (deviceOf: DeviceOf) => ({
@@ -44,6 +50,14 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   JiLiShiPinScreen: belowThermostat({ jiLiType: 'RZ' }),
   SheBeiCaoZuoAliSlsPinCiScreen: belowThermostat(),
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: belowThermostat({ type: '4' }),
+  SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: settingsOf('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: settingsOf('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexDianYuanScreen'),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: belowSupply('SheBeiCaoZuoIndexDianYuanScreen'),
+  SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexJiaoLiuDianYuanScreen'),
   SheBeiCaoZuoIndexWeather2Screen: clock,
   SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: () => ({ data: alarm }),
   SheBeiCaoZuoIndexWeatherAlarmEditScreen: deviceOf => ({ ...clock(deviceOf), data: alarm, index: 0 }),

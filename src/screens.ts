@@ -1,9 +1,13 @@
 /** Where the code of each route lies. A route without a row shows a placeholder. */
+import type { pages as supplyPages } from './devices/power/settings/pages';
 import type { pages as settingsPages } from './devices/thermostat/settings/pages';
 import type { Screens } from './navigation/screenOf';
 
 const thermostatSettings = (page: keyof typeof settingsPages) => () =>
   import('./devices/thermostat/settings/ThermostatSettingsView').then(view => view.settingsScreen(page));
+
+const supplySettings = (page: keyof typeof supplyPages) => () =>
+  import('./devices/power/settings/SupplySettingsView').then(view => view.settingsScreen(page));
 
 export const screens: Screens = {
   AndroidApScreen: () =>
@@ -99,11 +103,20 @@ export const screens: Screens = {
   SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: () => import('./devices/thermostat/settings/RegulatorSettingsView'),
   SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: thermostatSettings('hygrostat'),
   SheBeiCaoZuoIndexDianYuan02Screen: () => import('./devices/power/supply/IndexDianYuan02View'),
+  SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: supplySettings('second'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: supplySettings('slave'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: () =>
+    import('./devices/power/charging/ChargingView').then(view => view.chargingScreen('battery')),
+  SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: () =>
+    import('./devices/power/charging/ChargingView').then(view => view.chargingScreen('mppt')),
+  SheBeiCaoZuoIndexDianYuanCaoZuoScreen: supplySettings('classic'),
   SheBeiCaoZuoIndexDianYuanScreen: () => import('./devices/power/supply/IndexDianYuanView'),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: () =>
     import('./devices/power/dataGroups/DataGroupEditorView').then(view => view.dataGroupScreen('second')),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: () =>
     import('./devices/power/dataGroups/DataGroupEditorView').then(view => view.dataGroupScreen('classic')),
+  SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: supplySettings('meter'),
+  SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: () => import('./devices/power/meter/AcMeterView'),
   SheBeiCaoZuoKaiJiBangScreen: () => import('./devices/relay/PcStickView'),
   SheBeiCaoZuoLiXianKongZhiQi: () => import('./devices/relay/OfflineControllerView'),
   SheBeiCaoZuoNoticeItemsIndexScreen: () => import('./devices/alarms/NoticeItemsView'),

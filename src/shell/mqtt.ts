@@ -93,7 +93,7 @@ export class MqttConnection {
     this.subscribed.add(topic);
   }
 
-  private keep(topic: string, qos: 0 | 1, keeper: object): void {
+  keep(topic: string, qos: 0 | 1, keeper: object): void {
     const known = this.kept.get(topic);
     if (known) known.keepers.add(keeper);
     else this.kept.set(topic, { qos, keepers: new Set([keeper]) });

@@ -31,6 +31,7 @@ const given = {
   logKeySecret: process.env.EXPO_PUBLIC_LOG_KEY_SECRET,
   adIds: process.env.EXPO_PUBLIC_AD_IDS,
   defaultCity: process.env.EXPO_PUBLIC_DEFAULT_CITY,
+  meterModelNames: process.env.EXPO_PUBLIC_METER_MODEL_NAMES,
   customProductLabel: process.env.EXPO_PUBLIC_CUSTOM_PRODUCT_LABEL,
   udpHandshake: process.env.EXPO_PUBLIC_UDP_HANDSHAKE,
   hotspotFactoryPassword: process.env.EXPO_PUBLIC_HOTSPOT_FACTORY_PASSWORD,
@@ -44,6 +45,10 @@ for (const name of Object.keys(given) as (keyof typeof given)[]) given[name] ||=
 /** In the browser everything comes from the address that served the app. */
 const origin =
   (globalThis as { location?: { origin?: string } }).location?.origin?.replace(/^null$/, '') || 'http://127.0.0.1:8080';
+
+const meterCodes = [
+  0x3b01, 0x3b02, 0x3b03, 0x3b05, 0x3b06, 0x5901, 0x5902, 0x5903, 0x5904, 0x5905, 0x5912, 0x6001, 0x6002,
+];
 
 export const settings = {
   /** The back end's origin, without a trailing "/". */
@@ -103,6 +108,11 @@ export const settings = {
 
   /** Shown for a device that has not named its own. */
   defaultCity: { zh: '北京', en: 'Beijing', ...(given.defaultCity ? (JSON.parse(given.defaultCity) as object) : {}) },
+
+  /** By product code: the names under which the back end keeps the firmware that the AC meter's settings look up. */
+  meterModelNames: (given.meterModelNames
+    ? JSON.parse(given.meterModelNames)
+    : Object.fromEntries(meterCodes.map(code => [code, `KP-${code}`]))) as Partial<Record<number, string>>,
 
   /** The first datagram to a device on the local network, 11 bytes as hex text. */
   udpHandshake: given.udpHandshake ?? '0102030405060708090a0b',

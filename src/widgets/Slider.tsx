@@ -13,6 +13,8 @@ export interface SliderProps {
   disabled?: boolean;
   /** Only a white thumb, over a track that its owner draws. */
   bare?: boolean;
+  /** When the finger comes down on it. */
+  onStart?: () => void;
   /** At every move. */
   onChange: (value: number) => void;
   /** When the finger leaves it. */
@@ -28,6 +30,7 @@ export function Slider({
   step = 1,
   disabled,
   bare,
+  onStart,
   onChange,
   onRelease,
   testID,
@@ -48,7 +51,10 @@ export function Slider({
       maximumValue={max}
       step={step}
       enabled={!disabled}
-      onSlidingStart={() => setHeld(value)}
+      onSlidingStart={() => {
+ setHeld(value);
+ onStart?.();
+ }}
       onValueChange={onChange}
       onSlidingComplete={released => {
         if (shown.current) onRelease(released);

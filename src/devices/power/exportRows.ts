@@ -21,5 +21,6 @@ export const exportRow = (supply: Supply, at: Date): ExportRow => [
   ...columns.map(([name, decimals]) => plainOf(supply, name, decimals) ?? ''),
 ];
 
-export const exportRows = (nickName: string, rows: readonly ExportRow[]): Promise<void> =>
-  daoChuShuJu(nickName, header, rows, 'ERR00007');
+/** The code begins the alert when the file can't be written. */
+export const exportRows = (nickName: string, rows: readonly ExportRow[], code: string): Promise<void> =>
+  daoChuShuJu(nickName, header, rows, code);

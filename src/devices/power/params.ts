@@ -2,7 +2,8 @@
 import type { ConnType, LanLink } from '../../shell/lanLink';
 import type { ConnStat } from '../kit/line/NearbyModule';
 import type { StatusParams } from '../kit/readings/SupplyUnits';
-import type { DeviceParams } from '../record';
+import type { SettingsParams } from '../kit/settings/params';
+import type { DeviceParams, DeviceRecord } from '../record';
 import type { ExportRow } from './exportRows';
 
 export interface SupplyParams extends DeviceParams {
@@ -45,6 +46,16 @@ export interface SecondSettingsParams extends SupplySettingsParams {
   addr: number | null;
   /** The address that a master's list gave, never the record's own. */
   addValue: number | null;
+}
+
+/** All that a settings page may be given, by a supply's screen, by the meter's or by a master's list of slaves. */
+export interface SettingsPageParams
+  extends
+    SettingsParams,
+    Pick<SecondSettingsParams, 'daoChuData' | 'connType' | 'connStat' | 'socket' | 'addr' | 'addValue'> {
+  /** "ChuMoPing": the page is the master's own. */
+  chanPinLeiXing: string;
+  shebeiValue: DeviceRecord;
 }
 
 /** For battery, MPPT and programs; the editors of data groups get less. */

@@ -74,6 +74,16 @@ export class DeviceLink {
     });
   }
 
+  /** The same for devices whose answer may come at once: after an outage the set-up goes first. */
+  commandLast(act: () => void): void {
+    if (mqttClient.isConnected()) return act();
+    mqttInit(() => {
+      if (!this.screen.isOpen) return;
+      this.setUp();
+      act();
+    });
+  }
+
   /** For a screen that leaves first: the command also goes out, once, if the screen closes while it waits for the broker. */
   commandAnyway(act: () => void): void {
     if (mqttClient.isConnected()) return act();
@@ -89,6 +99,11 @@ export class DeviceLink {
 
   subscribe(topic: string, qos: 0 | 1): void {
     mqttClient.subscribe(topic, qos, this);
+  }
+
+  /** A topic that the screen beneath has subscribed: it is renewed after an outage like this screen's own. */
+  reliesOn(topic: string, qos: 0 | 1): void {
+    mqttClient.keep(topic, qos, this);
   }
 
   private readonly received = (message: Message): void => {

@@ -12,11 +12,13 @@ interface Kind {
   sendsOver: readonly ConnType[];
   /** It notices when its way is gone, and can make a Bluetooth link. The others stay on the way that they opened with. */
   follows?: true;
+  /** After an outage its topics are subscribed before a waiting command goes out. */
+  subscribesFirst?: true;
 }
 
 /** All hear the broker always, and Bluetooth when they were opened on it. */
 const kinds = {
-  settings: { sendsOver: [2, 3], follows: true },
+  settings: { sendsOver: [2, 3], follows: true, subscribesFirst: true },
   dataGroups: { sendsOver: [] },
   /** Battery, MPPT, programs. */
   sidePage: { sendsOver: [2] },
@@ -120,8 +122,9 @@ export class GuestLink {
   }
 
   command(act: () => void, again = act): void {
-    if (this.connType === 1) this.broker.command(act, again);
-    else act();
+    if (this.connType !== 1) act();
+    else if (this.kind.subscribesFirst) this.broker.commandLast(act);
+    else this.broker.command(act, again);
   }
 
   /** For a page that leaves first. */

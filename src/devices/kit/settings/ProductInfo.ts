@@ -2,11 +2,12 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';
+import type { Report } from '../../../shell/report';
 import type { Endpoint } from '../../../shell/rest';
 import { deviceCalls } from '../binding/deviceRest';
 import { hasReached } from '../firmware/firmware';
 import { numberOf } from '../line/wire';
-import { textOf } from '../readings/readings';
+import { fullTextOf, textOf } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { Rows, ValueRow } from './rows';
 
@@ -18,6 +19,8 @@ export interface ProductPlan {
   model: 'named' | 'coded' | 'always';
   /** Requests whose loss nobody is told of. */
   quiet?: readonly Request[];
+  /** The device is deleted, and the way back to the list has begun. */
+  deleted?: () => void;
 }
 type Request = 'model' | 'latest' | 'rename';
 
@@ -64,6 +67,17 @@ export class ProductInfo {
     const code = numberOf(value);
     if (this.plan.codes === 'every' ? code >= 0 : code > 100)
       this.state.chanPinGuJianVersion = code === 1 ? '0.1.1' : dotted(code);
+  }
+
+  /** Takes a report of "returnversion". The version stays as it was sent: without its "V" it sorts before all others. */
+  versionReported({ version }: Report): void {
+    this.state.guJianVersion = fullTextOf(version) ?? this.state.guJianVersion;
+  }
+
+  /** Takes a report of "returnisonline", whose version gets its "V". */
+  onlineReported({ isOnLine, version }: Report): void {
+    const text = fullTextOf(version);
+    if (isOnLine === true && text) this.state.guJianVersion = text.startsWith('V') ? text : `V${text}`;
   }
 
   /** The same key gives a code's name, and a name's latest firmware. */
@@ -119,6 +133,7 @@ export class ProductInfo {
     this.screen.end();
     reloadList();
     this.screen.place.popToTop();
+    this.plan.deleted?.();
   }
 
   nameRow(): ValueRow {

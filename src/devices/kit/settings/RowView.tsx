@@ -101,14 +101,14 @@ function List({ row, last }: Props<ListRow>) {
   );
 }
 
-const Sliding = ({ row: { id, label, value, min, max, text, onChange, onRelease }, last }: Props<SliderRow>) => (
+const Sliding = ({ row: { id, label, value, min, max, text, onStart, onChange, onRelease }, last }: Props<SliderRow>) => (
   <Row
     label={label}
     last={last}
     value={
       <>
         <View style={styles.track}>
-          <Slider {...{ label, value, min, max, onRelease }} onChange={now => onChange?.(now)} testID={id} />
+          <Slider {...{ label, value, min, max, onStart, onRelease }} onChange={now => onChange?.(now)} testID={id} />
         </View>
         {text ? <Text style={[styles.value, styles.level]}>{text}</Text> : null}
       </>

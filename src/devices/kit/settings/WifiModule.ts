@@ -1,5 +1,6 @@
 /** What a device's Wi-Fi module keeps by itself, beside the product's own settings. */
 import { type Screen, watched } from '../../../navigation/Screen';
+import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/report';
 import { askFirst } from '../entry/askFirst';
@@ -8,6 +9,7 @@ import type { DeviceLink } from '../line/DeviceLink';
 import { numberOf } from '../line/wire';
 import { textOf } from '../readings/readings';
 import type { SettingsParams } from './params';
+import { linkRow, toggleRow, type ToggleRow, type ValueRow } from './rows';
 
 /** Asks whether notices by WeChat or e-mail shall be turned the other way. Only a flag of 0 is off. */
 export function askToSwitchNotice(screen: Screen, wechatValue: number, send: (flag: 0 | 1) => void): void {
@@ -15,6 +17,12 @@ export function askToSwitchNotice(screen: Screen, wechatValue: number, send: (fl
   const question = `${t('DIANYUAN确定要')}${t(off ? 'DIANYUAN开启' : 'DIANYUAN关闭')}${t('DIANYUAN微信或邮件通知吗')}?`;
   askFirst(screen, question, () => send(off ? 1 : 0));
 }
+
+/** The row and its switch do the same. */
+export const noticeRow = (wechatValue: number, ask: () => void): ToggleRow => ({
+  ...toggleRow('notice', 'DIANYUAN微信通知', wechatValue !== 0, ask),
+  onPress: ask,
+});
 
 export class WifiModule {
   /** Its time zone, and its own flag for notices. */
@@ -45,6 +53,19 @@ export class WifiModule {
 
   weiXinTongZhi(): void {
     askToSwitchNotice(this.screen, this.state.wechatValue, flag => this.setDianYuan('wechat', flag));
+  }
+
+  /** In hours, where other pages send a row of `timezones`. */
+  tongBuShiQu(): void {
+    askFirst(this.screen, t('DIANYUAN确定要同步时区到设备吗'), () => this.setDianYuan('UTC', DateUtils.getTimezone()));
+  }
+
+  noticeRow(): ToggleRow {
+    return noticeRow(this.state.wechatValue, () => this.weiXinTongZhi());
+  }
+
+  zoneSyncRow(): ValueRow {
+    return { ...linkRow('zone', 'DIANYUAN时区', () => this.tongBuShiQu(), this.state.shiQuValue), picture: 'globe' };
   }
 
   private write(text: string): void {

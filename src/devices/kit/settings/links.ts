@@ -1,6 +1,7 @@
 /** The rows of a settings page that lead to other screens, each with what that screen wants to know. */
 import type { RouteName } from '../../../navigation/routes';
 import type { Screen } from '../../../navigation/Screen';
+import type { Schedules } from '../binding/deviceRest';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import { linkRow, type ValueRow } from './rows';
@@ -24,6 +25,21 @@ export function recordsRow({ params, place, info }: Page, route: RouteName, more
   const open = () => place.navigate(route, { macAddress, ...more, nickName: info.state.nickName, title });
   return linkRow('records', 'DIANYUAN云端记录', open);
 }
+
+/** Timers and delays, each with how many there are. */
+export function timerRows(schedules: Schedules): ValueRow[] {
+  const { dingShiQiGeShu, yanShiGeShu } = schedules.state;
+  return [
+    linkRow('timers', 'DIANYUAN定时', () => schedules.openTimers(), String(dingShiQiGeShu || '')),
+    linkRow('delays', 'DIANYUAN延时', () => schedules.openDelays(), String(yanShiGeShu || '')),
+  ];
+}
+
+/** Leads to the share sheet. */
+export const dataExportRow = (daoChuShuJu: () => void): ValueRow => ({
+  ...linkRow('export', 'DIANYUAN数据导出', daoChuShuJu),
+  picture: 'download',
+});
 
 /** Only the owner has it. */
 export function shareRow({ params, place, info }: Page): ValueRow | false {

@@ -63,6 +63,8 @@ export interface SliderRow extends Labelled {
   max: number;
   /** Beside the slider. */
   text?: string;
+  /** The finger is on it. */
+  onStart?: () => void;
   onChange?: (value: number) => void;
   onRelease: (value: number) => void;
 }

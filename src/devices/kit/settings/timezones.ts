@@ -49,6 +49,8 @@ export const defaultTimezone = 27;
 export const timezones = (): { label: string; value: number }[] =>
   zones.map(([key], value) => ({ label: t(key), value }));
 
+export const isTimezone = (index: unknown): boolean => zones[numberOf(index)] !== undefined;
+
 /** What a device has reported, as people read it. */
 export function timezoneLabel(index: unknown): string {
   const zone = zones[numberOf(index)];

@@ -1,63 +1,21 @@
 /** The three rows of small cells on a supply's panel: status, tiles and readings. */
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { AuroraStyleView } from '../../../widgets/AuroraStyleView';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
-import { Touch } from '../../../widgets/Touch';
-import { type Cell, cells, readingCells } from './cells';
+import { type Cell, CellBar, Frame } from '../CellBar';
+import { cells, readingCells } from './cells';
 import type { SupplyScreen } from './SupplyScreen';
 
 interface Props {
   screen: SupplyScreen;
 }
 
-/** A button, a switch or only something to read, as the cell has it. */
-function Frame({ cell, style, children }: { cell: Cell; style: StyleProp<ViewStyle>; children: ReactNode }) {
-  const { id, label, text, on, tap } = cell;
-  const name = text ? `${label} ${text}` : label;
-  return tap ? (
-    <Touch label={name} role={on === undefined ? 'button' : 'switch'} on={on} onPress={tap} style={style} testID={id}>
-      {children}
-    </Touch>
-  ) : (
-    <View accessible role="group" aria-label={name} style={style} testID={id}>
-      {children}
-    </View>
-  );
-}
-
-export const StatusBar = observer(({ screen }: Props) => {
-  const output = cells.output(screen);
-  return (
-    <Card style={styles.bar}>
-      <Frame cell={output} style={[styles.output, { backgroundColor: colors[output.tone ?? 'quiet'] }]}>
-        <Text numberOfLines={1} style={styles.outputText}>
-          {output.text}
-        </Text>
-      </Frame>
-      {screen.statusCells.map(cell => (
-        <Frame key={cell.id} cell={cell} style={styles.status}>
-          {cell.picture ? (
-            <Picture name={cell.picture} size={26} color={colors[cell.tone ?? 'quiet']} />
-          ) : (
-            <View style={[styles.badge, cell.tone === 'bad' && styles.alarm]}>
-              <Text
-                style={[styles.badgeText, { color: colors[cell.tone === 'bad' ? 'card' : (cell.tone ?? 'quiet')] }]}
-              >
-                {cell.text}
-              </Text>
-            </View>
-          )}
-        </Frame>
-      ))}
-    </Card>
-  );
-});
+export const StatusBar = observer(({ screen }: Props) => <CellBar cells={[cells.output(screen), ...screen.statusCells]} />);
 
 function TileFace({ label, text, picture, tone = 'accent' }: Cell) {
   const drawn = (size: number) => picture && <Picture name={picture} size={size} color={colors[tone]} />;
@@ -108,20 +66,6 @@ export const Readings = observer(({ screen }: Props) => (
 ));
 
 const styles = StyleSheet.create({
-  bar: { flexDirection: 'row', alignItems: 'center', paddingVertical: 10, paddingLeft: 10, paddingRight: 4 },
-  output: {
-    flex: 2.8,
-    height: 46,
-    marginRight: 4,
-    borderRadius: radius.button,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  outputText: { color: colors.card, fontSize: 15, fontWeight: '700' },
-  status: { flex: 1, height: 46, alignItems: 'center', justifyContent: 'center' },
-  badge: { paddingVertical: 4, borderRadius: 7 },
-  alarm: { paddingHorizontal: 4, backgroundColor: colors.bad },
-  badgeText: { fontSize: 13, fontWeight: '700' },
   tiles: { flexDirection: 'row', gap: 8 },
   tile: {
     flex: 1,

@@ -7,8 +7,9 @@ import { LanLink } from '../../../shell/lanLink';
 import type { Report } from '../../../shell/report';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { shownOf } from '../../kit/readings/registers';
+import type { Cell } from '../CellBar';
 import type { SupplySettingsParams } from '../params';
-import { type Cell, cells } from './cells';
+import { cells } from './cells';
 import { type Bus, SupplyScreen } from './SupplyScreen';
 
 const time = DateUtils.getTimeStamp;

@@ -10,8 +10,9 @@ import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
 import { numberOf } from '../../kit/line/wire';
 import { at } from '../../kit/readings/readings';
 import { decimalsOf, plainOf, registers } from '../../kit/readings/registers';
+import type { Cell } from '../CellBar';
 import type { SecondSettingsParams, SidePageParams } from '../params';
-import { type Cell, cells } from './cells';
+import { cells } from './cells';
 import { type Bus, SupplyScreen } from './SupplyScreen';
 
 type Address = number | null;

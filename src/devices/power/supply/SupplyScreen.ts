@@ -12,9 +12,9 @@ import { numberOf } from '../../kit/line/wire';
 import { is, textOf } from '../../kit/readings/readings';
 import { keypadFor, readSupply, registers, type Supply, type TypedName } from '../../kit/readings/registers';
 import type { StatusParams } from '../../kit/readings/SupplyUnits';
+import type { Cell } from '../CellBar';
 import { exportRows } from '../exportRows';
 import type { SupplyParams, SupplySettingsParams } from '../params';
-import type { Cell } from './cells';
 import { Recording } from './Recording';
 
 interface Question {
@@ -214,7 +214,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   }
 
   daoChuShuJu(): Promise<void> {
-    return exportRows(this.device.nickName, this.recording.daoChuData);
+    return exportRows(this.device.nickName, this.recording.daoChuData, 'ERR00007');
   }
 
   // Ways to other screens

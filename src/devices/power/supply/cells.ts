@@ -9,23 +9,9 @@ import {
   type Supply,
   unitOf,
 } from '../../kit/readings/registers';
+import type { Cell } from '../CellBar';
 import type { IndexDianYuan02 } from './IndexDianYuan02';
 import { type SliderName, sliders, type SupplyScreen } from './SupplyScreen';
-
-export type Tone = 'accent' | 'good' | 'bad' | 'cool' | 'violet' | 'quiet' | 'faint';
-
-export interface Cell {
-  id: string;
-  label: string;
-  text?: string;
-  picture?: PictureName;
-  tone?: Tone;
-  /** It is a switch, and stands so. */
-  on?: boolean;
-  /** Drawn in motion. */
-  running?: boolean;
-  tap?: () => void;
-}
 
 export const withUnit = (supply: Supply, name: RegisterName): string => shownOf(supply, name) + unitOf(supply, name);
 

@@ -1,0 +1,85 @@
+/** The row of controls of a supply and of the meter: the output's button, and small cells beside it. */
+import type { ReactNode } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+
+import { Card } from '../../widgets/Page';
+import { Picture, type PictureName } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, radius } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+
+type Tone = 'accent' | 'good' | 'bad' | 'cool' | 'violet' | 'quiet' | 'faint';
+
+export interface Cell {
+  id: string;
+  label: string;
+  text?: string;
+  picture?: PictureName;
+  tone?: Tone;
+  /** It is a switch, and stands so. */
+  on?: boolean;
+  /** Drawn in motion. */
+  running?: boolean;
+  tap?: () => void;
+}
+
+/** A button, a switch or only something to read, as the cell has it. */
+export function Frame({ cell, style, children }: { cell: Cell; style: StyleProp<ViewStyle>; children: ReactNode }) {
+  const { id, label, text, on, tap } = cell;
+  const name = text ? `${label} ${text}` : label;
+  return tap ? (
+    <Touch label={name} role={on === undefined ? 'button' : 'switch'} on={on} onPress={tap} style={style} testID={id}>
+      {children}
+    </Touch>
+  ) : (
+    <View accessible role="group" aria-label={name} style={style} testID={id}>
+      {children}
+    </View>
+  );
+}
+
+/** The first cell is the wide button. */
+export function CellBar({ cells: [output, ...others] }: { cells: Cell[] }) {
+  if (!output) return null;
+  return (
+    <Card style={styles.bar}>
+      <Frame cell={output} style={[styles.output, { backgroundColor: colors[output.tone ?? 'quiet'] }]}>
+        <Text numberOfLines={1} style={styles.outputText}>
+          {output.text}
+        </Text>
+      </Frame>
+      {others.map(cell => (
+        <Frame key={cell.id} cell={cell} style={styles.status}>
+          {cell.picture ? (
+            <Picture name={cell.picture} size={26} color={colors[cell.tone ?? 'quiet']} />
+          ) : (
+            <View style={[styles.badge, cell.tone === 'bad' && styles.alarm]}>
+              <Text
+                style={[styles.badgeText, { color: colors[cell.tone === 'bad' ? 'card' : (cell.tone ?? 'quiet')] }]}
+              >
+                {cell.text}
+              </Text>
+            </View>
+          )}
+        </Frame>
+      ))}
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { flexDirection: 'row', alignItems: 'center', paddingVertical: 10, paddingLeft: 10, paddingRight: 4 },
+  output: {
+    flex: 2.8,
+    height: 46,
+    marginRight: 4,
+    borderRadius: radius.button,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  outputText: { color: colors.card, fontSize: 15, fontWeight: '700' },
+  status: { flex: 1, height: 46, alignItems: 'center', justifyContent: 'center' },
+  badge: { paddingVertical: 4, borderRadius: 7 },
+  alarm: { paddingHorizontal: 4, backgroundColor: colors.bad },
+  badgeText: { fontSize: 13, fontWeight: '700' },
+});

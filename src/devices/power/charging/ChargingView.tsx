@@ -1,0 +1,73 @@
+/** The pages for battery charging and for MPPT: a card for each setting, and Save. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Switch } from '../../../widgets/Field';
+import { NumberField } from '../../../widgets/NumberField';
+import { Card, CardHead, Page, Row } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { ChargingScreen, modes, type Setting } from './ChargingScreen';
+
+const ChargingView = ({ screen }: { screen: ChargingScreen }) => (
+  <Page fixed={<Button text={t('DUOLU保存')} onPress={() => screen.handleSave()} testID="save" />} testID="charging">
+    {screen.mode.settings.map(setting => (
+      <SettingCard key={setting.id} screen={screen} setting={setting} />
+    ))}
+    <BusyCover busy={screen.busy} />
+  </Page>
+);
+
+const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; setting: Setting }) => {
+  const { id, title, label, unit, switchLabel, noteTitle, note } = setting;
+  const [text, on] = [screen.textOf(setting), screen.isOn(setting)];
+  return (
+    <Card>
+      {title ? <CardHead title={t(title)} /> : null}
+      <Row
+        label={`${t(label)}:`}
+        value={
+          <NumberField
+            label={t(label)}
+            unit={unit}
+            value={text ?? '--'}
+            editable={text !== undefined}
+            onChangeText={typed => screen.type(setting, typed)}
+            onBlur={() => screen.endEdit()}
+            testID={id}
+          />
+        }
+      />
+      <Row
+        label={`${t(switchLabel)}:`}
+        value={on === undefined ? '--' : undefined}
+        end={
+          <Switch
+            on={on === true}
+            label={t(title ?? switchLabel)}
+            onPress={() => screen.flip(setting)}
+            testID={`${id}-switch`}
+          />
+        }
+      />
+      <View style={styles.notes}>
+        {noteTitle ? <Text style={styles.noteTitle}>{t(noteTitle)}</Text> : null}
+        <Text style={styles.note}>{t(note)}</Text>
+      </View>
+    </Card>
+  );
+});
+
+export const chargingScreen = (mode: keyof typeof modes) => ({
+  default: asScreen(ChargingScreen, ChargingView, modes[mode]),
+});
+
+const styles = StyleSheet.create({
+  notes: { gap: 6, paddingVertical: 14 },
+  noteTitle: { fontSize: 15, fontWeight: '600' },
+  note: { color: colors.quiet, fontSize: 13, lineHeight: 19 },
+});

@@ -1,0 +1,145 @@
+/** The AC power meter: commands over the broker; reports over the broker and the LAN, and each of them counts. */
+import { runInAction } from 'mobx';
+
+import { Screen, watched } from '../../../navigation/Screen';
+import { alert } from '../../../shell/alerts';
+import { DateUtils } from '../../../shell/dates';
+import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+import { LanLink } from '../../../shell/lanLink';
+import type { Report } from '../../../shell/report';
+import type { ChartOption } from '../../../widgets/charts/ChartWebView';
+import { daoChuShuJu } from '../../kit/history/csv';
+import { Busy } from '../../kit/line/Busy';
+import { DeviceLink } from '../../kit/line/DeviceLink';
+import { scaled } from '../../kit/readings/decimals';
+import { fullTextOf } from '../../kit/readings/readings';
+import type { DeviceParams } from '../../record';
+import type { ExportRow } from '../exportRows';
+import type { SettingsPageParams } from '../params';
+import { type ChartPoint, meterOption, withPoint } from './meterChart';
+import { type AcMeterRecord, meterRow, readMeter } from './meterRecord';
+
+const time = DateUtils.getTimeStamp;
+const texts = {
+  find: () => `{"method":"find", "time":${time()}}`,
+  relay: (word: string) => `{"method":"relay","param":"${word}","time":${time()}}`,
+  command: (method: string, value: number) => `{"method":"${method}","param":${value},"time":${time()}}`,
+};
+
+export class AcMeter extends Screen<DeviceParams> {
+  private readonly device = this.params.shebeiValue!;
+  private readonly mac = this.device.macAddress;
+  readonly state = watched({
+    zaiXian: false,
+    record: {} as AcMeterRecord,
+    /** Records since the screen opened. */
+    shangChuanTiaoShu: 0,
+    chartOption: undefined as ChartOption | undefined,
+  });
+  private guJianVersion = '';
+  private dianYaData: readonly ChartPoint[] = [];
+  private dianLiuData: readonly ChartPoint[] = [];
+  /** Never copied and not watched: a day brings tens of thousands. */
+  private readonly daoChuData: ExportRow[] = [];
+  /** No cover is drawn for it, so taps go on while it lasts. */
+  private readonly wait = new Busy(this, { toast: true });
+
+  private readonly lan: LanLink = new LanLink('acMeter', {
+    macAddress: this.mac,
+    connectQjMqtt: () => this.connectQjMqtt(),
+    reported: report => this.updateChartData(report),
+  });
+
+  private readonly link: DeviceLink = new DeviceLink(this, {
+    renewOn: [],
+    connectQjMqtt: () => this.connectQjMqtt(),
+    heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.wait.answered(),
+    reports: {
+      [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
+        this.state.zaiXian = Boolean(isOnLine);
+        this.guJianVersion = fullTextOf(version) ?? '';
+      },
+      [`PROWT${this.mac}`]: report => this.updateChartData(report),
+      [`returnport${this.mac}`]: report => this.lan.returnPort(report),
+    },
+  });
+
+  protected override open() {
+    this.lan.open();
+    this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.link.open();
+  }
+
+  protected override close() {
+    emit('refSheBeiFenLei');
+    this.lan.close();
+  }
+
+  private connectQjMqtt(): void {
+    const { link, lan, mac } = this;
+    link.reliesOn(`PROWT${mac}`, 1);
+    link.subscribe(`returnisonline${mac}`, 0);
+    link.subscribe(`returnport${mac}`, lan.returnPortQos);
+    link.publish(`findisonline${mac}`, '');
+    link.publish(`APPWT${mac}`, texts.find());
+    link.publish(`findport${mac}`, lan.findText());
+  }
+
+  private updateChartData({ MAC, param }: Report): void {
+    const record = MAC === this.mac && readMeter(param);
+    if (!record) return;
+    const now = new Date();
+    this.dianYaData = withPoint(this.dianYaData, now, scaled(record.voltage, 2, 2));
+    this.dianLiuData = withPoint(this.dianLiuData, now, scaled(record.current, 3, 3));
+    this.daoChuData.push(meterRow(record, now));
+    runInAction(() => {
+      this.state.record = record;
+      this.state.shangChuanTiaoShu++;
+      this.state.chartOption = meterOption(this.dianYaData, this.dianLiuData);
+    });
+  }
+
+  /** Its wait begins at the tap, also while the broker is away. */
+  onOFF(word: 'open' | 'close'): void {
+    this.wait.caoZuoZhongEnable();
+    this.link.command(
+      () => this.link.publish(`APPWT${this.mac}`, texts.relay(word)),
+      () => this.onOFF(word),
+    );
+  }
+
+  commonSingleMessage(method: 'alarm' | 'beep' | 'charge' | 'lock', value: number): void {
+    this.link.command(() => {
+      this.wait.caoZuoZhongEnable();
+      this.link.publish(`APPWT${this.mac}`, texts.command(method, value));
+    });
+  }
+
+  clearAlarm(): void {
+    alert(t('SC1000318'), t('SC1000319'), [
+      { text: t('SC1000321'), tone: 'quiet' },
+      { text: t('SC1000320'), onPress: () => this.isOpen && this.commonSingleMessage('alarm', 0) },
+    ]);
+  }
+
+  daoChuShuJu(): Promise<void> {
+    const rows = this.daoChuData.map(row => row.slice(0, 3));
+    return daoChuShuJu(this.device.nickName, 'Day,Time,Voltage(V)', rows, '');
+  }
+
+  gengDuoCaoZuo(): void {
+    const { macAddress, businessId, productBusinessId, nickName, guJianBanBen, guJianDownLoadUrl } = this.device;
+    this.place.navigate('SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen', {
+      macAddress,
+      sheBeiBusinessId: businessId,
+      productBusinessId,
+      nickName,
+      title: nickName,
+      guJianBanBen,
+      guJianDownLoadUrl,
+      guJianVersion: this.guJianVersion,
+      daoChuData: this.daoChuData,
+    } satisfies Partial<SettingsPageParams>);
+  }
+}

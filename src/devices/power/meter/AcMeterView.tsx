@@ -1,0 +1,95 @@
+/** The meter's page: its chart, its controls, what it measures and what it has counted. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t, type TextKey } from '../../../shell/i18n';
+import { ChartWebView } from '../../../widgets/charts/ChartWebView';
+import { Card, CardHead, Page } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors, space } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { CellBar } from '../CellBar';
+import { AcMeter } from './AcMeter';
+import { meterCells } from './meterCells';
+import { liveReadings, type Reading, totals } from './meterRecord';
+
+interface Props {
+  screen: AcMeter;
+}
+
+const AcMeterView = ({ screen }: Props) => (
+  <Page testID="meter">
+    {screen.state.zaiXian ? (
+      <>
+        <Chart screen={screen} />
+        <Controls screen={screen} />
+        <Readings screen={screen} title="DIANLIANG实时数据" readings={liveReadings} />
+        <Readings screen={screen} title="DIANLIANG累计数据" readings={totals} />
+      </>
+    ) : null}
+  </Page>
+);
+
+const Chart = observer(({ screen }: Props) => (
+  <Card style={styles.chart}>
+    <View style={styles.inset}>
+      <CardHead title={t('INDEXWENDU01趋势')}>
+        <Text style={styles.label}>{t('INDEXWENDU01局域网数据')}</Text>
+        <View style={styles.end}>
+          <Touch onPress={() => void screen.daoChuShuJu()} reach={8} style={styles.export}>
+            <Picture name="download" size={16} color={colors.accentDeep} />
+            <Text style={styles.exportText}>{t('INDEXWENDU01导出')}</Text>
+          </Touch>
+        </View>
+      </CardHead>
+    </View>
+    <ChartWebView option={screen.state.chartOption} height={150} backgroundColor={colors.card} testID="chart" />
+    <Text style={[styles.label, styles.count]} testID="count">
+      {`${t('INDEXWENDU01已采集')} ${screen.state.shangChuanTiaoShu} ${t('INDEXWENDU01条')}`.trim()}
+    </Text>
+  </Card>
+));
+
+const Controls = observer(({ screen }: Props) => <CellBar cells={meterCells(screen)} />);
+
+const Readings = observer(({ screen, title, readings }: Props & { title: TextKey; readings: Reading[] }) => {
+  const { record } = screen.state;
+  return (
+    <Card style={styles.readings}>
+      <View style={styles.inset}>
+        <CardHead title={t(title)} />
+      </View>
+      <View style={styles.grid}>
+        {readings.map(reading => (
+          <View key={reading.id} accessible style={styles.reading} testID={reading.id}>
+            <View style={styles.amount}>
+              <Text style={styles.value}>{reading.value(record) ?? '--'}</Text>
+              <Text style={styles.label}>{reading.unit(record)}</Text>
+            </View>
+            <Text style={styles.label}>{t(reading.label)}</Text>
+          </View>
+        ))}
+      </View>
+    </Card>
+  );
+});
+
+export default asScreen(AcMeter, AcMeterView);
+
+const edge = 4;
+const styles = StyleSheet.create({
+  chart: { paddingHorizontal: edge },
+  inset: { paddingHorizontal: space - edge },
+  end: { flex: 1, alignItems: 'flex-end' },
+  export: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  exportText: { color: colors.accentDeep, fontSize: 14, fontWeight: '600' },
+  label: { color: colors.quiet, fontSize: 12, textAlign: 'center' },
+  count: { paddingBottom: 12, fontVariant: ['tabular-nums'] },
+  readings: { paddingHorizontal: edge, paddingBottom: 6 },
+  grid: { flexDirection: 'row', flexWrap: 'wrap' },
+  reading: { width: '33.3%', alignItems: 'center', gap: 4, paddingBottom: 14 },
+  amount: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', justifyContent: 'center', columnGap: 2 },
+  value: { fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
+});

@@ -1,0 +1,58 @@
+/** The meter's last reports as the web chart's option: the voltage in black, the current in orange. */
+import { DateUtils } from '../../../shell/dates';
+import { t, type TextKey } from '../../../shell/i18n';
+import type { ChartOption } from '../../../widgets/charts/ChartWebView';
+import { colors } from '../../../widgets/theme';
+
+export interface ChartPoint {
+  name: string;
+  value: [time: string, value: string];
+}
+
+const kept = 21;
+const black = '#000000';
+
+/** A value that the meter did not give adds no point. */
+export const withPoint = (points: readonly ChartPoint[], at: Date, value: string | undefined): readonly ChartPoint[] =>
+  value === undefined
+    ? points
+    : [...points.slice(1 - kept), { name: at.toString(), value: [DateUtils.formatDate(at, 'yyyy/M/d hh:mm:ss'), value] }];
+
+const axis = (color: string) => ({
+  axisLabel: { color, fontSize: 8, hideOverlap: true },
+  axisLine: { show: true, lineStyle: { color: black, width: 0.4 } },
+  axisTick: { show: false },
+  splitLine: { show: false },
+});
+
+const valueAxis = (name: TextKey, color: string) => ({
+  ...axis(color),
+  type: 'value' as const,
+  name: t(name),
+  nameGap: 10,
+  nameTextStyle: { color, fontSize: 11 },
+  boundaryGap: [0, 0.3] as [number, number],
+  // Without it the axis would begin at 0, and the mains voltage be a flat line.
+  scale: true,
+});
+
+const line = (points: readonly ChartPoint[], yAxisIndex: number, color: string) => ({
+  type: 'line' as const,
+  data: [...points],
+  yAxisIndex,
+  smooth: true,
+  showSymbol: false,
+  lineStyle: { color, width: 1 },
+});
+
+export const meterOption = (dianYaData: readonly ChartPoint[], dianLiuData: readonly ChartPoint[]): ChartOption => ({
+  animation: false,
+  backgroundColor: colors.card,
+  grid: { left: 30, right: 30, top: 30, bottom: 30 },
+  xAxis: { ...axis(black), type: 'time', boundaryGap: [0, 0] },
+  yAxis: [
+    { ...valueAxis('SC1000313', black), splitLine: { show: true, lineStyle: { type: 'solid', color: black, width: 0.5 } } },
+    valueAxis('SC1000314', colors.accent),
+  ],
+  series: [line(dianYaData, 0, black), line(dianLiuData, 1, colors.accent)],
+});

@@ -1,0 +1,141 @@
+/** The line of the second generation's settings pages: a guest on the way of the screen beneath, which reads "front". */
+import { type Screen, watched } from '../../../navigation/Screen';
+import { DateUtils } from '../../../shell/dates';
+import { t, type TextKey } from '../../../shell/i18n';
+import type { Report } from '../../../shell/report';
+import { failureText, hasFailed, refreshText, stages } from '../../kit/firmware/firmware';
+import { GuestLink } from '../../kit/line/GuestLink';
+import { numberOf } from '../../kit/line/wire';
+import { is } from '../../kit/readings/readings';
+import type { ProductInfo } from '../../kit/settings/ProductInfo';
+import type { SliderRow, ValueRow } from '../../kit/settings/rows';
+import { isTimezone } from '../../kit/settings/timezones';
+import { askToSwitchNotice, noticeRow } from '../../kit/settings/WifiModule';
+import { cityNameOf, cityRow, defaultCityName, timezoneRow } from '../../kit/settings/zoneAndCity';
+import type { SettingsPageParams } from '../params';
+
+type Address = number | null;
+
+const time = DateUtils.getTimeStamp;
+const texts = {
+  set: (method: string, value: number, add: Address) =>
+    `{"method":"${method}","param":${value},"add":${add},"time":${time()}}`,
+  front: (add: Address) => `{"method":"front","add":${add},"time":${time()}}`,
+};
+
+const subscriptions = [
+  ['PROWT', 0],
+  ['returnisonline', 0],
+  ['returnversion', 1],
+  ['returnupdate', 1],
+  ['ClientProducerToServer', 1],
+  ['wifimodulereturn', 0],
+] as const;
+
+/** A reply that ends before a slider's position means its lowest value. */
+const sliders = {
+  backlightValue: { id: 'backlight', label: 'DIANYUAN背光', method: 'power_bl', at: 9, min: 1, max: 5 },
+  sleepTimeValue: { id: 'sleep', label: 'SC1000322', method: 'power_sleep', at: 10, min: 0, max: 9 },
+} as const;
+type SliderName = keyof typeof sliders;
+
+const linkTexts: Record<number, TextKey> = { 1: 'SC1000272', 2: 'SC1000116', 3: 'DIANYUAN连接成功' };
+
+export class FrontLine {
+  readonly state = watched({
+    zone: undefined as number | undefined,
+    cityName: '--',
+    wechatValue: 0,
+    backlightValue: undefined as number | undefined,
+    sleepTimeValue: undefined as number | undefined,
+  });
+  private readonly link: GuestLink;
+  private readonly addr: Address;
+  /** The slider under the finger, which no reply moves. */
+  private held: SliderName | undefined;
+
+  constructor(private readonly page: Screen<SettingsPageParams> & { info: ProductInfo }) {
+    const { macAddress: mac = '', addr, shebeiValue } = page.params;
+    this.addr = numberOf(addr) || numberOf(shebeiValue?.deviceAddress) || null;
+    this.link = new GuestLink(page, 'settings', {
+      tag: 'caozuomonitor',
+      connectQjMqtt: () => subscriptions.forEach(([topic, qos]) => this.link.broker.subscribe(topic + mac, qos)),
+      reported: ({ method, param }) => method === 'front' && Array.isArray(param) && this.takeFront(param),
+      reports: {
+        [`returnversion${mac}`]: report => page.info.versionReported(report),
+        [`returnisonline${mac}`]: report => page.info.onlineReported(report),
+        [`wifimodulereturn${mac}`]: ({ wechat }) => (this.state.wechatValue = numberOf(wechat)),
+        [`ClientProducerToServer${mac}`]: {
+          iap: (report: Report) => {
+            if (hasFailed(report)) page.toast(failureText(report.err));
+            if (is(report.code, stages.complete)) this.link.broker.publish(`PowerRefresh${mac}`, refreshText(mac));
+          },
+        },
+      },
+    });
+  }
+
+  open(): void {
+    this.link.open();
+    this.link.whenLinked(() => this.link.send(texts.front(this.addr)));
+  }
+
+  private takeFront(param: unknown[]): void {
+    const [chinese, zone, , , , english, wechat] = param;
+    if (!isTimezone(zone)) return;
+    const cityName = cityNameOf([chinese, english]) || defaultCityName();
+    Object.assign(this.state, { zone: numberOf(zone), cityName, wechatValue: numberOf(wechat) });
+    for (const name of ['backlightValue', 'sleepTimeValue'] as const)
+      if (name !== this.held) this.state[name] = numberOf(param[sliders[name].at]) || sliders[name].min;
+  }
+
+  private send(text: () => string): void {
+    this.link.command(() => this.link.send(text()));
+  }
+
+  private commonSingleMessage(method: string, value: number): void {
+    this.send(() => texts.set(method, value, this.addr));
+  }
+
+  zoneRow() {
+    return timezoneRow(this.state.zone, index => this.commonSingleMessage('utc', index));
+  }
+
+  cityRow() {
+    return cityRow(this.page, this.state.cityName, { callback: () => this.send(() => texts.front(this.addr)) });
+  }
+
+  noticeRow() {
+    const { wechatValue } = this.state;
+    const send = (flag: number) => this.commonSingleMessage('wechat', flag);
+    return noticeRow(wechatValue, () => askToSwitchNotice(this.page, wechatValue, send));
+  }
+
+  sliderRow(name: SliderName): SliderRow {
+    const { id, label, method, min, max } = sliders[name];
+    const value = this.state[name];
+    return {
+      kind: 'slider',
+      id,
+      label: t(label),
+      min,
+      max,
+      value: Math.max(min, Math.min(value ?? min, max)),
+      text: String(value ?? '--'),
+      onStart: () => (this.held = name),
+      onChange: now => (this.state[name] = now),
+      onRelease: now => {
+        this.held = undefined;
+        this.state[name] = now;
+        this.commonSingleMessage(method, now);
+      },
+    };
+  }
+
+  bluetoothRow(): ValueRow {
+    const { connStat = 0 } = this.link;
+    const text = linkTexts[connStat];
+    const row = { kind: 'value', id: 'bluetooth', label: t('DIANYUAN蓝牙连接'), value: text && t(text) } as const;
+    return connStat === 2 ? { ...row, picture: 'refresh', onPress: () => this.link.scan() } : row;
+  }
+}

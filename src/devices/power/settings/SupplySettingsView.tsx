@@ -1,0 +1,13 @@
+/** The screen of each record in `pages.ts`. */
+import { asScreen } from '../../../navigation/asScreen';
+import { SettingsPage } from '../../kit/settings/SettingsPage';
+import { pages } from './pages';
+import { type Line, SupplySettings } from './SupplySettings';
+
+const SupplySettingsView = ({ screen: { rows, info, record, line } }: { screen: SupplySettings<Line> }) => (
+  <SettingsPage rows={rows} info={info} deletable={record.deletable} busy={line.busy} upgrades={line.upgrades} />
+);
+
+export const settingsScreen = (name: keyof typeof pages) => ({
+  default: asScreen(SupplySettings<Line>, SupplySettingsView, pages[name]),
+});
