@@ -52,9 +52,9 @@ export function Slider({
       step={step}
       enabled={!disabled}
       onSlidingStart={() => {
- setHeld(value);
- onStart?.();
- }}
+        setHeld(value);
+        onStart?.();
+      }}
       onValueChange={onChange}
       onSlidingComplete={released => {
         if (shown.current) onRelease(released);

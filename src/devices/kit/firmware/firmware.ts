@@ -12,9 +12,9 @@ import { textOf } from '../readings/readings';
 /** Versions are ordered as texts: "V1.10.0" comes before "V1.9.0". "--" stands for one that is not known. */
 export const isUpToDate = (current: string, latest: string | undefined): boolean => !latest || current >= latest;
 
-/** The same as settings pages have it: where the latest is no text, both count as numbers, which no dotted one is. */
+/** The same as settings pages have it: a latest version that is missing is never reached. */
 export const hasReached = (current: string, latest: string | null | undefined): boolean =>
-  typeof latest === 'string' ? current >= latest : Number(current) >= Number(latest);
+  typeof latest === 'string' && current >= latest;
 
 /** "V1.0.9" as the 109 that the product's chip is told. */
 const versionDigits = (version: string): string => version.replace('V', '').replace('.', '').replace('.', '');

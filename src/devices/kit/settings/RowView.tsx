@@ -101,7 +101,10 @@ function List({ row, last }: Props<ListRow>) {
   );
 }
 
-const Sliding = ({ row: { id, label, value, min, max, text, onStart, onChange, onRelease }, last }: Props<SliderRow>) => (
+const Sliding = ({
+  row: { id, label, value, min, max, text, onStart, onChange, onRelease },
+  last,
+}: Props<SliderRow>) => (
   <Row
     label={label}
     last={last}

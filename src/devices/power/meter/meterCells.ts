@@ -28,7 +28,9 @@ const controls: [keyof AcMeterRecord, TextKey, (raw: number, meter: AcMeter) => 
     'alarm',
     '报警码',
     (raw, meter) =>
-      raw ? { text: getOCPCode(raw), tone: 'bad', tap: () => meter.clearAlarm() } : { picture: 'checked', tone: 'good' },
+      raw
+        ? { text: getOCPCode(raw), tone: 'bad', tap: () => meter.clearAlarm() }
+        : { picture: 'checked', tone: 'good' },
   ],
   [
     'beep',
@@ -46,7 +48,11 @@ const controls: [keyof AcMeterRecord, TextKey, (raw: number, meter: AcMeter) => 
   [
     'charge',
     '电池充电',
-    (raw, meter) => ({ ...chargeFaces[raw], on: raw !== 0, tap: () => meter.commonSingleMessage('charge', raw ? 0 : 1) }),
+    (raw, meter) => ({
+      ...chargeFaces[raw],
+      on: raw !== 0,
+      tap: () => meter.commonSingleMessage('charge', raw ? 0 : 1),
+    }),
   ],
   [
     'lock',

@@ -16,7 +16,10 @@ const black = '#000000';
 export const withPoint = (points: readonly ChartPoint[], at: Date, value: string | undefined): readonly ChartPoint[] =>
   value === undefined
     ? points
-    : [...points.slice(1 - kept), { name: at.toString(), value: [DateUtils.formatDate(at, 'yyyy/M/d hh:mm:ss'), value] }];
+    : [
+        ...points.slice(1 - kept),
+        { name: at.toString(), value: [DateUtils.formatDate(at, 'yyyy/M/d hh:mm:ss'), value] },
+      ];
 
 const axis = (color: string) => ({
   axisLabel: { color, fontSize: 8, hideOverlap: true },
@@ -51,7 +54,10 @@ export const meterOption = (dianYaData: readonly ChartPoint[], dianLiuData: read
   grid: { left: 30, right: 30, top: 30, bottom: 30 },
   xAxis: { ...axis(black), type: 'time', boundaryGap: [0, 0] },
   yAxis: [
-    { ...valueAxis('SC1000313', black), splitLine: { show: true, lineStyle: { type: 'solid', color: black, width: 0.5 } } },
+    {
+      ...valueAxis('SC1000313', black),
+      splitLine: { show: true, lineStyle: { type: 'solid', color: black, width: 0.5 } },
+    },
     valueAxis('SC1000314', colors.accent),
   ],
   series: [line(dianYaData, 0, black), line(dianLiuData, 1, colors.accent)],

@@ -15,7 +15,9 @@ interface Props {
   screen: SupplyScreen;
 }
 
-export const StatusBar = observer(({ screen }: Props) => <CellBar cells={[cells.output(screen), ...screen.statusCells]} />);
+export const StatusBar = observer(({ screen }: Props) => (
+  <CellBar cells={[cells.output(screen), ...screen.statusCells]} />
+));
 
 function TileFace({ label, text, picture, tone = 'accent' }: Cell) {
   const drawn = (size: number) => picture && <Picture name={picture} size={size} color={colors[tone]} />;

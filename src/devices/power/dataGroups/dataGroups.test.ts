@@ -1,0 +1,174 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+
+import { speak } from '../../../shell/i18n';
+import { mqttInit } from '../../../shell/mqtt';
+import { brokerSteps, testBroker, testPlace, toasted } from '../../../testing/desk';
+import { testBluetooth, testLan } from '../../../testing/radios';
+import { linkedRadio, mac, statusOf, supplyBeneath } from '../../../testing/supply';
+import { fieldText, fieldUnit, groupFields, type TypedField } from '../../kit/dataGroups/groupRecord';
+import type { SidePageParams } from '../params';
+import { DataGroupEditor, generations } from './DataGroupEditor';
+
+const [small, big] = [24_576, 24_577];
+const stored = [1200, 1500, 1000, 1500, 1600, 1500, 0, 0, 0, 0, 80, 0, 7];
+const pass = () => vi.advanceTimersByTimeAsync(0);
+let broker: ReturnType<typeof testBroker>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'log').mockReturnValue();
+  speak('en');
+  toasted();
+  broker = testBroker();
+});
+
+function open(generation: keyof typeof generations, params: Partial<SidePageParams> = {}) {
+  const place = testPlace<SidePageParams>({ macAddress: mac, powerReadParam: statusOf(small), ...params });
+  const editor = new DataGroupEditor(place, generations[generation]);
+  editor.begin();
+  onTestFinished(() => editor.end());
+  const { form } = editor;
+  const topic = generations[generation].topics.reply + mac;
+  return {
+    form,
+    reply: (param: unknown, status = 1) => broker.say(topic, JSON.stringify({ method: 'gp_return', param, status })),
+    shown: (field: TypedField) => fieldText(form.group, field) + fieldUnit(form.group, field),
+    /** The texts of one Submit. */
+    submit() {
+      brokerSteps(mac);
+      form.xiuGaiShuJuZu();
+      return brokerSteps(mac);
+    },
+  };
+}
+
+// prettier-ignore
+test.each<[number, TypedField, number, string, string, string, string | undefined, number]>([
+  // model, field, raw in, shown, the keypad's start and digits, typed, its unit, raw out
+  [small, 'V-SET', 500, '05.00V', '5.00 3.2', '-5', undefined, -500],
+  [big, 'S-OVP', 6200, '62.00V', '62.00 3.2', '1.15', undefined, 115],
+  [small, 'I-SET', 1234, '1.234A', '1.234 1.3', '5', undefined, 5000],
+  [big, 'I-SET', 234, '02.34A', '2.34 2.2', '5', undefined, 500],
+  [small, 'S-OPP', 5000, '500.0W', '500.0 3.1', '15.5', undefined, 155],
+  [big, 'S-OPP', 5000, '5000.0W', '5000 4.0', '15', undefined, 15],
+  [small, 'S-OAH', 1500, '1.500Ah', '1.500 5.3', '1.235', undefined, 1235],
+  [big, 'S-OAH', 1500, '15.00Ah', '15.00 5.3', '1.235', undefined, 124],
+  [small, 'S-OWH', 1_000_000, '10.00KWh', '10.00 5.3', '10.00', undefined, 1_000_000],
+  [small, 'S-OWH', 999_999, '9999.99Wh', '9999.99 5.3', '12.345', undefined, 1235],
+  [big, 'S-OWH', 100_000, '10.0KWh', '10.0 5.3', '12.345', 'Wh', 123],
+  [big, 'S-OWH', 99_999, '9999.9Wh', '9999.9 5.3', '12.345', 'KWh', 123_450],
+  [small, 'S-OHP_H', 0, '0h', '0 2.0', '0', undefined, 0],
+  [small, 'S-OHP_M', 5, '5m', '5 2.0', '-', undefined, 5],
+  [small, 'S-ETP', 60, '60ºC', '60 8.0', '85', undefined, 85],
+])('model %i, %s: %i reads %s', (model, field, raw, text, start, typed, unit, out) => {
+  const { form, reply, shown, submit } = open('second', { powerReadParam: statusOf(model) });
+  const withValue = (value: number) => Object.assign([...stored], { [groupFields.indexOf(field)]: value });
+  reply(withValue(raw));
+  form.edit(field);
+  const { value, maxIntegerDigits, decimalPlaces } = form.keypad.state.row!;
+  expect([shown(field), `${value} ${maxIntegerDigits}.${decimalPlaces}`]).toEqual([text, start]);
+  form.keypad.handleConfirm(typed, unit);
+  expect(submit()[0]).toBe(`APPWT 1 {"ground": 0,"param":[${withValue(out).join(',')}]}`);
+});
+
+test.each([
+  ['classic', 'PowerGDReturn', 'PowerGDRead', 'PowerGDWrite', ['Operation success', 'Operation failed', undefined]],
+  ['second', 'PROWT', 'APPWT', 'APPWT', Array<string>(3).fill('Operation success')],
+] as const)(
+  '%s: only a group that was read is written, and the first reply decides',
+  (name, back, read, write, results) => {
+    const { form, reply, shown, submit } = open(name);
+    expect(brokerSteps(mac)).toEqual([`+${back} 1`, `${read} 1 {"ground": 0}`]);
+    form.edit('V-SET');
+    expect([shown('V-SET'), form.keypad.state.row, submit(), toasted()]).toEqual([
+      '--V',
+      undefined,
+      [],
+      'Operation failed',
+    ]);
+
+    reply(stored);
+    form.select(2);
+    expect([brokerSteps(mac), toasted()]).toEqual([[`${read} 1 {"ground": 2}`], undefined]);
+    expect([shown('V-SET'), submit(), toasted()]).toEqual(['12.00V', [], 'Operation failed']);
+
+    for (const [n, status] of [1, 0, 2].entries()) {
+      reply(stored);
+      form.flipPowerOn();
+      expect([toasted(), submit()]).toEqual([
+        undefined,
+        [`${write} 1 {"ground": 2,"param":[1200,1500,1000,1500,1600,1500,0,0,0,0,80,1,7]}`, `${read} 1 {"ground": 2}`],
+      ]);
+      reply('nothing', 0);
+      broker.say(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');
+      expect([shown('V-SET'), toasted()]).toEqual(['12.00V', undefined]);
+      reply(stored, status);
+      expect(toasted()).toBe(results[n]);
+    }
+  },
+);
+
+test('a short record goes back as short; one with a text or a fraction in it does not', () => {
+  const { form, reply, shown, submit } = open('classic');
+  reply([1200, 1500]);
+  form.edit('S-OAH');
+  form.flipPowerOn();
+  expect([shown('S-OAH'), form.keypad.state.row, submit()[0]]).toEqual([
+    '--Ah',
+    undefined,
+    'PowerGDWrite 1 {"ground": 0,"param":[1200,1500]}',
+  ]);
+  for (const odd of ['--', 1.5, null]) {
+    reply([1200, odd]);
+    expect([submit(), toasted()]).toEqual([[], 'Operation failed']);
+  }
+});
+
+test('opened before the first report, currents and the unit wait for it', async () => {
+  testBluetooth();
+  testLan();
+  const supply = supplyBeneath();
+  supply.openDataGroups();
+  const { form, reply, shown, submit } = open('second', supply.place.opened[0]![1]);
+  reply(stored);
+  form.edit('S-OCP');
+  const fields = ['V-SET', 'I-SET', 'S-OCP', 'S-OPP', 'S-OAH', 'S-OWH', 'S-OTP'] as const;
+  expect(fields.map(shown).join(' ')).toBe('12.00V --A --A --W --Ah --Wh 80--');
+  expect([form.keypad.state.row, submit()[0]]).toEqual([undefined, expect.stringContaining(stored.join(','))]);
+
+  broker.say(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: statusOf(big) }));
+  await pass();
+  expect(fields.map(shown).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
+});
+
+test('an outage: the first read waits, a write goes out once or never and is pending only then', async () => {
+  Object.assign(broker, { up: false, reachable: false });
+  const { form, reply } = open('classic');
+  await pass();
+  broker.reachable = true;
+  mqttInit();
+  await pass();
+  expect(brokerSteps(mac)).toEqual(['+PowerGDReturn 1', 'PowerGDRead 1 {"ground": 0}']);
+  reply(stored);
+
+  for (const reachable of [false, true]) {
+    Object.assign(broker, { up: false, reachable });
+    form.xiuGaiShuJuZu();
+    await pass();
+    broker.reachable = true;
+    mqttInit();
+    await pass();
+    reply(stored);
+    const writes = brokerSteps(mac).filter(step => step.startsWith('PowerGDWrite'));
+    expect([writes.length, toasted()]).toEqual(reachable ? [1, 'Operation success'] : [0, undefined]);
+  }
+});
+
+test('opened on Bluetooth it hears there too, and still sends over the broker', async () => {
+  const radio = linkedRadio();
+  const { shown } = open('second', { connType: 2 });
+  await pass();
+  radio.say('id', JSON.stringify({ method: 'gp_return', param: stored }));
+  const read = 'APPWT 1 {"ground": 0}';
+  expect([brokerSteps(mac), radio.written, shown('V-SET')]).toEqual([[read, '+PROWT 1', read], [], '12.00V']);
+});
