@@ -84,7 +84,11 @@ test.concurrent('the program: its segments, its stop, and an outage', async () =
   await page.getByTestId('stop').click();
   await desk.tap('Confirm');
   await shows('stop', 'Stop work');
-  await page.frameLocator('iframe').getByText(/^\d+\/\d+ /).first().waitFor({ timeout: 40_000 });
+  await page
+    .frameLocator('iframe')
+    .getByText(/^\d+\/\d+ /)
+    .first()
+    .waitFor({ timeout: 40_000 });
   await desk.visitSettings();
   expect(desk.errors).toEqual([]);
 
@@ -116,7 +120,18 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   await desk.back();
   await desk.visitSettings();
   await page.getByTestId('period').first().waitFor({ timeout: 40_000 });
-  await page.frameLocator('iframe').getByText(/^\d{4}\/\d+\/\d+ /).first().waitFor();
+  await page
+    .frameLocator('iframe')
+    .getByText(/^\d{4}\/\d+\/\d+ /)
+    .first()
+    .waitFor();
+  // Older periods are drawn as they come near.
+  const lastDrawn = () => page.getByTestId('period').last().textContent();
+  const before = await lastDrawn();
+  await soon(async () => {
+    await page.getByTestId('timeline').evaluate(list => void (list.scrollTop = list.scrollHeight));
+    expect(await lastDrawn()).not.toBe(before);
+  });
   expect(desk.errors).toEqual([]);
 });
 

@@ -22,7 +22,10 @@ export default async function bench(): Promise<Measure[]> {
   await page.getByRole('tab', { name: 'Greenhouse' }).click();
   await page.getByTestId(`tile-${mac}`).click();
   const chart = page.frameLocator('iframe').locator('svg');
-  await chart.getByText(/^\d{4}\//).first().waitFor({ timeout: 60_000 });
+  await chart
+    .getByText(/^\d{4}\//)
+    .first()
+    .waitFor({ timeout: 60_000 });
   await page.getByTestId('period').first().waitFor();
   await page.waitForTimeout(1000);
 

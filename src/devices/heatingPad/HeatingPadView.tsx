@@ -48,7 +48,7 @@ const TopCard = observer(({ screen }: Props) => {
         <View style={styles.side}>
           <Fact
             name="SC1000156"
-            value={screen.hasUpgrade ? `${t('SC1000158')}:${screen.device.guJianBanBen}` : guJianVersion}
+            value={screen.hasUpgrade ? `${t('SC1000158')}:\n${screen.device.guJianBanBen}` : guJianVersion}
           />
           {zaiXian && screen.hasUpgrade ? (
             <Touch onPress={() => screen.guJianShengJi()} reach={8} style={styles.upgrade}>

@@ -2,7 +2,7 @@
 import { memo, useMemo } from 'react';
 
 import { ChartWebView } from './ChartWebView';
-import type { Series } from './series';
+import { extremesOf, type Series, thinned } from './series';
 import { type TrendLook, trendOption } from './trendOption';
 
 export interface TrendChartProps extends Pick<TrendLook, 'bounds'> {
@@ -12,6 +12,10 @@ export interface TrendChartProps extends Pick<TrendLook, 'bounds'> {
 }
 
 export const TrendChart = memo(function Trend({ series, width, height = 170, bounds }: TrendChartProps) {
-  const option = useMemo(() => trendOption(series, { pieces: series.pieces, bounds }), [series, bounds]);
+  const option = useMemo(() => {
+    // The page draws anew at every move of a handle, and can't show more than this anyway.
+    const drawn = thinned(series, Math.ceil(width / 2));
+    return trendOption(drawn, { pieces: drawn.pieces, bounds, mean: extremesOf(series.values)?.mean });
+  }, [series, width, bounds]);
   return <ChartWebView option={option} width={width} height={height} testID="trend-chart" />;
 });

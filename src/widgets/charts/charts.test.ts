@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { visiblePoints } from './curve';
 import { baseline, lineLayout, plotHeight } from './lineLayout';
 import { handleAt, moved } from './rangeRules';
-import type { Pair } from './series';
+import { type Pair, thinned } from './series';
 
 /** The plot runs from 32 to 332. */
 const layoutOf = (values: number[]) => lineLayout({ labels: values.map((_, at) => `t${at}`), values }, 344)!;
@@ -91,4 +91,22 @@ test.each<[string, before: Pair, max: number, touch: number, dragTo: number, aft
   ['stays on a single sample', [0, 0], 0, 0.9, 1, [0, 0]],
 ])('the range slider %s', (_, before, max, touch, dragTo, after) => {
   expect(moved(handleAt(touch, before, max), dragTo, before, max)).toEqual(after);
+});
+
+test('a thinned series keeps the extremes of each column, and their colours', () => {
+  const values = [5, 9, 1, 5, 2, 3, 3, 8, 7, 6, 6, 0];
+  const pieces = [
+    { lte: 1, color: 'green' },
+    { gt: 1, lte: 4, color: 'red' },
+    { gt: 4, lte: 6, color: 'green' },
+    { gt: 6, lte: 8, color: 'red' },
+  ];
+  expect(thinned({ labels: values.map((_, at) => String(at)), values, pieces }, 3)).toEqual({
+    labels: ['1', '2', '4', '7', '8', '11'],
+    values: [9, 1, 2, 8, 7, 0],
+    pieces: [
+      { gt: -1, lte: 0, color: 'green' },
+      { gt: 0, lte: 4, color: 'red' },
+    ],
+  });
 });

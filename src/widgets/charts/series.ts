@@ -51,3 +51,30 @@ export function extremesOf(values: readonly number[]): Extremes | undefined {
   }
   return count ? { least, most, leastAt, mostAt, mean: sum / count } : undefined;
 }
+
+/** For a chart of so many columns: of each column its lowest and its highest sample, each in its own colour. */
+export function thinned(series: Series, columns: number): Series {
+  const { labels, values, pieces } = series;
+  if (values.length <= 2 * columns) return series;
+  const kept: number[] = [];
+  for (let column = 0; column < columns; column++) {
+    const [from = 0, to] = [column, column + 1].map(edge => Math.floor((edge * values.length) / columns));
+    const { leastAt = 0, mostAt = 0 } = extremesOf(values.slice(from, to)) ?? {};
+    kept.push(from + Math.min(leastAt, mostAt), from + Math.max(leastAt, mostAt));
+  }
+  const keptPieces: ChartColourPiece[] = [];
+  let next = 0;
+  for (const { gt = -1, lte, color } of pieces ?? []) {
+    while (next < kept.length && kept[next]! <= gt) next++;
+    const first = next;
+    while (next < kept.length && kept[next]! <= lte) next++;
+    const before = keptPieces.at(-1);
+    if (before?.color === color && before.lte === first - 1) before.lte = next - 1;
+    else if (next > first) keptPieces.push({ gt: first - 1, lte: next - 1, color });
+  }
+  return {
+    labels: kept.map(at => labels[at]!),
+    values: kept.map(at => values[at]!),
+    ...(pieces && { pieces: keptPieces }),
+  };
+}

@@ -4,6 +4,8 @@ import type { ChartOption } from './ChartWebView';
 import { type ChartColourPiece, extremesOf, type Series } from './series';
 
 export interface TrendLook {
+  /** Where the series holds only some of the samples: the average of all. */
+  mean?: number;
   pieces?: readonly ChartColourPiece[];
   /** The ends of the value axis. With these an empty history has none. */
   bounds?: (least: number, most: number) => readonly [min: number, max: number];
@@ -16,7 +18,7 @@ const axisLabel = { color: colors.quiet, fontSize: 9 };
 /** Sums of binary fractions would stand at the axis with all their digits. */
 const tidy = (value: number) => Math.round(value * 100) / 100;
 
-export function trendOption({ labels, values }: Series, { pieces, bounds }: TrendLook = {}): ChartOption {
+export function trendOption({ labels, values }: Series, { mean, pieces, bounds }: TrendLook = {}): ChartOption {
   const extremes = extremesOf(values);
   const [min, max] = extremes ? (bounds ?? roomy)(extremes.least, extremes.most).map(tidy) : bounds ? [] : roomy(0, 10);
   return {
@@ -77,7 +79,7 @@ export function trendOption({ labels, values }: Series, { pieces, bounds }: Tren
           precision: 1,
           label: { color: colors.text, fontSize: 9 },
           lineStyle: { type: 'solid', color: colors.text, width: 1 },
-          data: extremes ? [{ type: 'average' }] : [],
+          data: extremes ? [mean === undefined ? { type: 'average' } : { yAxis: Math.round(mean * 10) / 10 }] : [],
         },
       },
     ],

@@ -37,14 +37,14 @@ export const ModeHead = observer(
   ),
 );
 
-export const Reading = observer(({ line }: { line: ThermostatLine }) =>
+export const Reading = observer(({ line, small }: { line: ThermostatLine; small?: boolean }) =>
   line.hasSensorFault ? (
     <View style={styles.fault} testID="reading">
       <Picture name="warning" size={22} color={colors.accent} />
       <Text style={styles.faultText}>{t('INDEXWENDU01传感器异常')}</Text>
     </View>
   ) : (
-    <Text style={styles.reading} testID="reading">
+    <Text style={[styles.reading, small && styles.small]} testID="reading">
       {rounded(line.reading, line.rules.decimals) ?? '--'}
       <Text style={styles.unit}>{line.sign}</Text>
     </Text>
@@ -60,6 +60,7 @@ export const CalibrateButton = ({ calibration }: { calibration: Calibration }) =
 const styles = StyleSheet.create({
   label: { textAlign: 'center', color: colors.quiet, marginVertical: -4 },
   reading: { fontSize: 38, lineHeight: 46, fontWeight: '600', color: colors.accent, fontVariant: ['tabular-nums'] },
+  small: { fontSize: 26, lineHeight: 36 },
   unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
   fault: { flexShrink: 1, minHeight: 46, flexDirection: 'row', alignItems: 'center', gap: 6 },
   faultText: { flexShrink: 1, fontSize: 16, fontWeight: '600', color: colors.accentDeep },

@@ -42,7 +42,7 @@ const TwoRelays = observer(({ screen: { line, switches, calibration } }: { scree
       <View style={styles.columns}>
         {button('hot_relay')}
         <View style={styles.reading}>
-          <Reading line={line} />
+          <Reading line={line} small />
           <View style={styles.offset}>
             <Text style={styles.caption}>{t('SC1000253')}</Text>
             <CalibrateButton calibration={calibration} />

@@ -91,7 +91,7 @@ const styles = StyleSheet.create({
   facts: { flexDirection: 'row', flexWrap: 'wrap', paddingVertical: 8 },
   fact: { width: '50%', alignItems: 'center', gap: 2, paddingVertical: 8 },
   name: { fontSize: 13, color: colors.quiet },
-  value: { fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  value: { fontSize: 17, lineHeight: 24, fontWeight: '600', fontVariant: ['tabular-nums'] },
   reading: { width: '100%', paddingTop: 8, textAlign: 'center', fontSize: 38, fontWeight: '600', color: colors.accent },
   unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
 });
