@@ -5,7 +5,7 @@ import { alert } from './alerts';
 import { type BleCentral, bleCentral, type Peripheral } from './bleCentral';
 import type { Subscription } from './events';
 import { t } from './i18n';
-import { readReport, type Report } from './report';
+import { readReportOrList, type Report } from './report';
 
 export interface ServiceEntry {
   uuid: string;
@@ -316,7 +316,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
    * Hears the JSON texts that the device notifies. What is none is dropped; a failed subscription is a line on the
    * console.
    */
-  monitorMessages(listener: (message: Report) => void, tag?: string): Subscription {
+  monitorMessages(listener: (message: Report) => void, tag?: string, listed?: (list: unknown[]) => void): Subscription {
     const { service, notify } = this.variant;
     return this.manager.monitorCharacteristicForDevice(
       this.peripheralId,
@@ -324,10 +324,11 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
       notify,
       value => {
         if (value instanceof Error) return console.warn('Bluetooth notifications', value);
-        const message = readReport(fromBase64(value), 'a Bluetooth device');
+        const message = readReportOrList(fromBase64(value), 'a Bluetooth device');
         if (!message) return;
         this.readMessage(message);
-        listener(message);
+        if (Array.isArray(message)) listed?.(message);
+        else listener(message);
       },
       tag,
     );

@@ -8,12 +8,17 @@ const longest = 32_768;
 const decoder = new TextDecoder('utf-8', { fatal: true });
 
 /** What is no report gives nothing but one line on the console, which names the sender. */
-export function readReport(bytes: Uint8Array, sender: string): Report | undefined {
+export const readReport = (bytes: Uint8Array, sender: string) => read(bytes, sender, false) as Report | undefined;
+
+/** Over Bluetooth a supply also answers with a bare list: its programs. */
+export const readReportOrList = (bytes: Uint8Array, sender: string) => read(bytes, sender, true);
+
+function read(bytes: Uint8Array, sender: string, orList: boolean): Report | unknown[] | undefined {
   try {
     if (bytes.length > longest) throw new Error(`${bytes.length} bytes`);
-    const report = parseRelaxedJson(decoder.decode(bytes));
-    if (typeof report !== 'object' || report === null || Array.isArray(report)) throw new Error('no object');
-    return report as Report;
+    const said = parseRelaxedJson(decoder.decode(bytes));
+    if (typeof said !== 'object' || said === null || (Array.isArray(said) && !orList)) throw new Error('no object');
+    return said as Report | unknown[];
   } catch (error) {
     console.warn(`dropped what ${sender} said: ${String(error)}`);
     return undefined;

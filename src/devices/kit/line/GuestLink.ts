@@ -38,6 +38,8 @@ export interface GuestPlan extends Pick<LinkPlan, 'connectQjMqtt'>, Partial<Pick
   tag: string;
   /** What the device says on "PROWT", in a notification or in a datagram. */
   reported: (report: Report, way: ConnType) => void;
+  /** A bare list on "PROWT" or in a notification. */
+  listed?: (list: unknown[]) => void;
   /** The page was opened on Bluetooth and hears it now; the broker's set-up comes after this. */
   subscribed?: () => void;
 }
@@ -66,6 +68,7 @@ export class GuestLink {
       connectQjMqtt: plan.connectQjMqtt,
       heard: plan.heard,
       reports: { [`PROWT${macAddress}`]: report => plan.reported(report, 1), ...plan.reports },
+      lists: { [`PROWT${macAddress}`]: list => plan.listed?.(list) },
     });
     if (!this.kind.follows) return;
     // Before the finder's own end, which would take the link away from the screen beneath.
@@ -95,7 +98,7 @@ export class GuestLink {
     const { connType, socket } = screen.params;
     if (finder) void finder.join(connType === 2);
     else if (connType === 2) {
-      const hearing = BleModuleDianYuan.monitorMessages(report => plan.reported(report, 2), plan.tag);
+      const hearing = BleModuleDianYuan.monitorMessages(report => plan.reported(report, 2), plan.tag, plan.listed);
       screen.own(() => hearing.remove());
     }
     if (socket && this.kind.sendsOver.includes(3)) {
