@@ -1,5 +1,6 @@
 /** Where the code of each route lies. A route without a row shows a placeholder. */
 import type { pages as supplyPages } from './devices/power/settings/pages';
+import type { KindName as ProgramKind } from './devices/programs/kinds/kinds';
 import type { pages as settingsPages } from './devices/thermostat/settings/pages';
 import type { Screens } from './navigation/screenOf';
 
@@ -8,6 +9,11 @@ const thermostatSettings = (page: keyof typeof settingsPages) => () =>
 
 const supplySettings = (page: keyof typeof supplyPages) => () =>
   import('./devices/power/settings/SupplySettingsView').then(view => view.settingsScreen(page));
+
+const programList = (kind: ProgramKind) => () =>
+  import('./devices/programs/list/ProgramListView').then(view => view.listScreen(kind));
+const programEditor = (kind: ProgramKind) => () =>
+  import('./devices/programs/editor/ProgramEditorView').then(view => view.editorScreen(kind));
 
 export const screens: Screens = {
   AndroidApScreen: () =>
@@ -98,6 +104,20 @@ export const screens: Screens = {
     import('./devices/logs/ActionLogView').then(pages => ({ default: pages.LevelActionLogScreen })),
   SheBeiCaoZuoIndexWenDu04CaoZuoScreen: thermostatSettings('page04'),
   SheBeiCaoZuoIndexWenDuCaoZuo03Screen: thermostatSettings('page03'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIScreen: () =>
+    import('./devices/programs/home/AIScreenView').then(pages => ({ default: pages.ThermostatHome })),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: () =>
+    import('./devices/programs/actions/ActionTableView').then(pages => ({ default: pages.ThermostatActions })),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen: programEditor('thermostatSequences'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: programList('thermostatSequences'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAreaEditScreen: programEditor('thermostatIntervals'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: programList('thermostatIntervals'),
+  SheBeiCaoZuoIndexWenDuCaoZuoDingShiEditScreen: programEditor('timers'),
+  SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: programList('timers'),
+  SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen: programEditor('curves'),
+  SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: programList('curves'),
+  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanEditScreen: programEditor('loopTimers'),
+  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: programList('loopTimers'),
   SheBeiCaoZuoIndexWenDuCaoZuoScreen: thermostatSettings('thermostat'),
   SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: thermostatSettings('level'),
   SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: () => import('./devices/thermostat/settings/RegulatorSettingsView'),
@@ -110,6 +130,16 @@ export const screens: Screens = {
   SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: () =>
     import('./devices/power/charging/ChargingView').then(view => view.chargingScreen('mppt')),
   SheBeiCaoZuoIndexDianYuanCaoZuoScreen: supplySettings('classic'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: () =>
+    import('./devices/programs/home/AIScreenView').then(pages => ({ default: pages.PowerHome })),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: () =>
+    import('./devices/programs/actions/ActionTableView').then(pages => ({ default: pages.PowerActions })),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen: programEditor('powerSequences'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: programList('powerSequences'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAreaEditScreen: programEditor('powerIntervals'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: programList('powerIntervals'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen: programEditor('scans'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: programList('scans'),
   SheBeiCaoZuoIndexDianYuanScreen: () => import('./devices/power/supply/IndexDianYuanView'),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: () =>
     import('./devices/power/dataGroups/DataGroupEditorView').then(view => view.dataGroupScreen('second')),

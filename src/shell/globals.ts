@@ -15,6 +15,8 @@ export const globals = {
   curYuYan: 'zh' as Language,
   /** The back end's code for it. */
   curHouDuanYuYan: 'zh_CN' as BackEndLanguage,
+  /** Unix seconds. A screen's own code is loaded too late to know it. */
+  startedAt: Math.trunc(Date.now() / 1000),
   dangqianVersion: '2.2.23',
   /** True until the version check has said that no update is pending. */
   needUpdate: true,

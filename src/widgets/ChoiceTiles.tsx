@@ -25,7 +25,13 @@ export const ChoiceTiles = <T extends string | number>({ label, choices, marked,
     {choices.map(({ label: name, value, picture, color }) => {
       const on = value === marked;
       return (
-        <Touch key={value} role="radio" on={on} onPress={() => onChoice(value)} style={[styles.tile, on && styles.chosen]}>
+        <Touch
+          key={value}
+          role="radio"
+          on={on}
+          onPress={() => onChoice(value)}
+          style={[styles.tile, on && styles.chosen]}
+        >
           <View style={styles.mark}>
             <Picture name={on ? 'checked' : 'unchecked'} size={20} color={on ? colors.accent : colors.offline} />
           </View>

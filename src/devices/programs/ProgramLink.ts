@@ -1,0 +1,99 @@
+/** A screen's line to the program store of a supply, a regulator or one channel. */
+import type { Screen } from '../../navigation/Screen';
+import { DateUtils } from '../../shell/dates';
+import { GuestLink } from '../kit/line/GuestLink';
+import type { ProgramParams, Side } from './sides';
+
+/** A method, and its parameter where it has one. */
+export type Message = readonly [method: string, param?: readonly unknown[]];
+
+const time = DateUtils.getTimeStamp;
+/** Serialised, for a record's name may hold any character. */
+const member = (param: Message[1]) => (param ? `,"param":${JSON.stringify(param)}` : '');
+const texts = {
+  command: ([method, param]: Message) => `{"method":"${method}"${member(param)},"time":${time()}}`,
+  query: ([method, param]: Message, mac: string) =>
+    `{"method":"${method}"${member(param)},"MAC":"${mac}","time":${time()}}`,
+  find: () => `{"method":"find","param":"","time":${time()}}`,
+};
+
+interface ProgramPlan {
+  /** Whose notifications they are, for the console. */
+  tag: string;
+  /** What the screen asks when it opens. A regulator is asked again whenever a command had to wait for the broker. */
+  reads?: readonly Message[];
+  /** They go out before the subscription, not after it. */
+  readsFirst?: boolean;
+  /** On Bluetooth they also go out as soon as the screen listens. */
+  readsTwice?: boolean;
+  /** By method. Each gets the reply's parameter, which is a list. */
+  replies: Record<string, (param: unknown[]) => void>;
+  /** A header and the records of any of the store's lists. */
+  listed?: (rows: unknown[]) => void;
+}
+
+export class ProgramLink {
+  private readonly guest: GuestLink;
+  private readonly mac: string;
+
+  constructor(
+    screen: Screen<ProgramParams>,
+    private readonly side: Side,
+    private readonly plan: ProgramPlan,
+  ) {
+    this.mac = screen.params.macAddress ?? '';
+    const replies = new Map<unknown, (param: unknown[]) => void>(Object.entries(plan.replies));
+    this.guest = new GuestLink(screen, 'sidePage', {
+      tag: plan.tag,
+      connectQjMqtt: () => this.connectQjDyMqtt(),
+      reported: ({ method, param }) => Array.isArray(param) && replies.get(method)?.(param),
+      listed: plan.listed,
+      subscribed: () => plan.readsTwice && this.read(),
+    });
+  }
+
+  open(): void {
+    this.guest.open();
+    if (!this.side.queries) this.guest.whenLinked(() => this.read());
+  }
+
+  private connectQjDyMqtt(): void {
+    const { readsFirst } = this.plan;
+    if (this.side.queries && readsFirst) this.read();
+    this.guest.broker.subscribe(`PROWT${this.mac}`, 0);
+    if (this.side.queries && !readsFirst) this.read();
+  }
+
+  private read(): void {
+    for (const message of this.plan.reads ?? []) this.ask(message);
+  }
+
+  /** Waits for the broker, and goes out once or never; `sent` tells which. */
+  commonArrayMessage(message: Message, sent?: () => void): void {
+    this.guest.command(() => {
+      this.guest.send(texts.command(message));
+      sent?.();
+    });
+  }
+
+  /** The same for a screen that is about to leave. */
+  commandAnyway(message: Message): void {
+    this.guest.commandAnyway(() => this.guest.send(texts.command(message)));
+  }
+
+  /** A question, which screens beneath may wait for too. A regulator's is lost while the broker is away. */
+  ask(message: Message): void {
+    if (this.side.queries) this.guest.broker.publish(`APPWT${this.mac}`, texts.query(message, this.mac), 0);
+    else this.commandAnyway(message);
+  }
+
+  /** Once, after the opening's reads, however long the outage at the opening lasts. */
+  askWhenLinked(message: Message): void {
+    this.guest.whenLinked(() => this.ask(message));
+  }
+
+  /** Asks a regulator for its status, which the screen beneath shows. */
+  find(): void {
+    this.guest.send(texts.find());
+  }
+}

@@ -1,0 +1,79 @@
+/** The page of the action table. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { Card, Page } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { BusyCover } from '../../kit/line/BusyCover';
+import { type Column, TableHead, TableRow } from '../../kit/lists/Table';
+import { EntryField } from '../numbers/EntryField';
+import { type Action, ActionTable, tables } from './ActionTable';
+
+const value: Column = { flex: 1, align: 'center' };
+const layout: Column[] = [{ width: 18, align: 'center' }, value, value, value, { width: 34, align: 'right' }];
+
+const buttons = {
+  tick: { label: 'SC100019', picture: 'check', color: colors.good, ground: colors.goodSoft, act: 'store' },
+  cross: { label: '删除', picture: 'close', color: colors.bad, ground: colors.badSoft, act: 'remove' },
+} as const;
+
+const ActionRow = observer(
+  ({ screen, action, position }: { screen: ActionTable; action: Action; position: number }) => {
+    const { label, picture, color, ground, act } = buttons[screen.state.ticked === action.key ? 'tick' : 'cross'];
+    const fields = screen.columns.map((column, n) => (
+      <EntryField
+        key={column.label}
+        label={`${position} ${column.label}`}
+        entry={action.cells[n]!}
+        editing={screen.editing}
+        style={styles.field}
+      />
+    ));
+    // Its own key: a press that began on the one must not end on the other.
+    const button = (
+      <Touch
+        key={act}
+        label={`${t(label)} ${position}`}
+        onPress={() => screen[act](action)}
+        reach={6}
+        style={[styles.button, { backgroundColor: ground }]}
+      >
+        <Picture name={picture} size={20} color={color} />
+      </Touch>
+    );
+    return (
+      <View testID="action">
+        <TableRow columns={layout} cells={[String(position), ...fields, button]} />
+      </View>
+    );
+  },
+);
+
+const ActionTableView = ({ screen }: { screen: ActionTable }) => (
+  <Page testID="actions">
+    <Card style={styles.card}>
+      <TableHead columns={layout} cells={['#', ...screen.columns.map(({ label }) => label), '']} />
+      {screen.actions.map((action, n) => (
+        <ActionRow key={action.key} screen={screen} action={action} position={n + 1} />
+      ))}
+    </Card>
+    {screen.showsAdd ? (
+      <Button text={`+ ${t('DIANYUANAI新增动作')}`} disabled={!screen.canAdd} onPress={() => screen.addNewAction()} />
+    ) : null}
+    <BusyCover busy={screen.busy} />
+  </Page>
+);
+
+const styles = StyleSheet.create({
+  card: { paddingVertical: 8, paddingHorizontal: 12, gap: 4 },
+  field: { width: '100%', minWidth: 0, paddingHorizontal: 5 },
+  button: { width: 32, height: 32, borderRadius: 16, alignItems: 'center', justifyContent: 'center' },
+});
+
+export const PowerActions = asScreen(ActionTable, ActionTableView, tables.power);
+export const ThermostatActions = asScreen(ActionTable, ActionTableView, tables.thermostat);

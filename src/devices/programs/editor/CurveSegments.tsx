@@ -1,0 +1,100 @@
+/** The part of the form that holds a curve's segments. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { chinese, I18n, t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { NumberField } from '../../../widgets/NumberField';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors, radius } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { EntryField } from '../numbers/EntryField';
+import { type Curve, mostSegments, type SegmentDraft } from './Curve';
+import type { ProgramEditor } from './ProgramEditor';
+
+export const CurveSegments = observer(({ screen, curve }: { screen: ProgramEditor; curve: Curve }) => (
+  <>
+    {curve.state.segments.map((segment, n) => (
+      <SegmentCard
+        key={segment.key}
+        screen={screen}
+        segment={segment}
+        title={chinese(`第${n + 1}段`)}
+        onRemove={() => curve.remove(segment)}
+      />
+    ))}
+    {curve.isFull ? null : (
+      <Button
+        text={`${t('WENDUAI新增曲线')} (${curve.state.segments.length}/${mostSegments})`}
+        picture="add"
+        tone="quiet"
+        onPress={() => curve.add()}
+      />
+    )}
+  </>
+));
+
+interface SegmentCardProps {
+  screen: ProgramEditor;
+  segment: SegmentDraft;
+  title: string;
+  onRemove: () => void;
+}
+
+const SegmentCard = observer(({ screen: { editing, measures }, segment, title, onRemove }: SegmentCardProps) => {
+  const change = [measures.label('SC1000233', 'SC1000250'), t('WENDUAI变化')].join(I18n.locale === 'en' ? ' ' : '');
+  const duration = { placeholder: '00', selectTextOnFocus: true, style: styles.field };
+  return (
+    <View role="group" aria-label={title} style={styles.segment}>
+      <View style={styles.words}>
+        <Text style={styles.title}>{title}</Text>
+        <Touch label={t('删除')} onPress={onRemove} reach={12}>
+          <Picture name="close" size={20} color={colors.quiet} />
+        </Touch>
+      </View>
+      <View style={styles.line}>
+        <View style={styles.words}>
+          <Text style={styles.text}>{t('ALISLSINDEX每')}</Text>
+          <EntryField label={t('ALISLSINDEX每')} entry={segment.period} editing={editing} style={styles.field} />
+          <Text style={styles.text}>{t('SC100051')}，</Text>
+        </View>
+        <View style={styles.words}>
+          <Text style={styles.text}>{change}</Text>
+          <EntryField label={change} entry={segment.change} editing={editing} style={styles.field} />
+          <Text style={styles.text}>{measures.mark}</Text>
+        </View>
+      </View>
+      <View style={styles.line}>
+        <Text style={styles.text}>{t('WENDUAI工作时长')}：</Text>
+        <View style={styles.words}>
+          <NumberField
+            {...duration}
+            label={t('SC100050')}
+            maxLength={4}
+            value={String(segment.hours)}
+            onChangeText={text => segment.typeHours(text)}
+          />
+          <Text style={styles.text}>{t('SC100050')}</Text>
+          <NumberField
+            {...duration}
+            label={t('SC100051')}
+            maxLength={2}
+            value={segment.minutes}
+            onChangeText={text => segment.typeMinutes(text)}
+          />
+          <Text style={styles.text}>{t('SC100051')}</Text>
+        </View>
+      </View>
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  segment: { padding: 12, gap: 10, borderRadius: radius.field, borderWidth: 1, borderColor: colors.line },
+  title: { flex: 1, fontWeight: '600', color: colors.accentDeep },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', rowGap: 8 },
+  words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  text: { fontSize: 14 },
+  field: { minWidth: 0, width: 58, paddingHorizontal: 6 },
+});

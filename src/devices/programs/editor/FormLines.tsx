@@ -1,0 +1,212 @@
+/** Draws each sort of line that a kind's form may name. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import { ChoiceTiles } from '../../../widgets/ChoiceTiles';
+import { Field, Switch } from '../../../widgets/Field';
+import { ValueBox } from '../../../widgets/NumberField';
+import { Segments } from '../../../widgets/Segments';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { daysOfMask, weekdayName } from '../../../widgets/wheels/week';
+import { WeekButtons } from '../../../widgets/wheels/WeekButtons';
+import { countText } from '../counts';
+import type { FormCell, FormLine } from '../kinds/kind';
+import { timeOfDay } from '../kinds/pieces';
+import type { NumberSlot } from '../kinds/program';
+import { EntryField } from '../numbers/EntryField';
+import { CurveSegments } from './CurveSegments';
+import type { ProgramEditor } from './ProgramEditor';
+import { TimePickerModal } from './TimePickerModal';
+
+interface LabelledProps {
+  label: string;
+  hint?: string;
+  colon?: string;
+  /** The control stands below the label, not beside it. */
+  stacked?: boolean;
+  children: ReactNode;
+}
+
+const Labelled = ({ label, hint, colon = '：', stacked, children }: LabelledProps) => (
+  <View style={stacked ? styles.stack : styles.row}>
+    <Text style={[styles.label, !stacked && styles.fill]}>
+      {label}
+      {hint ? <Text style={styles.hint}>（{hint}）</Text> : null}
+      {colon}
+    </Text>
+    {children}
+  </View>
+);
+
+const Typed = observer(({ screen, slot, wide }: { screen: ProgramEditor; slot: NumberSlot; wide?: boolean }) => {
+  const { label, unit } = screen.field(slot);
+  return (
+    <EntryField
+      label={label}
+      unit={unit}
+      entry={screen.entry(slot)}
+      editing={screen.editing}
+      style={wide ? styles.wide : styles.box}
+      testID={slot}
+    />
+  );
+});
+
+const Cell = observer(
+  ({ screen, cell, ...look }: { screen: ProgramEditor; cell: FormCell } & Pick<LabelledProps, 'stacked' | 'colon'>) => {
+    const { slot } = cell;
+    if (cell.is === 'number') {
+      const { label, hint } = screen.field(slot);
+      return (
+        <Labelled {...look} label={label} hint={hint}>
+          <Typed screen={screen} slot={slot} wide={look.stacked} />
+        </Labelled>
+      );
+    }
+    const on = screen.state.program[slot] === 1;
+    return (
+      <Labelled {...look} label={t(cell.label)}>
+        <View style={styles.switch}>
+          <Switch on={on} label={t(cell.label)} onPress={() => screen.change({ [slot]: Number(!on) })} />
+        </View>
+      </Labelled>
+    );
+  },
+);
+
+export const Line = observer(({ screen, line }: { screen: ProgramEditor; line: FormLine }) => {
+  const { state, curve } = screen;
+  const { program } = state;
+  const action = t('DIANYUANAI执行动作');
+  switch (line.is) {
+    case 'name':
+      return (
+        <Labelled stacked label={t('DIANYUANAI自定义名称')}>
+          <Field
+            bare
+            label={t('DIANYUANAI自定义名称')}
+            value={program.customName}
+            onChangeText={customName => screen.change({ customName })}
+          />
+        </Labelled>
+      );
+    case 'time':
+      return (
+        <Labelled label={t(line.label)}>
+          <ValueBox
+            label={t(line.label)}
+            value={timeOfDay(program[line.slot], line.withSeconds)}
+            onPress={() => screen.pick(line.slot)}
+            style={styles.box}
+            testID={line.slot}
+          />
+          <TimePickerModal
+            visible={state.picker === line.slot}
+            initialTimestamp={(program[line.slot] ?? 0) * 1000}
+            withSeconds={line.withSeconds}
+            onTimeSelected={timestamp => screen.change({ [line.slot]: timestamp / 1000 })}
+            onClose={() => (state.picker = undefined)}
+          />
+        </Labelled>
+      );
+    case 'week':
+      return (
+        <Labelled stacked label={t('DIANYUANAI重复模式')}>
+          <WeekButtons
+            days={daysOfMask(program.weekMask)}
+            nameOf={weekdayName}
+            onToggle={day => screen.toggleDay(day)}
+          />
+        </Labelled>
+      );
+    case 'range':
+      return (
+        <Labelled stacked label={action}>
+          <View style={styles.range}>
+            <View style={[styles.row, styles.ends]}>
+              <View style={styles.fill}>
+                <Typed screen={screen} slot="startIndex" wide />
+              </View>
+              <Text>~</Text>
+              <View style={styles.fill}>
+                <Typed screen={screen} slot="endIndex" wide />
+              </View>
+            </View>
+            <Button
+              text={`${t('DIANYUANAI序列动作')} (${countText(screen.measures.state.count)})`}
+              tone="quiet"
+              onPress={() => screen.openActions()}
+              style={styles.actions}
+            />
+          </View>
+        </Labelled>
+      );
+    case 'choice':
+      return (
+        <Labelled stacked label={action}>
+          <Segments
+            label={action}
+            choices={line.choices.map((key, value) => ({ label: t(key), value }))}
+            marked={program[line.slot] ? 1 : 0}
+            onChoice={value => screen.choose(line.slot, value, line.rounds)}
+          />
+        </Labelled>
+      );
+    case 'tiles':
+      return (
+        <View style={styles.stack}>
+          {line.heldFor ? (
+            <Cell screen={screen} cell={{ is: 'number', slot: line.heldFor }} colon=":" />
+          ) : (
+            <Text style={styles.label}>{action}：</Text>
+          )}
+          <ChoiceTiles
+            label={line.heldFor ? screen.field(line.heldFor).label : action}
+            choices={[
+              { label: t('SHEBEICAOZUO关闭'), value: 0, picture: 'power', color: colors.quiet },
+              { label: t('SHEBEICAOZUO打开'), value: 1, picture: 'power', color: colors.good },
+            ]}
+            marked={program[line.slot] ? 1 : 0}
+            onChoice={value => screen.change({ [line.slot]: value })}
+          />
+        </View>
+      );
+    case 'pair':
+      return (
+        <View style={styles.pair}>
+          {line.cells.map(cell => (
+            <View key={cell.slot} style={styles.fill}>
+              <Cell screen={screen} cell={cell} stacked />
+            </View>
+          ))}
+        </View>
+      );
+    case 'segments':
+      return curve ? (
+        <Labelled stacked label={t('WENDUAI曲线段配置')} colon=": ">
+          <CurveSegments screen={screen} curve={curve} />
+        </Labelled>
+      ) : null;
+    default:
+      return <Cell screen={screen} cell={line} />;
+  }
+});
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  stack: { gap: 10 },
+  pair: { flexDirection: 'row', alignItems: 'flex-end', gap: 12 },
+  label: { fontSize: 16 },
+  hint: { fontSize: 14, color: colors.bad },
+  box: { width: 116 },
+  wide: { width: '100%', minWidth: 0 },
+  switch: { height: 38, justifyContent: 'center', alignItems: 'flex-start' },
+  range: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 10 },
+  ends: { flexGrow: 1, flexBasis: 116, gap: 6 },
+  actions: { flexGrow: 1, height: 38, paddingHorizontal: 10 },
+});

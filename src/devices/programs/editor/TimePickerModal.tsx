@@ -1,0 +1,103 @@
+/** Asks for a time of day in columns where a tap picks and scrolling does not. */
+import { Fragment, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { snapRow, SnapRows } from '../../../widgets/wheels/SnapRows';
+import { twoDigits } from '../../../widgets/wheels/WheelColumn';
+
+interface TimePickerModalProps {
+  visible: boolean;
+  /** In milliseconds, like the result, which lies on its date. */
+  initialTimestamp: number;
+  withSeconds?: boolean;
+  onTimeSelected: (timestamp: number) => void;
+  onClose: () => void;
+}
+
+const columns = [
+  { part: 'hour', label: 'SC100064', count: 24 },
+  { part: 'minute', label: 'SC100065', count: 60 },
+  { part: 'second', label: 'SC1000176', count: 60 },
+] as const;
+const rowHeight = 40;
+
+function timeOf(timestamp: number) {
+  const date = new Date(timestamp);
+  return { timestamp, hour: date.getHours(), minute: date.getMinutes(), second: date.getSeconds() };
+}
+
+export function TimePickerModal({
+  visible,
+  initialTimestamp,
+  withSeconds,
+  onTimeSelected,
+  onClose,
+}: TimePickerModalProps) {
+  const initial = timeOf(initialTimestamp);
+  // It outlives a cancel, but not a change of the time that it started from.
+  const [picked, setPicked] = useState(initial);
+  if (picked.timestamp !== initialTimestamp) setPicked(initial);
+
+  function confirm() {
+    onTimeSelected(new Date(initialTimestamp).setHours(picked.hour, picked.minute, withSeconds ? picked.second : 0, 0));
+    onClose();
+  }
+
+  if (!visible) return null;
+  return (
+    <CustomModal
+      visible
+      title={t('SC100054')}
+      button1={t('SC10009')}
+      button2={t('SC10008')}
+      onCancel={onClose}
+      onBack={onClose}
+      onConfirm={confirm}
+    >
+      <View style={styles.columns}>
+        {columns.slice(0, withSeconds ? 3 : 2).map(({ part, label, count }, n) => (
+          <Fragment key={part}>
+            {n ? <Text style={styles.colon}>:</Text> : null}
+            <View
+              role="radiogroup"
+              aria-label={t(label)}
+              style={{ width: withSeconds ? 70 : 80 }}
+              testID={`column-${part}`}
+            >
+              <SnapRows rowHeight={rowHeight} rows={5} count={count} topRow={initial[part] - 1}>
+                {Array.from({ length: count }, (_, value) => {
+                  const on = value === picked[part];
+                  return (
+                    <Touch
+                      key={value}
+                      role="radio"
+                      on={on}
+                      onPress={() => setPicked({ ...picked, [part]: value })}
+                      style={[styles.row, snapRow, on && styles.picked]}
+                    >
+                      <Text style={[styles.digits, on && styles.pickedDigits]}>{twoDigits(value)}</Text>
+                    </Touch>
+                  );
+                })}
+              </SnapRows>
+            </View>
+          </Fragment>
+        ))}
+      </View>
+    </CustomModal>
+  );
+}
+
+const styles = StyleSheet.create({
+  columns: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 6 },
+  colon: { fontSize: 22, fontWeight: '600' },
+  row: { height: rowHeight, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
+  picked: { backgroundColor: colors.accent },
+  digits: { fontSize: 18, fontVariant: ['tabular-nums'] },
+  pickedDigits: { color: colors.card, fontWeight: '600' },
+});

@@ -1,0 +1,103 @@
+/** A stored program as a record with names, read from and written to its slots by its kind's list of them. */
+import { DateUtils } from '../../../shell/dates';
+import { globals } from '../../../shell/globals';
+import { numberOf } from '../../kit/line/wire';
+import { at, fullTextOf } from '../../kit/readings/readings';
+import type { Kind } from './kind';
+
+/** Unix seconds, of which the local time of day counts. */
+export const timeSlots = ['executionTime', 'stopTime'] as const;
+export type TimeSlot = (typeof timeSlots)[number];
+
+export type NumberSlot =
+  | TimeSlot
+  | ('loopCount' | 'loopInterval')
+  | ('startIndex' | 'endIndex')
+  | ('scanType' | 'startScan' | 'endScan' | 'scanStep' | 'scanTime' | 'scanValue')
+  | ('warningVal' | 'warningSwitch')
+  // On a regulator the last two are its start and its end value.
+  | ('editFlag' | 'voltage' | 'current')
+  | ('action' | 'startAction' | 'startTime' | 'endAction' | 'endTime');
+export type Slot = NumberSlot | 'customName' | 'curveList';
+
+export type Segment = readonly [periodSeconds: number, change: number, durationSeconds: number];
+
+/** It has the slots of its kind, but for those in which the device holds no number. */
+export interface Program extends Partial<Record<NumberSlot, number>> {
+  id: number;
+  status: number;
+  weekMask: number;
+  executionTime: number;
+  customName?: string;
+  curveList?: readonly Segment[];
+  /** The row as it came. */
+  origin: readonly unknown[];
+}
+
+/** Number, list type, switch and weekdays stand before the slots of every kind. */
+const common = 4;
+const isTime = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
+
+function segmentsOf(list: unknown): Segment[] | undefined {
+  if (!Array.isArray(list)) return undefined;
+  const segments = list.map((row): Segment => [numberOf(at(row, 0)), numberOf(at(row, 1)), numberOf(at(row, 2))]);
+  return segments.every(([, change]) => Number.isFinite(change)) ? segments : undefined;
+}
+
+/** A row that lacks slots, its number, a time or its segments is no program. */
+export function programOf({ slots }: Kind, row: unknown): Program | undefined {
+  const id = numberOf(at(row, 0));
+  if (!Array.isArray(row) || row.length < common + slots.length || !Number.isFinite(id)) return undefined;
+  const program: Program = {
+    id,
+    status: numberOf(row[2]),
+    weekMask: numberOf(row[3]) & 0x7f,
+    executionTime: 0,
+    origin: row,
+  };
+  for (const [n, slot] of slots.entries()) {
+    const value = at(row, common + n);
+    const number = numberOf(value);
+    if (slot === 'customName') program.customName = fullTextOf(value) ?? '';
+    else if (slot === 'curveList') {
+      program.curveList = segmentsOf(value);
+      if (!program.curveList) return undefined;
+    } else if (isTime(slot) && Number.isNaN(new Date(number * 1000).getTime())) return undefined;
+    else if (Number.isFinite(number)) program[slot] = number;
+  }
+  return program;
+}
+
+export const newProgram = (kind: Kind, id: number): Program => ({
+  id,
+  status: 1,
+  weekMask: 0,
+  executionTime: globals.startedAt,
+  origin: [],
+  ...kind.fresh(id),
+});
+
+/** What Save writes: always switched on. */
+export const savedRow = ({ type, slots, side }: Kind, program: Program): unknown[] => [
+  program.id,
+  type,
+  1,
+  program.weekMask,
+  ...slots.map(slot => {
+    if (!isTime(slot)) return program[slot] ?? 0;
+    const time = program[slot] ?? 0;
+    return side.movesToToday ? DateUtils.convertToToday(time) : Math.trunc(time);
+  }),
+];
+
+/** What a card's switch writes. */
+export function switchedRow({ type, slots, switchCuts }: Kind, program: Program, status: 0 | 1): unknown[] {
+  const { id, weekMask, executionTime, origin } = program;
+  if (!switchCuts) return origin.map((value, n) => (n === 2 ? status : value));
+  const values = slots.map((slot, n) => {
+    if (slot === 'executionTime') return DateUtils.convertToToday(executionTime);
+    const value = program[slot];
+    return typeof value === 'number' && switchCuts.includes(slot) ? Math.trunc(value) : origin[common + n];
+  });
+  return [id, type, status, weekMask, ...values];
+}

@@ -1,0 +1,121 @@
+/** One program in its list. A tap beside its buttons and its switch opens the editor. */
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Switch } from '../../../widgets/Field';
+import { Card } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import type { CardText, Phrase } from '../kinds/kind';
+
+interface ProgramCardProps extends CardText {
+  on: boolean;
+  onSwitch: () => void;
+  onDelete: () => void;
+  onExecute: (() => void) | undefined;
+  onOpen: () => void;
+}
+
+export function ProgramCard({
+  title,
+  lines: [first = [], ...others],
+  foot,
+  switchLabel = 'SHOUSHI开关',
+  on,
+  ...press
+}: ProgramCardProps) {
+  return (
+    <View testID="program">
+      <Card style={styles.card}>
+        {/* Beneath the rest and not around it: a screen reader finds no button inside a button. */}
+        <Touch
+          label={`${t('编辑')} ${title}`.trim()}
+          onPress={press.onOpen}
+          style={StyleSheet.absoluteFill}
+          testID="edit"
+        />
+        <View style={[styles.row, styles.head]}>
+          <View style={[styles.fill, styles.untouchable]}>
+            <Text numberOfLines={2} style={styles.title}>
+              {title}
+            </Text>
+          </View>
+          <Touch onPress={press.onDelete} style={styles.delete}>
+            <Picture name="delete" size={18} color={colors.quiet} />
+            <Text style={styles.label}>{t('删除')}</Text>
+          </Touch>
+        </View>
+        <View style={styles.row}>
+          <View style={[styles.fill, styles.untouchable]}>
+            <Line phrases={first} on={on} />
+          </View>
+          <View style={styles.untouchable}>
+            <Text style={styles.label}>{t(switchLabel)}：</Text>
+          </View>
+          <Switch on={on} label={t(switchLabel)} onPress={press.onSwitch} />
+        </View>
+        {others.map(phrases => (
+          <Line key={phrases[0]?.[0]} phrases={phrases} on={on} />
+        ))}
+        {press.onExecute ? (
+          <View style={[styles.row, styles.foot]}>
+            <View style={[styles.summary, styles.untouchable]}>
+              {typeof foot === 'string' ? (
+                <Text numberOfLines={1} style={[styles.value, !on && styles.off]}>
+                  {foot}
+                </Text>
+              ) : (
+                foot && <Line phrases={[foot]} on={on} />
+              )}
+            </View>
+            <Touch onPress={press.onExecute} reach={6} style={styles.execute}>
+              <Picture name="play" size={18} color={colors.accentDeep} />
+              <Text style={styles.value}>{t('DIANYUANAI立即执行')}</Text>
+            </Touch>
+          </View>
+        ) : null}
+      </Card>
+    </View>
+  );
+}
+
+const Line = ({ phrases, on }: { phrases: readonly Phrase[]; on: boolean }) => (
+  <View style={[styles.line, styles.untouchable]}>
+    {phrases.map(([label, value]) => (
+      <View key={label} style={styles.phrase}>
+        <Text style={styles.label}>{label}：</Text>
+        <Text style={[styles.value, !on && styles.off]}>{value}</Text>
+      </View>
+    ))}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  card: { paddingBottom: 14, gap: 8 },
+  untouchable: { pointerEvents: 'none' },
+  fill: { flex: 1 },
+  row: { flexDirection: 'row', alignItems: 'center', pointerEvents: 'box-none' },
+  head: { minHeight: 48, borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
+  title: { paddingVertical: 6, fontSize: 16, fontWeight: '600' },
+  delete: { height: 44, paddingLeft: 12, flexDirection: 'row', alignItems: 'center', gap: 2 },
+  line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 16, rowGap: 8 },
+  phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline' },
+  label: { fontSize: 14, color: colors.quiet },
+  value: { flexShrink: 1, fontSize: 14, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
+  off: { color: colors.quiet },
+  // The button makes way before a summary is cut.
+  foot: { flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8 },
+  summary: { flexGrow: 1, maxWidth: '100%' },
+  execute: {
+    height: 34,
+    paddingLeft: 10,
+    paddingRight: 14,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 2,
+    borderRadius: 17,
+    backgroundColor: colors.accentSoft,
+  },
+});

@@ -1,0 +1,179 @@
+/** The stored programs of one kind: sorted, switched, deleted, started, and the way to their editor. */
+import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
+import { askFirst } from '../../kit/entry/askFirst';
+import { Busy } from '../../kit/line/Busy';
+import { numberOf } from '../../kit/line/wire';
+import { at, is, textOf } from '../../kit/readings/readings';
+import type { EditorParams } from '../editor/ProgramEditor';
+import type { Execute, Kind } from '../kinds/kind';
+import { newProgram, type Program, programOf, switchedRow } from '../kinds/program';
+import { Measures } from '../Measures';
+import { type Message, ProgramLink } from '../ProgramLink';
+import type { ProgramParams } from '../sides';
+
+const [byNumber, byTime] = [1, 2];
+
+export interface ListParams extends ProgramParams {
+  /** The regulator or the channel was switched off when the list opened. */
+  isOFF: boolean;
+  sort: number;
+  navigateSortPress: () => void;
+}
+
+function secondsOfDay({ executionTime }: Program): number {
+  const time = new Date(executionTime * 1000);
+  return time.getHours() * 3600 + time.getMinutes() * 60 + time.getSeconds();
+}
+
+export class ProgramList extends Screen<ListParams> {
+  /** In the device's order; nothing until it has listed them. */
+  readonly state = watched<{ originList: readonly Program[] | undefined; sort: number }>({
+    originList: undefined,
+    sort: byNumber,
+  });
+  readonly measures = new Measures(this);
+  private readonly link: ProgramLink;
+  /** Never drawn: it only times the device's silence. */
+  private readonly wait: Busy | undefined;
+  /** Of every row listed, also of one that makes no card. */
+  private numbers = new Set<number>();
+  /** The list's own commands that have no answer yet, by the answer's method. */
+  private readonly unanswered: string[] = [];
+
+  constructor(
+    place: Place<ListParams>,
+    readonly kind: Kind,
+  ) {
+    super(place);
+    const { write, remove } = kind.methods;
+    this.wait = kind.list.timesOut && new Busy(this, { toast: true });
+    this.link = new ProgramLink(this, kind.side, {
+      tag: `${write} list`,
+      reads: [this.listRead],
+      listed: rows => this.listed(rows),
+      replies: {
+        [write]: ([, , code]) => this.written(code),
+        [remove]: ([type, id]) => is(type, kind.type) && this.removed(numberOf(id)),
+        rAiTotal: this.measures.counted,
+        AiStatus: () => this.isOwn('AiStatus') && this.wait?.answered(),
+      },
+    });
+  }
+
+  private get listRead(): Message {
+    return [this.kind.methods.read, [this.kind.type]];
+  }
+
+  /** As shown. Equal times keep the device's order. */
+  get list(): readonly Program[] {
+    const { originList = [], sort } = this.state;
+    return sort === byTime ? [...originList].sort((a, b) => secondsOfDay(a) - secondsOfDay(b)) : originList;
+  }
+
+  protected override open() {
+    this.place.setParams({ navigateSortPress: () => this.navigateSortPress() });
+    this.link.open();
+    // A channel's card hands over the count of its sequences, not that of its action rows.
+    if (this.kind.list.withActions) this.link.askWhenLinked(['rAiTotal']);
+    this.wait?.caoZuoZhongEnable();
+  }
+
+  protected override close() {
+    const { onClosing } = this.kind.list;
+    if (!onClosing) return;
+    this.link.find();
+    this.link.ask(onClosing);
+  }
+
+  private listed([header, ...rows]: unknown[]): void {
+    const { kind, measures } = this;
+    if (!is(at(header, 0), kind.type)) return;
+    const programs = rows.flatMap(row => programOf(kind, row) ?? []);
+    if (kind.list.allOrNothing && programs.length < rows.length) return;
+    if (kind.list.followsUnit) measures.state.unit = textOf(at(header, 2)) ?? measures.state.unit;
+    this.numbers = new Set(rows.map(row => numberOf(at(row, 0))));
+    this.state.originList = programs;
+    this.wait?.answered();
+  }
+
+  private isOwn(answer: string): boolean {
+    const n = this.unanswered.indexOf(answer);
+    return n >= 0 && this.unanswered.splice(n, 1).length > 0;
+  }
+
+  /** The device may have refused, so what it holds is read again. */
+  private written(code: unknown): void {
+    const recounts = this.kind.list.withActions && is(code, 0);
+    if (this.isOwn(this.kind.methods.write) || recounts) this.link.ask(this.listRead);
+    if (recounts) this.link.ask(['rAiTotal']);
+  }
+
+  private removed(id: number): void {
+    this.state.originList = this.state.originList?.filter(program => program.id !== id);
+    if (this.isOwn(this.kind.methods.remove)) this.link.ask(this.listRead);
+  }
+
+  private command(message: Message, answer: string | undefined, sent?: () => void): void {
+    this.link.commonArrayMessage(message, () => {
+      if (answer) this.unanswered.push(answer);
+      this.wait?.caoZuoZhongEnable();
+      sent?.();
+    });
+  }
+
+  private navigateSortPress(): void {
+    const sort = (this.state.sort = this.state.sort === byNumber ? byTime : byNumber);
+    this.place.setParams({ sort });
+    if (this.kind.list.sortToast) this.toast(t(sort === byTime ? '切换为按时间排序' : '切换为按序号排序'));
+  }
+
+  /** The switch moves when the text has left: a program that is shown as off must not start. */
+  toggle(program: Program): void {
+    const { kind, state } = this;
+    const status = program.status === 1 ? 0 : 1;
+    this.command([kind.methods.write, switchedRow(kind, program, status)], kind.methods.write, () => {
+      state.originList = state.originList?.map(one => (one.id === program.id ? { ...one, status } : one));
+    });
+  }
+
+  remove({ id }: Program): void {
+    const { methods, type, list } = this.kind;
+    askFirst(this, t('WODE子账号管理确认删除数据吗'), () =>
+      this.command([methods.remove, [type, id]], methods.remove, () => this.link.ask(list.afterDelete)),
+    );
+  }
+
+  execute({ id }: Program): void {
+    const { execute } = this.kind.list;
+    if (!execute) return;
+    if (execute.notWhileOff && this.params.isOFF) this.toast(t('产品未开机不能执行'));
+    else askFirst(this, `${t('DIANYUANAI立即执行')}?`, () => this.start(execute, id));
+  }
+
+  private start({ start, leaves, asksStatus }: Execute, id: number): void {
+    const askStatus = () => asksStatus && this.link.ask(['AiStatus']);
+    if (!leaves) return this.command(start(id), asksStatus && 'AiStatus', askStatus);
+    this.link.commandAnyway(start(id));
+    this.place.close();
+    askStatus();
+  }
+
+  /** A number that is in use would overwrite its program, so nothing is added before the device has listed them. */
+  add(): void {
+    const { originList } = this.state;
+    if (!originList) return;
+    let id = originList.length + 1;
+    if (this.numbers.has(id)) for (id = 1; this.numbers.has(id);) id++;
+    this.edit(newProgram(this.kind, id));
+  }
+
+  edit(item: Program): void {
+    const params: Partial<EditorParams> = { ...this.measures.handOn, item, index: item.id };
+    this.place.navigate(this.kind.editor, params);
+  }
+
+  openActions(): void {
+    this.place.navigate(this.kind.side.actionTable, this.measures.handOn);
+  }
+}
