@@ -159,9 +159,11 @@ test('power supplies: connects by name and talks in texts', async () => {
 
   ble.peripheralId = 'id';
   const messages = vi.fn();
-  ble.monitorMessages(messages);
+  const lists = vi.fn();
+  ble.monitorMessages(messages, undefined, lists);
   for (const text of ['', 'open', '[1]', '{"a":', `{"a":"${'x'.repeat(40_000)}"}`]) radio.value(text);
-  expect(console.warn).toHaveBeenCalledTimes(5);
+  expect(console.warn).toHaveBeenCalledTimes(4);
+  expect(lists).toHaveBeenCalledExactlyOnceWith([1]);
   radio.value('{"method":"pw_return","name":"中"}');
   expect(messages).toHaveBeenCalledExactlyOnceWith({ method: 'pw_return', name: '中' });
 });

@@ -20,7 +20,7 @@ interface ProgramCardProps extends CardText {
 
 export function ProgramCard({
   title,
-  lines: [first = [], ...others],
+  lines: [first, ...others],
   foot,
   switchLabel = 'SHOUSHI开关',
   on,
@@ -49,7 +49,7 @@ export function ProgramCard({
         </View>
         <View style={styles.row}>
           <View style={[styles.fill, styles.untouchable]}>
-            <Line phrases={first} on={on} />
+            <Line phrases={first ?? []} on={on} />
           </View>
           <View style={styles.untouchable}>
             <Text style={styles.label}>{t(switchLabel)}：</Text>
