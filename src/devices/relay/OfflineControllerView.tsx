@@ -11,7 +11,7 @@ import { SwitchRow } from '../kit/page/SwitchRow';
 import { OfflineController } from './OfflineController';
 import { PowerOnChoices } from './PowerOnChoices';
 import { RelayControls } from './RelayControls';
-import { RelayInching } from './RelayInching';
+import { RelayInching } from '../kit/entry/RelayInching';
 
 const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
   const { state, binding, inching, powerOn } = screen;

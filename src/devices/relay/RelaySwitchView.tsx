@@ -11,7 +11,7 @@ import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { PowerOnChoices } from './PowerOnChoices';
 import { RelayControls } from './RelayControls';
-import { RelayInching } from './RelayInching';
+import { RelayInching } from '../kit/entry/RelayInching';
 import { RelaySwitch } from './RelaySwitch';
 
 const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {

@@ -1,9 +1,9 @@
 /** The dialog for a relay's hold time. */
 import { observer } from 'mobx-react-lite';
 
-import { t } from '../../shell/i18n';
-import type { Inching } from '../kit/entry/Inching';
-import { InchingDialog } from '../kit/entry/InchingDialog';
+import { t } from '../../../shell/i18n';
+import type { Inching } from './Inching';
+import { InchingDialog } from './InchingDialog';
 
 export const RelayInching = observer(({ inching, onConfirm }: { inching: Inching; onConfirm: () => void }) => {
   const { state } = inching;

@@ -1,0 +1,31 @@
+/** Asks for the offset of a sensor. */
+import { StyleSheet } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { ValueDialog, type ValueDialogProps } from '../../../widgets/overlay/valueDialogs';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+
+export interface OffsetDialogProps extends Pick<ValueDialogProps, 'visible' | 'title' | 'onConfirm' | 'onClose'> {
+  value: string;
+  unit: string;
+  /** To either side of zero. */
+  limit: number;
+  wrong: boolean;
+  onChangeText: (text: string) => void;
+}
+
+export const OffsetDialog = ({ value, unit, limit, wrong, onChangeText, ...dialog }: OffsetDialogProps) => (
+  <ValueDialog
+    {...dialog}
+    field={{ label: t('SC1000255'), unit, value, onChangeText, style: unit.length > 2 && styles.wide }}
+    warning={wrong ? t('SC1000254') : undefined}
+  >
+    <Text style={styles.range}>{`[-${limit}.0~${limit}.0]`}</Text>
+  </ValueDialog>
+);
+
+const styles = StyleSheet.create({
+  range: { color: colors.quiet, fontSize: 14, textAlign: 'right' },
+  wide: { width: 132 },
+});

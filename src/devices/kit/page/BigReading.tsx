@@ -1,0 +1,63 @@
+/** What a sensor measures, and the marks that stand around it. */
+import { StyleSheet, View } from 'react-native';
+
+import { Pulse } from '../../../platform/Pulse';
+import { t } from '../../../shell/i18n';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import type { WorkState } from '../readings/workStates';
+
+/** A `plain` one is no measurement. */
+export const BigReading = ({ value = '--', unit, plain }: { value?: string; unit?: string; plain?: boolean }) => (
+  <Text style={[styles.reading, plain && styles.plain]} testID="reading">
+    {value}
+    <Text style={styles.unit}>{unit}</Text>
+  </Text>
+);
+
+export const CalibrateMark = ({ label, onPress }: { label: string; onPress: () => void }) => (
+  <Touch label={label} onPress={onPress} reach={6} style={styles.calibrate}>
+    <Picture name="calibrate" size={18} color={colors.accentDeep} />
+  </Touch>
+);
+
+export const AlarmMark = ({ label }: { label: string }) => (
+  <View accessible role="img" aria-label={label}>
+    <Pulse>
+      <Picture name="warning" size={22} color={colors.bad} />
+    </Pulse>
+  </View>
+);
+
+const tints = { warm: colors.bad, cool: colors.cool, rest: colors.offline };
+
+export function WorkPicture({ picture, active }: Omit<WorkState, 'text'>) {
+  const drawn = <Picture name={picture} size={28} color={tints[active ?? 'rest']} />;
+  return active ? <Pulse>{drawn}</Pulse> : drawn;
+}
+
+export const WorkMark = ({ work }: { work: WorkState }) => (
+  <>
+    <WorkPicture {...work} />
+    <Text style={styles.work} testID="work-state">
+      {t(work.text)}
+    </Text>
+  </>
+);
+
+const styles = StyleSheet.create({
+  reading: { fontSize: 38, lineHeight: 46, fontWeight: '600', color: colors.accent, fontVariant: ['tabular-nums'] },
+  plain: { color: colors.text },
+  unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
+  calibrate: {
+    width: 32,
+    height: 32,
+    borderRadius: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
+  work: { fontSize: 12, color: colors.quiet, textAlign: 'center' },
+});
