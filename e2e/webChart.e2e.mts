@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 
 import { makeChartPage } from '../chart-page/make.js';
 import { findChromium } from './chromium.mjs';
+import { colors } from '../src/widgets/theme';
 
 const host = `
   import { createRoot } from 'react-dom/client';
@@ -48,7 +49,7 @@ test('the web chart draws option after option on one page, and takes texts as te
   await show([hostile, 'b', 'c'], [-3.25, 8.75, 1], pieces);
   for (const text of [hostile, '8.75', '-3.25']) await sees(text);
   expect(await chart.getByText('26.75').count()).toBe(0);
-  expect(await chart.locator('stop[stop-color=red]').count()).toBeGreaterThan(0);
+  expect(await chart.locator(`stop[stop-color="${colors.bad}"]`).count()).toBeGreaterThan(0);
 
   await show([], [], []);
   await chart.getByText('8.75').waitFor({ state: 'detached' });
