@@ -91,6 +91,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
   private rest: unknown[] = [];
   /** The field whose text is not in the record yet. */
   private inEdit: Setting | undefined;
+  private lastReply = '';
   private refusedAt = -Infinity;
 
   constructor(
@@ -125,7 +126,9 @@ export class ChargingScreen extends Screen<SidePageParams> {
     const { methods, settings, keepsRecord } = this.mode;
     if (method !== methods.reply) return;
     this.busy.lower();
-    if (!Array.isArray(param)) return;
+    // Over Bluetooth the supply is asked twice, and its second answer must not undo an entry.
+    if (!Array.isArray(param) || JSON.stringify(param) === this.lastReply) return;
+    this.lastReply = JSON.stringify(param);
     const shown = 2 * settings.length;
     const record = param.slice(0, shown).map((value, at) => {
       const raw = numberOf(value);

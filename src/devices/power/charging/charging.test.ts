@@ -122,11 +122,13 @@ test('it reads when an outage is over, and its Save outlives it', async () => {
 
 test.each([true, false])('over Bluetooth it stays there, whether the link holds (%s) or not', async holds => {
   const radio = linkedRadio();
-  const { save, covered } = open('battery', { connType: 2 });
+  const { page, settings, save, covered } = open('battery', { connType: 2 });
   await pass();
   radio.say('id', '{"method":"pw_return","param":[]}');
   expect([covered(), steps()]).toEqual([true, ['+PROWT 0']]);
-  radio.say('id', '{"method":"bat","param":[800,1,1100,0]}');
+  radio.say('id', '{"method":"bat","param":[800,1,1100,1]}');
+  page.flip(settings[1]!);
+  radio.say('id', '{"method":"bat","param":[800,1,1100,1]}');
   if (!holds) radio.lose('id');
   expect([covered(), save()]).toEqual([false, []]);
   await pass();

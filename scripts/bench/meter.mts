@@ -1,0 +1,12 @@
+/** The AC meter's screen with a day's rows. */
+import { dayOfReports } from '../dayOfReports.mts';
+
+export default () =>
+  dayOfReports({
+    name: 'the meter',
+    mac: 'A4:C1:38:00:00:16',
+    reading: 'voltage',
+    textOf: volts => `${(volts / 100).toFixed(1)}V`,
+    report: (volts, n) => ({ param: Object.assign(Array<number>(13).fill(1), [volts, 500 + n, 600 + n]) }),
+    addRow: 'screen.updateChartData({ MAC: screen.mac, param: Array(13).fill(n % 3000) })',
+  });
