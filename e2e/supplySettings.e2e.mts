@@ -48,7 +48,7 @@ async function atDevice(end: string) {
       const [file] = await Promise.all([page.waitForEvent('download'), click()]);
       return readFile(await file.path(), 'utf8');
     },
-    isQuiet: () => expect(desk.errors.filter(error => !error.includes('WebSocket'))).toEqual([]),
+    complaints: () => desk.errors.filter(error => !error.includes('WebSocket')),
   };
 }
 type AtDevice = Awaited<ReturnType<typeof atDevice>>;
@@ -84,7 +84,7 @@ test.concurrent.for([
   await tap('Confirm');
   await supply.reads('V-SET', '7.50');
   await supply.reads('I-SET', amperes);
-  desk.isQuiet();
+  expect(desk.complaints()).toEqual([]);
 });
 
 /** Sets battery and MPPT, and finds both again. */
@@ -167,7 +167,7 @@ test.concurrent('over the broker: charging, the display, the doors; then the sup
   await desk.tap('Confirm');
   await desk.supply.gone();
   await page.getByTestId(`tile-${desk.mac}`).waitFor({ state: 'detached' });
-  desk.isQuiet();
+  expect(desk.complaints()).toEqual([]);
 }, 120_000);
 
 test.concurrent('over Bluetooth while the broker is down', async () => {
@@ -179,7 +179,7 @@ test.concurrent('over Bluetooth while the broker is down', async () => {
   await desk.settings.reads('bluetooth', 'connect success');
   await desk.phone({ scan: [], drop: true });
   await desk.settings.reads('bluetooth', 'Unconnected');
-  desk.isQuiet();
+  expect(desk.complaints()).toEqual([]);
 }, 120_000);
 
 test.concurrent('over the LAN while the supply is off the broker', async () => {
@@ -190,7 +190,7 @@ test.concurrent('over the LAN while the supply is off the broker', async () => {
   await desk.supply.reads('V-SET', '14.00');
   await setDisplay(desk);
   await desk.settings.reads('ip', '10.0.0.51');
-  desk.isQuiet();
+  expect(desk.complaints()).toEqual([]);
 }, 120_000);
 
 test.concurrent('a supply behind a master has the short page', async () => {
@@ -205,7 +205,11 @@ test.concurrent('a supply behind a master has the short page', async () => {
 test.concurrent('the classic page: its module, and both upgrades fail once and then run to their end', async () => {
   const desk = await atDevice('02:52');
   const { page, settings, tap, mac } = desk;
-  const upgrade = (id: string) => settings.part(id).click().then(() => tap('Ok'));
+  const upgrade = (id: string) =>
+    settings
+      .part(id)
+      .click()
+      .then(() => tap('Ok'));
   await desk.supply.reads('V-SET', '12.00');
   await desk.toSettings();
   await settings.reads('city', 'Shenzhen');
@@ -213,6 +217,13 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await page.getByRole('dialog').getByText('UTC+7', { exact: true }).click();
   await settings.reads('zone', /UTC\+7$/);
 
+  await page.evaluate(`window.toasts = [];
+    let last;
+    new MutationObserver(() => {
+      const now = [...document.querySelectorAll('[data-testid=toast]')].map(toast => toast.textContent).join();
+      if (now && now !== last) toasts.push(now.trim());
+      last = now;
+    }).observe(document.body, { childList: true, subtree: true, characterData: true })`);
   await settings.reads('firmware', /Last1\.2\.0$/);
   await desk.device(mac, { fail: { stage: 2, err: 9 } });
   await upgrade('firmware');
@@ -227,7 +238,11 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await upgrade('wifi');
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
   await settings.reads('wifi', /Is last$/);
-  desk.isQuiet();
+  await page.getByTestId('toast').waitFor({ state: 'detached' });
+  await settings.leave();
+  const failed = 'upgrade fails, error code:';
+  expect(await page.evaluate('toasts')).toEqual([`${failed}9`, `${failed}7`, 'Upgrade completed']);
+  expect(desk.complaints()).toEqual([]);
 }, 120_000);
 
 test.concurrent('the meter: chart, controls, both exports, and its reports after a visit to the timers', async () => {
@@ -237,7 +252,11 @@ test.concurrent('the meter: chart, controls, both exports, and its reports after
   await meter.reads('relay', 'ON');
   await meter.part('relay').click();
   await meter.reads('current', '0.000A');
-  for (const [id, on] of [['beep', false], ['charge', true], ['lock', true]] as const) {
+  for (const [id, on] of [
+    ['beep', false],
+    ['charge', true],
+    ['lock', true],
+  ] as const) {
     await meter.part(id).click();
     await meter.stands(id, on);
   }
@@ -247,7 +266,10 @@ test.concurrent('the meter: chart, controls, both exports, and its reports after
   await tap('Confirm');
   await meter.reads('alarm', /^$/);
   const chart = page.frameLocator('iframe');
-  await chart.getByText(/^2(29|30)(\.\d+)?$/).first().waitFor();
+  await chart
+    .getByText(/^2(29|30)(\.\d+)?$/)
+    .first()
+    .waitFor();
   await soon(async () => expect(await chart.locator('path[stroke="#e98f36"]').getAttribute('d')).toMatch(/^M.+[CL]/));
   await desk.picture('meter');
   expect(await desk.download(() => tap('Export'))).toMatch(/Voltage\(V\)\r\n(\d+-\d+,[\d:]{8},2\d\d\.\d\d\r\n){5,}$/);
@@ -271,5 +293,5 @@ test.concurrent('the meter: chart, controls, both exports, and its reports after
   await desk.breakBroker(0);
   await desk.device(mac, { registers: { 0: 20_200 } });
   await meter.reads('voltage', '202.0V');
-  desk.isQuiet();
+  expect(desk.complaints()).toEqual([]);
 }, 120_000);

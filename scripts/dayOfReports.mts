@@ -25,7 +25,11 @@ async function atDevice(subject: Collecting) {
   await phone({ lan: { devices: [] } });
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
-  await page.getByTestId(reading).getByText(/\d\.\d/).last().waitFor();
+  await page
+    .getByTestId(reading)
+    .getByText(/\d\.\d/)
+    .last()
+    .waitFor();
   await device(mac, { silent: true });
   const { metrics } = await pageMetrics(page);
   let volts = 1000;

@@ -19,6 +19,8 @@ export interface NearbyPlan {
   unlinked: () => void;
   heard: (report: Report) => void;
   subscribed?: () => void;
+  /** Whose notifications they are, for the console. */
+  tag?: string;
 }
 
 const pause = 500;
@@ -138,7 +140,7 @@ export class NearbyModule {
       console.warn(`${this.bluetoothName} is another device`);
       this.strangers.add(id!);
       this.drop();
-    });
+    }, this.plan.tag);
     this.plan.subscribed?.();
   }
 }

@@ -3,9 +3,9 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { t, type TextKey } from '../../../shell/i18n';
+import { t } from '../../../shell/i18n';
 import { ChartWebView } from '../../../widgets/charts/ChartWebView';
-import { Card, CardHead, Page } from '../../../widgets/Page';
+import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
@@ -25,8 +25,8 @@ const AcMeterView = ({ screen }: Props) => (
       <>
         <Chart screen={screen} />
         <Controls screen={screen} />
-        <Readings screen={screen} title="DIANLIANG实时数据" readings={liveReadings} />
-        <Readings screen={screen} title="DIANLIANG累计数据" readings={totals} />
+        <Live screen={screen} />
+        <Totals screen={screen} />
       </>
     ) : null}
   </Page>
@@ -54,27 +54,44 @@ const Chart = observer(({ screen }: Props) => (
 
 const Controls = observer(({ screen }: Props) => <CellBar cells={meterCells(screen)} />);
 
-const Readings = observer(({ screen, title, readings }: Props & { title: TextKey; readings: Reading[] }) => {
-  const { record } = screen.state;
-  return (
-    <Card style={styles.readings}>
-      <View style={styles.inset}>
-        <CardHead title={t(title)} />
-      </View>
-      <View style={styles.grid}>
-        {readings.map(reading => (
-          <View key={reading.id} accessible style={styles.reading} testID={reading.id}>
-            <View style={styles.amount}>
-              <Text style={styles.value}>{reading.value(record) ?? '--'}</Text>
-              <Text style={styles.label}>{reading.unit(record)}</Text>
-            </View>
-            <Text style={styles.label}>{t(reading.label)}</Text>
-          </View>
-        ))}
-      </View>
-    </Card>
-  );
-});
+const Amount = observer(({ screen, reading }: Props & { reading: Reading }) => (
+  <View style={styles.amount}>
+    <Text style={styles.value}>{reading.value(screen.state.record) ?? '--'}</Text>
+    <Text style={styles.label}>{reading.unit(screen.state.record)}</Text>
+  </View>
+));
+
+const Live = ({ screen }: Props) => (
+  <Card style={styles.readings}>
+    <View style={styles.inset}>
+      <CardHead title={t('DIANLIANG实时数据')} />
+    </View>
+    <View style={styles.grid}>
+      {liveReadings.map(reading => (
+        <View key={reading.id} accessible style={styles.reading} testID={reading.id}>
+          <Amount screen={screen} reading={reading} />
+          <Text style={styles.label}>{t(reading.label)}</Text>
+        </View>
+      ))}
+    </View>
+  </Card>
+);
+
+/** A line each: they only ever grow. */
+const Totals = ({ screen }: Props) => (
+  <Card>
+    <CardHead title={t('DIANLIANG累计数据')} />
+    {totals.map(reading => (
+      <Row
+        key={reading.id}
+        label={t(reading.label)}
+        value={<Amount screen={screen} reading={reading} />}
+        last={reading === totals.at(-1)}
+        testID={reading.id}
+      />
+    ))}
+  </Card>
+);
 
 export default asScreen(AcMeter, AcMeterView);
 
