@@ -94,6 +94,8 @@ export type LanFamily = keyof typeof families;
 /** The way that commands take: 1 the broker, 2 Bluetooth, 3 the local network. */
 export type ConnType = 1 | 2 | 3;
 
+export type LanEndpoint = Pick<LanLink, 'remoteIP' | 'remotePort' | 'realIp' | 'udpIsConnect'>;
+
 /** What the link needs of the screen that owns it. */
 export interface LanScreen {
   macAddress: string;
@@ -166,6 +168,12 @@ export class LanLink {
 
   private get socket(): LanSocket | undefined {
     return this.udpSocketBound ? held?.socket : undefined;
+  }
+
+  /** Goes on from the link of the screen beneath. One that is in use has heard nothing yet: its silence counts from now. */
+  startFrom({ remoteIP = '', remotePort = 0, realIp = '' }: Partial<LanEndpoint>, inUse: boolean): void {
+    Object.assign(this, { remoteIP, remotePort, realIp });
+    if (inUse) this.believe();
   }
 
   /** Starts the link and its keep-alive. */

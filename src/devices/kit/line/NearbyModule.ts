@@ -52,7 +52,11 @@ export class NearbyModule {
   async scan(): Promise<void> {
     if (this.link.isConnecting) return;
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
-    if (id === undefined || this.strangers.has(id)) return this.link.scan(seen => this.sighted(seen));
+    if (id === undefined || this.strangers.has(id)) {
+      // A link or an attempt that was handed over has come to nothing.
+      if (!BleModuleDianYuan.isConnecting) this.state.connStat = 2;
+      return this.link.scan(seen => this.sighted(seen));
+    }
     const connected = await BleModuleDianYuan.manager.isConnected(id).catch(() => undefined);
     if (!this.screen.isOpen || this.link.isConnecting) return;
     if (connected) {

@@ -1,10 +1,10 @@
 /** A screen's line to a device that can be reached over the broker, Bluetooth and the LAN. It finds its way by itself. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/ble';
-import { type ConnType, LanLink } from '../../../shell/lanLink';
+import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/lanLink';
 import type { Report } from '../../../shell/report';
 import { DeviceLink, type LinkPlan } from './DeviceLink';
-import { NearbyModule } from './NearbyModule';
+import { type ConnStat, NearbyModule } from './NearbyModule';
 
 interface Family {
   /** When the broker's reports count. */
@@ -20,10 +20,18 @@ const families = {
   pwm: { brokerCounts: () => true, firstWrite: '{"method":"AutoRsp","add":255,"param":1}' },
 } satisfies Record<string, Family>;
 
+/** A link as it was when a page opened above its screen. */
+export interface HandedOver extends LanEndpoint {
+  connType: ConnType;
+  connStat: ConnStat;
+}
+
 export interface ThreeWayPlan extends Pick<LinkPlan, 'connectQjMqtt' | 'renewOn'> {
   macAddress: string;
   /** The bus address of a supply behind a master. */
   addr?: number | null;
+  /** A page that takes the link of the screen beneath over starts from these, and learns no other LAN address. */
+  from?: Partial<HandedOver>;
   /** What the device says on "PROWT", in a notification or in a datagram, where that way counts. */
   reported: (report: Report, way: ConnType) => void;
   /** The broker's other topics, in full. */
@@ -48,7 +56,7 @@ export class ThreeWayLink {
     const family: Family = families[name];
     const { macAddress, addr, connectQjMqtt, renewOn, reported, subscribed } = plan;
     const gated = (take: (report: Report) => void) => (report: Report) => family.brokerCounts(this) && take(report);
-    const returnPort = (report: Report) => this.lan.returnPort(report);
+    const returnPort = (report: Report) => plan.from || this.lan.returnPort(report);
     this.broker = new DeviceLink(screen, {
       connectQjMqtt,
       renewOn,
@@ -89,10 +97,20 @@ export class ThreeWayLink {
 
   open(): void {
     this.screen.own(() => this.close());
-    this.scanSoon();
+    const { from } = this.plan;
+    if (from) this.startFrom(from);
+    // The link that is in use can take a write at once; a look would only begin it anew.
+    if (this.connType === 2) void this.nearby.join(true);
+    else this.scanSoon();
     this.screen.every(5000, () => this.connType === 1 && void this.nearby.scan());
     this.broker.open();
     this.lan.open();
+  }
+
+  private startFrom({ connType = 1, connStat = 2, ...endpoint }: Partial<HandedOver>): void {
+    this.nearby.state.connStat = connStat;
+    if (connType === 2) this.changeConnType(2);
+    this.lan.startFrom(endpoint, connType === 3);
   }
 
   /** One look over Bluetooth, whatever the way in use. With `lan.open` it takes the link back from a page that has closed. */
