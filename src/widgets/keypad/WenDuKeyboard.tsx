@@ -4,6 +4,7 @@ import { Pressable, type StyleProp, StyleSheet, type TextStyle, View, type ViewS
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 import { t } from '../../shell/i18n';
+import { getFreqMode, handleFreqKeyPress, isDimmed, normalizeKHzInput } from './frequencyRules';
 import { freshEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
 import { Overlay } from '../overlay/Overlay';
 import { Text } from '../Text';
@@ -51,12 +52,16 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
   const unit = chosen.given === given ? chosen.unit : given;
   const bottom = use(SafeAreaInsetsContext)?.bottom ?? 0;
 
-  const press = (key: string) => setEntry(now => handleKeyPress(now, key, props));
+  const mode = props.frequency ? getFreqMode(unit) : undefined;
+  const result = mode === 'khz' ? normalizeKHzInput(entry.input) : entry.input;
+
+  const press = (key: string) =>
+    setEntry(now => (mode ? handleFreqKeyPress(now, key, mode) : handleKeyPress(now, key, props)));
   const handleUnitChange = (to: string) => {
     setChosen({ given, unit: to });
     setEntry(freshEntry());
   };
-  const anJianYanSe = (key: string) => (key === '.' && unit === 'Hz' ? '#F3F3F3' : colors.card);
+  const anJianYanSe = (key: string) => ((mode ? isDimmed(entry, key, mode) : key === '.' && unit === 'Hz') ? '#F3F3F3' : colors.card);
   const unitKey = (label: string) => (
     <Key
       label={label}
@@ -68,7 +73,7 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
 
   return (
     <View style={styles.screen}>
-      <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={() => props.onClose?.(entry.input, unit)} />
+      <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={() => props.onClose?.(result, unit)} />
       <View style={[styles.panel, { paddingBottom: bottom }]}>
         <View style={styles.display}>
           <Text numberOfLines={2} style={[styles.title, isLong(title) && styles.longTitle]}>
@@ -112,7 +117,7 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
               color={orange}
               style={styles.confirm}
               textStyle={styles.confirmText}
-              onPress={() => props.onConfirm?.(entry.input, unit, field)}
+              onPress={() => props.onConfirm?.(result, unit, field)}
             />
           </View>
         </View>

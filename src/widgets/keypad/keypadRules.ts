@@ -12,6 +12,8 @@ export interface KeypadLimits {
   decimalPlaces?: number | null;
   /** 3 when absent or 0. */
   maxIntegerDigits?: number;
+  /** In place of the three above: the rules of `frequencyRules`, by the unit that is chosen. */
+  frequency?: boolean;
 }
 
 /** A reading of 0 opens as an empty entry, as if there were none. */

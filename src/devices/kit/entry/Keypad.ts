@@ -13,6 +13,8 @@ export interface KeypadRow extends KeypadLimits {
   units?: readonly [string, string];
   /** Both ends belong to it. An entry outside gets the toast and is not sent. */
   range?: { least: number; most: number; refusal: string };
+  /** Asked first: an entry that it turns down stays in the open keypad. */
+  accepts?: (number: string) => boolean;
   /** What an entry without a digit stands for; without this it is refused with "Cannot be empty". */
   whenEmpty?: string;
   /** Gets the entry as a proper number, and as it was typed for those who send it in quotes. */
@@ -36,8 +38,9 @@ export class Keypad {
   handleConfirm(typed: string, unit?: string): void {
     const { row } = this.state;
     if (!row) return;
-    this.close();
     const number = onWire(typed) ?? row.whenEmpty;
+    if (number !== undefined && row.accepts?.(number) === false) return;
+    this.close();
     if (number === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
     const { range } = row;
     if (range && (Number(number) < range.least || Number(number) > range.most)) return this.screen.toast(range.refusal);
