@@ -213,6 +213,12 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
   expect(tapped(tile)).toEqual(asked);
 });
 
+test('a generator with one channel has one line', () => {
+  const single = device('pwmGeneratorClassId', undefined, { controllerURL: 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen' });
+  const tiles = [undefined, list({ 5: 500, 6: 250, 13: 1, 15: 1 })].map(status => seen(tileOf(single, said(status))!));
+  expect(tiles).toEqual(['0 0% <run false false>', '500Hz 25.0% <run false false>']);
+});
+
 test('what stands beside the status: channels, bus address, errors of the link, Bluetooth, the lack of a network', () => {
   const channel = (nickName: string) => device('relaySwitchClassId', undefined, { nickName });
   const many = device('multiChannelClassId', undefined, { childDevices: ['Bed', 'Roof', 'Mist'].map(channel) });

@@ -353,20 +353,19 @@ function heatingPad(record: DeviceRecord, { comError, status }: Live): Part {
 
 // Generators and speakers
 
-function pwmGenerator({ macAddress: mac }: DeviceRecord, { status }: Live): Part {
+function pwmGenerator({ macAddress: mac, controllerURL }: DeviceRecord, { status }: Live): Part {
   const now: PwmState = { powered: is(at(status, 0), 1), running: is(at(status, 1), 1) };
-  const channel = (first: number) => {
+  const channel = (from: number) => {
     if (!status) return { text: '0', aside: '0%' };
     return {
-      text: xianShiZhi(at(status, first), at(status, first + 1)),
-      aside: `${scaled(at(status, first + 2), 1, 1) ?? '--'}%`,
+      text: xianShiZhi(at(status, from), at(status, from + 1)),
+      aside: `${scaled(at(status, from + 2), 1, 1) ?? '--'}%`,
     };
   };
+  const first = { ...channel(4), tone: 'teal' } as const;
   return {
-    lines: [
-      { ...channel(4), tone: 'teal' },
-      { ...channel(13), tone: 'warm' },
-    ],
+    // Both kinds share their classes; the single one has its lamps where a second channel would be.
+    lines: controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen' ? [first] : [first, { ...channel(13), tone: 'warm' }],
     control: {
       kind: 'run',
       now,
