@@ -55,6 +55,13 @@ export const screens: Screens = {
   Login: () => import('./accounts/signIn/LoginView'),
   LuYanIndexScreen: () => import('./accounts/profile/FeedbackView'),
   NoticeIndexScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.NoticePage })),
+  PwmCaoZuoScreen: () =>
+    import('./devices/pwm/operation/OperationView').then(pages => ({ default: pages.DualOperation })),
+  PwmDanLuCaoZuoScreen: () =>
+    import('./devices/pwm/operation/OperationView').then(pages => ({ default: pages.SingleOperation })),
+  PwmDanLuSettingPageScreen: () =>
+    import('./devices/pwm/limits/LimitsView').then(pages => ({ default: pages.SingleLimits })),
+  PwmSettingPageScreen: () => import('./devices/pwm/limits/LimitsView').then(pages => ({ default: pages.DualLimits })),
   ScannerScreen: () => import('./devices/provisioning/code/ScannerView'),
   SecondPageJianRongScreen: () =>
     import('./devices/provisioning/GuideView').then(pages => ({ default: pages.SecondHotspotGuide })),
@@ -79,6 +86,10 @@ export const screens: Screens = {
     import('./devices/credits/PurchaseView').then(view => view.purchasePage('sms')),
   SheBeiCaoZuoGouMaiWechatAlarmScreen: () =>
     import('./devices/credits/PurchaseView').then(view => view.purchasePage('wechat')),
+  SheBeiCaoZuoIndexIndexDanLuPWMDScreen: () =>
+    import('./devices/pwm/generator/GeneratorView').then(pages => ({ default: pages.SingleGenerator })),
+  SheBeiCaoZuoIndexIndexShuangLuPWMDScreen: () =>
+    import('./devices/pwm/generator/GeneratorView').then(pages => ({ default: pages.DualGenerator })),
   SheBeiCaoZuoIndexWeather2Screen: () =>
     import('./devices/clock/weather/WeatherClockView').then(pages => ({ default: pages.ReducedClockScreen })),
   SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: () =>

@@ -31,9 +31,7 @@ export interface AppEvents {
   refDuoLuGaiLanParam: void;
   refChuMoPingLieBiao: void;
   refShuangLuPWMListener: void;
-  refShuangLuPWMSettingListener: void;
   refDanLuPWMListener: void;
-  refDanLuPWMSettingListener: void;
   refGouMaiPinCi: void;
   refImageList: void;
   refAlarmChongFu: unknown;

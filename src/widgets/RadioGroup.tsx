@@ -18,7 +18,12 @@ export interface RadioGroupProps<T> {
 export const RadioGroup = <T,>({ label, choices, value, onChange, style }: RadioGroupProps<T>) => (
   <View role="radiogroup" aria-label={label} style={[styles.group, style]}>
     {choices.map(choice => (
-      <Radio key={choice.label} label={choice.label} checked={choice.value === value} onSelect={() => onChange(choice.value)} />
+      <Radio
+        key={choice.label}
+        label={choice.label}
+        checked={choice.value === value}
+        onSelect={() => onChange(choice.value)}
+      />
     ))}
   </View>
 );

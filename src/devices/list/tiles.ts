@@ -365,7 +365,8 @@ function pwmGenerator({ macAddress: mac, controllerURL }: DeviceRecord, { status
   const first = { ...channel(4), tone: 'teal' } as const;
   return {
     // Both kinds share their classes; the single one has its lamps where a second channel would be.
-    lines: controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen' ? [first] : [first, { ...channel(13), tone: 'warm' }],
+    lines:
+      controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen' ? [first] : [first, { ...channel(13), tone: 'warm' }],
     control: {
       kind: 'run',
       now,

@@ -61,7 +61,8 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
     setChosen({ given, unit: to });
     setEntry(freshEntry());
   };
-  const anJianYanSe = (key: string) => ((mode ? isDimmed(entry, key, mode) : key === '.' && unit === 'Hz') ? '#F3F3F3' : colors.card);
+  const anJianYanSe = (key: string) =>
+    (mode ? isDimmed(entry, key, mode) : key === '.' && unit === 'Hz') ? '#F3F3F3' : colors.card;
   const unitKey = (label: string) => (
     <Key
       label={label}

@@ -1,0 +1,18 @@
+/** All that a generator's page shows until its device has answered, however long that takes. */
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { t } from '../../shell/i18n';
+import { Text } from '../../widgets/Text';
+import { colors } from '../../widgets/theme';
+
+export const Waiting = () => (
+  <View role="status" style={styles.page} testID="waiting">
+    <ActivityIndicator size="large" color={colors.accent} />
+    <Text style={styles.text}> {t('加载中')}</Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  page: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, backgroundColor: colors.page },
+  text: { color: colors.quiet },
+});

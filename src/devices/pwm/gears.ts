@@ -1,0 +1,74 @@
+/** A generator's frequency: the pair that travels, the kHz that it means, its place on the slider, and its texts. */
+import { rawOf, shifted } from '../kit/readings/decimals';
+
+/** Gear 0 counts its value in Hz, and each further one in ten times as much. */
+export type PwmFreqGear = readonly [gear: number, value: number];
+
+/** In kHz, by gear. */
+const bands = [
+  { min: 0.001, max: 1, step: 0.001 },
+  { min: 1, max: 10, step: 0.01 },
+  { min: 10, max: 100, step: 0.1 },
+  { min: 100, max: 150, step: 1 },
+];
+const top = bands.length - 1;
+const perBand = 1000;
+export const lastPosition = perBand * bands.length;
+
+const isGear = (gear: number) => bands[gear] !== undefined;
+const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
+
+export function bandIndexOf(freq: number): number {
+  const band = bands.findIndex(({ max }) => freq < max);
+  return band < 0 ? top : band;
+}
+
+/** Binary on purpose, and in this order: where a position lies between two steps, that decides. */
+export function posToFreq(position: number): number {
+  const at = clamp(position, 0, lastPosition);
+  const band = Math.min(top, Math.floor(at / perBand));
+  const { min, max, step } = bands[band]!;
+  const freq = min + ((at - perBand * band) / perBand) * (max - min);
+  return clamp(Math.round(freq / step) * step, min, max);
+}
+
+export function freqToPos(freq: number): number {
+  const band = bandIndexOf(freq);
+  const { min, max } = bands[band]!;
+  return Math.round(perBand * band + perBand * clamp((freq - min) / (max - min), 0, 1));
+}
+
+/** A gear that is no whole number has no place. */
+export const freqLimitToPos = (gear: number, value: number): number | undefined =>
+  Number.isInteger(gear) ? freqToPos(value * bands[clamp(gear, 0, top)]!.step) : undefined;
+
+export const gearValueToFreq = (gear: number, value: number): number => (isGear(gear) ? value / 10 ** (top - gear) : 0);
+
+export function freqToGearValue(freq: number | string): PwmFreqGear {
+  const gear = bandIndexOf(Number(freq));
+  return [gear, rawOf(freq, top - gear) ?? 0];
+}
+
+/** What was typed on the keypad, in the unit that was chosen there. */
+export const typedGearValue = (number: string, unit: string): PwmFreqGear =>
+  unit === 'Hz' ? [0, Number(number)] : freqToGearValue(number);
+
+/** Of an unknown gear comes what is neither above nor below any frequency. */
+export const dangWeiYuanShiValueToHz = (gear: number, value: number): number =>
+  isGear(gear) ? value * 10 ** gear : NaN;
+
+export const unitOf = (gear: number): string => (gear === 0 ? 'Hz' : 'KHz');
+
+/** A limit, by its gear and as short as it goes: 1.5KHz. */
+export const xianShiZhiWithoutDanWei = (gear: number, value: number): string =>
+  shifted(value, gear === 1 || gear === 2 ? top - gear : 0) ?? '--';
+export const xianShiZhi = (gear: number, value: number): string =>
+  xianShiZhiWithoutDanWei(gear, value) + (isGear(gear) ? unitOf(gear) : '');
+
+/** A frequency, by its size and with its band's decimals: 1.50KHz. */
+export function formatFreqWithoutDanWei(freq: number): string {
+  const band = bandIndexOf(freq);
+  if (band === 1 || band === 2) return freq.toFixed(top - band);
+  return String(Math.round(band === 0 ? freq * 1000 : freq));
+}
+export const formatFreq = (freq: number): string => formatFreqWithoutDanWei(freq) + unitOf(bandIndexOf(freq));

@@ -1,0 +1,140 @@
+/** A generator's breaker, its START and STOP, and the lamp of starting by itself. */
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { Animated, StyleSheet, View } from 'react-native';
+
+import { nativeDriver } from '../../../platform/animation';
+import { t } from '../../../shell/i18n';
+import { Card } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import type { Generator } from './Generator';
+
+export const MotorPanel = observer(({ screen }: { screen: Generator }) => {
+  const { power, runState, autoStart } = screen.sheBeiData;
+  const [powered, running, auto] = [power === 1, runState === 1, autoStart === 1];
+  return (
+    <Card style={styles.card}>
+      <Touch role="switch" on={auto} onPress={() => screen.flip('PON', auto)} style={styles.auto} testID="PON">
+        <View style={[styles.lamp, auto && styles.lit]} />
+        <Text style={[styles.autoText, auto && { color: colors.good }]}>{t('上电自动启动')}</Text>
+      </Touch>
+      <View style={styles.controls}>
+        <Breaker powered={powered} onPress={() => screen.flip('DEVICE', powered)} />
+        <Round
+          text={t('启动')}
+          color={colors.good}
+          bright={powered && running}
+          glows={running}
+          onPress={() => screen.run(true)}
+          testID="start"
+        />
+        <Round
+          text={t('停止')}
+          color={colors.bad}
+          bright={powered && !running}
+          onPress={() => screen.run(false)}
+          testID="stop"
+        />
+      </View>
+    </Card>
+  );
+});
+
+const travel = 38;
+
+function Breaker({ powered, onPress }: { powered: boolean; onPress: () => void }) {
+  const [translateY] = useState(() => new Animated.Value(0));
+  useEffect(() => {
+    const move = Animated.timing(translateY, {
+      toValue: powered ? travel : 0,
+      duration: 180,
+      useNativeDriver: nativeDriver,
+    });
+    move.start();
+    return () => move.stop();
+  }, [powered, translateY]);
+  return (
+    <View style={styles.breaker}>
+      <Touch role="switch" label={t('开机')} on={powered} onPress={onPress} style={styles.case} testID="DEVICE">
+        <View style={styles.rail} />
+        <View style={styles.slot} />
+        <View style={styles.slot} />
+        <Animated.View style={[styles.lever, powered && styles.leverOn, { transform: [{ translateY }] }]}>
+          <View style={styles.grip} />
+          <View style={styles.grip} />
+        </Animated.View>
+      </Touch>
+      <View style={styles.marks}>
+        <Text style={[styles.mark, !powered && styles.marked]}>{t('关机')}</Text>
+        <Text style={[styles.mark, powered && styles.marked]}>{t('开机')}</Text>
+      </View>
+    </View>
+  );
+}
+
+interface RoundProps {
+  text: string;
+  color: string;
+  /** The bright one of the two tells the state; the dim one works all the same. */
+  bright: boolean;
+  glows?: boolean;
+  onPress: () => void;
+  testID: string;
+}
+
+const Round = ({ text, color, bright, glows, ...touch }: RoundProps) => (
+  <Touch
+    {...touch}
+    role="radio"
+    on={bright}
+    style={[
+      styles.round,
+      { backgroundColor: bright ? color : `${color}22` },
+      glows && { boxShadow: `0 0 14px ${color}aa` },
+    ]}
+  >
+    <Text style={[styles.roundText, { color: bright ? colors.card : color }]}>{text}</Text>
+  </Touch>
+);
+
+const styles = StyleSheet.create({
+  card: { paddingBottom: 16 },
+  auto: { alignSelf: 'flex-end', height: 40, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  lamp: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.offline },
+  lit: { backgroundColor: colors.good, boxShadow: `0 0 6px ${colors.good}` },
+  autoText: { color: colors.quiet, fontSize: 13 },
+  controls: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  breaker: { flex: 1, flexDirection: 'row', gap: 8 },
+  case: {
+    width: 54,
+    height: 2 * travel + 8,
+    paddingVertical: 4,
+    alignItems: 'center',
+    justifyContent: 'space-around',
+    borderRadius: 12,
+    backgroundColor: colors.line,
+  },
+  rail: { position: 'absolute', top: 16, bottom: 16, width: 6, backgroundColor: colors.offline },
+  slot: { width: 28, height: 14, borderRadius: 5, backgroundColor: colors.offline },
+  lever: {
+    position: 'absolute',
+    top: 7,
+    width: 42,
+    height: 32,
+    gap: 4,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 8,
+    backgroundColor: colors.quiet,
+    boxShadow: '0 2px 4px rgba(31,35,41,0.25)',
+  },
+  leverOn: { backgroundColor: colors.accent },
+  grip: { width: 20, height: 2, borderRadius: 1, backgroundColor: 'rgba(255,255,255,0.8)' },
+  marks: { paddingVertical: 4, justifyContent: 'space-around' },
+  mark: { color: colors.quiet, fontSize: 13 },
+  marked: { color: colors.text, fontWeight: '700' },
+  round: { width: 68, height: 68, borderRadius: 34, alignItems: 'center', justifyContent: 'center' },
+  roundText: { fontWeight: '700' },
+});

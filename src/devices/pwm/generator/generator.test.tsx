@@ -1,0 +1,174 @@
+import { act, cleanup, fireEvent, render, screen as page } from '@testing-library/react';
+import { observer } from 'mobx-react-lite';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { expect, onTestFinished, test, vi } from 'vitest';
+
+import { brokerSteps } from '../../../testing/desk';
+import { WaveBar } from '../../../widgets/charts/WaveBar';
+import { DragSlider } from '../../../widgets/slider/DragSlider';
+import { dual, type Kind, single } from '../kinds';
+import { mac, samples, testGenerator } from '../testGenerator';
+import type { Generator } from './Generator';
+import { GeneratorView } from './GeneratorView';
+import type { ValueName } from './values';
+
+vi.mock('../../../widgets/charts/WaveBar', { spy: true });
+vi.mock('../../../widgets/slider/DragSlider', { spy: true });
+
+const { say, open, outcome } = testGenerator();
+const kinds = { dual, single };
+
+/** The first panel of this channel that has the value, in whichever mode. */
+const panelOf = (screen: Generator, channel: number, name: ValueName) =>
+  screen.modes
+    .flatMap(({ lines }) => lines.flat())
+    .find(one => one.channel === channel - 1 && one.values.includes(name))!;
+
+function drawn(kind: Kind, slots?: Record<number, unknown>) {
+  const { screen, load } = open(kind);
+  load(slots);
+  const View = observer(GeneratorView);
+  render(
+    <SafeAreaInsetsContext value={{ top: 0, left: 0, right: 0, bottom: 0 }}>
+      <View screen={screen} />
+    </SafeAreaInsetsContext>,
+  );
+  onTestFinished(cleanup);
+  return {
+    text: () => page.getByTestId('generator').textContent,
+    on: () => page.getAllByRole('switch', { checked: true }).map(({ dataset }) => dataset['testid']),
+    reports: (more: Record<number, unknown>) => act(() => load({ ...slots, ...more })),
+  };
+}
+
+test('each slot of both kinds is shown in its place', () => {
+  const head = 'Auto start on power-upOFFONSTARTSTOP';
+  const two = drawn(dual);
+  const display = `${head}CH13.30vPulse77K1CH2-.--vPulse88K2O1Time: 01:00O2IndepSyncComp`;
+  expect(two.text()).toBe(`${display}CH1Freq20.0KHzDuty80.0%Pulse5RunningCH2Freq1.50KHzDuty50.6%Pulse6Disable`);
+  expect(two.on()).toEqual(['DEVICE', 'O2', 'CH1-EN', 'CH2-FSW']);
+  two.reports({ 1: 0, 3: 1 });
+  expect(two.text()).toBe(
+    `${display}Shared freq (A = B)Shared freq (A = B)20.0KHzPhase offset (B relative to A)45°` +
+      'CH1Duty80.0%Phase10°Pulse5PreparingCH2Duty50.6%Phase90°Pulse6Disable',
+  );
+  two.reports({ 3: 2 });
+  expect(two.text()).toBe(`${display}Complementary output(B = ¬A)Freq20.0KHzDuty80.0%Dead time12nsPulse5Running`);
+  two.reports({ 3: 3 });
+  expect(two.text()).toBe(display);
+  cleanup();
+
+  const one = drawn(single);
+  expect(one.text()).toBe(
+    `${head}12.34vPulse77K1K2O1Time: 00:01O2NormalFinePulse输出参数正脉冲01.500秒负脉冲00.005秒Pulse6`,
+  );
+  expect(one.on()).toEqual(['PON', 'DEVICE', 'O1', 'CH1-FSW']);
+});
+
+test('it waits for the status and each channel’s whole limits; what is no list changes nothing, what is no number reads 0', () => {
+  const { screen } = open(dual);
+  const [first, second] = samples.dual.limits;
+  say('CH-SETTING', [first, [1, 100, 2]]);
+  say('pwm_return', ['1', true, null, 'x', '1e999', ' 7 ']);
+  say('pwm_return', undefined);
+  expect(screen.isLoaded).toBe(false);
+  say('CH-SETTING', [first!.map(() => 'x'), second!.map(String)]);
+  expect(screen.isLoaded).toBe(true);
+  expect(screen.state.limits.map(limits => limits?.dutyUpper)).toEqual([1000, 950]);
+  expect(screen.sheBeiData).toMatchObject({ power: 1, runState: 1, autoStart: 0, workMode: 0, runTime: 0 });
+  expect(screen.channels).toMatchObject([{ freqRange: 0, freqValue: 7 }, { dutyCycle: 0 }]);
+});
+
+test.each([
+  ['dual', 1, 'frequency', '1.15', 'KHz', 'CH1-FREQ [1,115]'],
+  ['dual', 1, 'frequency', '12.5', 'KHz', 'CH1-FREQ [2,125]'],
+  ['dual', 1, 'frequency', '150', 'KHz', 'CH1-FREQ [3,150]'],
+  ['dual', 1, 'frequency', '', 'KHz', '只能在1Hz与150KHz之间'],
+  ['dual', 1, 'sharedFrequency', '500', 'Hz', 'CH1-FREQ [0,500]'],
+  ['dual', 2, 'frequency', '500', 'Hz', '只能在1KHz与10KHz之间'],
+  ['dual', 2, 'frequency', '10.0', 'KHz', 'CH2-FREQ [2,100]'],
+  ['dual', 1, 'duty', '12.3', '%', 'CH1-DUTY 123'],
+  ['dual', 1, 'duty', '-', '%', '只能在0.1与100之间'],
+  ['dual', 2, 'duty', '95.1', '%', '只能在5与95之间'],
+  ['dual', 2, 'phase', '-0', '°', 'CH2-PHASE 0'],
+  ['dual', 1, 'phaseShift', '360', '°', 'PHASEOFFSET 360'],
+  ['dual', 1, 'phaseShift', '361', '°', 'Only between 0 and 360'],
+  ['dual', 1, 'deadTime', '999', '', 'DEADTIME 999'],
+  ['dual', 1, 'deadTime', '0.', '', 'Only between 1 and 999'],
+  ['dual', 2, 'pulseCount', '', '', 'CH2-FNUM 0'],
+  ['single', 1, 'pulseCount', '60001', '', 'Only between 0 and 60000'],
+  ['single', 1, 'positivePulse', '01.001', '秒', 'P_PULSE 1001'],
+  ['single', 1, 'positivePulse', '10.5', '秒', '只能在0.001与10之间'],
+  ['single', 1, 'negativePulse', '2', '秒', 'N_PULSE 2000'],
+] as const)('%s, channel %d, %s: the entry "%s" %s gives %s', (kind, channel, name, typed, unit, result) => {
+  const { screen, load } = open(kinds[kind]);
+  load();
+  screen.edit(panelOf(screen, channel, name), name);
+  screen.keypad.handleConfirm(typed, unit);
+  expect([outcome(), screen.keypad.state.row]).toEqual([result, undefined]);
+});
+
+test.each([
+  [1, 7, '70 Hz', '[0,70]'],
+  [0, 1000, '1.00 KHz', '[1,100]'],
+  [3, 200, '200 KHz', '[3,200]'],
+])('the frequency [%d, %d] opens as %s, and goes back untouched as %s', (gear, value, opening, pair) => {
+  const { screen, load } = open(single);
+  load({ 4: gear, 5: value }, Object.assign([...samples.single.limits], { 1: 1, 3: 200 }));
+  screen.edit(panelOf(screen, 1, 'frequency'), 'frequency');
+  const row = screen.keypad.state.row!;
+  screen.keypad.handleConfirm(row.value!, row.unit);
+  expect([`${row.value} ${row.unit}`, outcome()]).toEqual([opening, `CH1-FREQ ${pair}`]);
+});
+
+test('START and STOP send only what changes something, and nothing without power', () => {
+  const { screen, load } = open(dual);
+  const taps = (power: number, runState: number) => {
+    load({ 0: power, 1: runState });
+    return [true, false].map(wanted => (screen.run(wanted), outcome()));
+  };
+  const refusal = 'Cannot operate while powered off. Please turn on.';
+  expect([taps(1, 0), taps(1, 1), taps(0, 1)]).toEqual([
+    ['ONOFF 1', ''],
+    ['', 'ONOFF 0'],
+    [refusal, refusal],
+  ]);
+});
+
+test.each([
+  ['dual', { 0: 0, 1: 0, 3: 0 }, '80@0 0@0'],
+  ['dual', { 3: 1, 17: 1 }, '80@10 50.6@90'],
+  ['dual', { 3: 3, 17: 1 }, '80@0 50.6@180'],
+  ['single', { 1: 0 }, '0@0'],
+  ['single', { 1: 1 }, '25@0'],
+] as const)('the waves of the %s generator with %j are %s', (kind, slots, waves) => {
+  const { screen, load } = open(kinds[kind]);
+  load(slots);
+  expect(screen.channels.map((_, n) => Object.values(screen.waveOf(n)).join('@')).join(' ')).toBe(waves);
+});
+
+test('a box shows its drag until 600 ms after the last release; the dead time’s not at all', () => {
+  drawn(dual, { 3: 2 });
+  const nudge = (id: string) => fireEvent.keyDown(page.getByTestId(`${id}-slider`), { key: 'ArrowRight' });
+  const boxesAfter = (ms: number) => {
+    act(() => void vi.advanceTimersByTime(ms));
+    return ['CH1-FREQ', 'DEADTIME'].map(id => page.getByTestId(id).textContent).join(' ');
+  };
+  nudge('CH1-FREQ');
+  nudge('DEADTIME');
+  expect([boxesAfter(400), outcome()]).toEqual(['23.6KHz 12ns', 'CH1-FREQ [2,236] DEADTIME 13']);
+  nudge('CH1-FREQ');
+  expect([boxesAfter(599), boxesAfter(1)]).toEqual(['23.6KHz 12ns', '20.0KHz 12ns']);
+});
+
+test('a report that moves only counters and run time redraws neither waves nor sliders', () => {
+  const { text } = drawn(dual);
+  const redrawn = (slots: Record<number, number>) => {
+    const spies = [vi.mocked(WaveBar).mockClear(), vi.mocked(DragSlider).mockClear()];
+    act(() => say('pwm_return', Object.assign([...samples.dual.status], slots)));
+    return spies.map(spy => spy.mock.calls.length);
+  };
+  expect(redrawn({ 9: 1234, 12: 331, 18: 99, 29: 7200 })).toEqual([0, 0]);
+  expect(text()).toMatch(/Pulse1234.*02:00/);
+  expect([redrawn({ 6: 500 }), brokerSteps(mac)]).toEqual([[1, 1], []]);
+});

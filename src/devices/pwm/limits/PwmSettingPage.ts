@@ -1,0 +1,97 @@
+/** The limits of one channel of a generator. They are written whole, and shown as they were last reported. */
+import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+import { Keypad } from '../../kit/entry/Keypad';
+import type { HandedOver } from '../../kit/line/ThreeWayLink';
+import { rawOf } from '../../kit/readings/decimals';
+import type { Kind } from '../kinds';
+import { type Limits, limitSlots, readLimits } from '../protocol';
+import { PwmLink } from '../PwmLink';
+import { type Bound, type Range, ranges } from './ranges';
+
+export interface LimitsParams extends HandedOver {
+  title: string;
+  macAddress: string;
+  channel: 0 | 1;
+}
+
+export class PwmSettingPage extends Screen<LimitsParams> {
+  readonly state = watched<{ limits: Limits | undefined }>({ limits: undefined });
+  readonly keypad = new Keypad(this);
+  readonly link = new PwmLink(this, {
+    macAddress: this.params.macAddress ?? '',
+    from: this.params,
+    renewOn: [],
+    asks: ['find', 'CH-SETTING', 'findport'],
+    takes: { 'CH-SETTING': param => this.takeLimits(param) },
+  });
+  private readonly channel = this.params.channel ?? 0;
+  /** The last report with every change since, so that a quick second change does not undo the first. */
+  private workingCopy: Limits | undefined;
+
+  constructor(
+    place: Place<LimitsParams>,
+    private readonly kind: Kind,
+  ) {
+    super(place);
+  }
+
+  protected override open() {
+    this.link.open();
+  }
+
+  protected override close() {
+    this.link.close();
+    emit(this.kind.event);
+  }
+
+  private takeLimits(param: unknown[]): boolean {
+    const read = readLimits(this.kind.layout, param);
+    if (!read.every(Boolean)) return false;
+    this.state.limits = this.workingCopy = read[this.channel];
+    return true;
+  }
+
+  get ranges(): Range[] {
+    const { limits } = this.state;
+    return limits ? ranges[this.kind.name].map(rangeOf => rangeOf(limits)) : [];
+  }
+
+  edit({ isCrossed }: Range, { title, entry, entered }: Bound): void {
+    this.keypad.open({
+      ...entry,
+      title,
+      send: (number, { typed, unit }) => {
+        // No frequency at all is no limit.
+        if (typed || !entry.frequency) this.write(entered(number, unit), isCrossed);
+      },
+    });
+  }
+
+  /** 0 off; the analog input sets 1 the frequency, 2 the duty. */
+  setAnalogControl(analogControlMode: number): void {
+    this.write({ analogControlMode });
+  }
+
+  /** The one value that is shown before it is reported: its thumb stays where it was left. */
+  analogMaxMoved(volts: number): void {
+    const { limits } = this.state;
+    if (limits) this.state.limits = { ...limits, analogMax: tenthsOf(volts) };
+  }
+
+  setAnalogMax(volts: number): void {
+    this.write({ analogMax: tenthsOf(volts) });
+  }
+
+  private write(change: Partial<Limits>, isCrossed?: Range['isCrossed']): void {
+    if (!this.workingCopy) return;
+    const next = { ...this.workingCopy, ...change };
+    if (isCrossed?.(next)) return this.toastAtTop(t('下限值只能低于上限值'));
+    this.workingCopy = next;
+    const { layout, limitWrites, limitBlank } = this.kind;
+    this.link.sheBeiSet(limitWrites[this.channel]!, limitSlots(layout, next), limitBlank);
+  }
+}
+
+const tenthsOf = (volts: number) => rawOf(volts, 1) ?? 0;

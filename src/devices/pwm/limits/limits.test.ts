@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+
+import { dual, type Kind, single } from '../kinds';
+import { samples, testGenerator } from '../testGenerator';
+
+const { say, open, outcome } = testGenerator();
+
+function atLimits(kind: Kind, channel = 0, limits: unknown = samples[kind.name].limits) {
+  const page = open(kind).toLimits(channel);
+  say('CH-SETTING', limits);
+  outcome();
+  return {
+    page,
+    boxes: () => page.ranges.flatMap(({ bounds }) => bounds.map(({ text }) => text)).join(' '),
+    /** Without a text the entry is confirmed as it opened. */
+    type(box: number, typed?: string, unit?: string) {
+      const range = page.ranges[Math.floor(box / 2)]!;
+      page.edit(range, range.bounds[box % 2]!);
+      page.keypad.handleConfirm(typed ?? page.keypad.state.row!.value!, unit);
+      expect(page.keypad.state.row).toBeUndefined();
+      return outcome();
+    },
+  };
+}
+
+test('a write carries every accepted change since the last report, and the boxes wait for the next', () => {
+  const { page, boxes, type } = atLimits(dual, 1);
+  expect(type(0, '10', 'KHz')).toBe('Lower limit must be below upper limit');
+  expect(type(1, '', 'KHz')).toBe('');
+  expect(type(2, '-5')).toBe('CH2-SETTING [1,100,2,100,-50,950,2,33]');
+  expect(type(0, '50', 'Hz')).toBe('CH2-SETTING [0,50,2,100,-50,950,2,33]');
+  expect(type(1, '100', 'Hz')).toBe('CH2-SETTING [0,50,0,100,-50,950,2,33]');
+  expect(boxes()).toBe('1KHz 10KHz 5 95');
+  say('CH-SETTING', samples.dual.limits);
+  page.analogMaxMoved(3.4);
+  page.setAnalogControl(0);
+  page.setAnalogMax(3.4);
+  expect(outcome()).toBe('CH2-SETTING [1,100,2,100,50,950,0,33] CH2-SETTING [1,100,2,100,50,950,0,34]');
+  expect(page.state.limits).toMatchObject({ analogControlMode: 2, analogMax: 34 });
+});
+
+test('the single generator: pulse times unchecked, and untouched frequencies outside their gears', () => {
+  const { boxes, type } = atLimits(single, 0, [1, 7, 3, 200, '1', 1000, 0, 33, 100, 65_535, 100, 2000]);
+  expect(boxes()).toBe('0.07KHz 200KHz 0.1 100 0.1 65.535 0.1 2');
+  for (const [box, typed] of [[0], [1], [3, '-'], [4, '99.999'], [5, '1.001'], [6, '']] as const) type(box, typed);
+  expect(type(7, '70')).toBe('CH-SETTING [0,70,3,200,1,0,0,33,99999,1001,0,70000]');
+});
+
+test('limits that are not whole are never taken, so never written back', () => {
+  const [first, second] = samples.dual.limits;
+  const { page } = atLimits(dual, 0, [first]);
+  for (const broken of [second!.slice(1), [...second!.slice(1), 'x'], [null, ...second!.slice(1)]])
+    say('CH-SETTING', [first, broken]);
+  say('CH-SETTING', 0);
+  page.setAnalogControl(1);
+  expect([page.state.limits, outcome()]).toEqual([undefined, '']);
+  expect(atLimits(single, 0, first).page.state.limits).toBeUndefined();
+});

@@ -1,0 +1,64 @@
+/** A generator's settings page, with the three controls that no other has. */
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { ValueBox } from '../../../widgets/NumberField';
+import { RadioGroup } from '../../../widgets/RadioGroup';
+import { DragSlider } from '../../../widgets/slider/DragSlider';
+import { KeypadView } from '../../kit/entry/KeypadView';
+import { SettingsPage } from '../../kit/settings/SettingsPage';
+import { dual, single } from '../kinds';
+import { Waiting } from '../Waiting';
+import { PwmCaoZuo } from './PwmCaoZuo';
+
+const signalModes = ['无效', '点动', '保持'] as const;
+
+function OperationView({ screen }: { screen: PwmCaoZuo }) {
+  const { settingParam } = screen.state;
+  if (!settingParam) return <Waiting />;
+  const own = {
+    SIGEMODE: (
+      <RadioGroup
+        label={t('外部信号模式')}
+        choices={signalModes.map((key, value) => ({ label: t(key), value }))}
+        value={settingParam.SIGEMODE}
+        onChange={mode => screen.sheBeiSet('SIGEMODE', mode)}
+      />
+    ),
+    BACKLIGHT: (
+      <View style={styles.track}>
+        <DragSlider
+          label={t('液晶背光')}
+          value={settingParam.BACKLIGHT ?? 0}
+          minimumValue={1}
+          maximumValue={5}
+          step={1}
+          // A touch without a move hands back what is shown, and a level that was never reported is none to send.
+          onSlidingComplete={level => level && screen.sheBeiSet('BACKLIGHT', level)}
+          testID="BACKLIGHT"
+        />
+      </View>
+    ),
+    OUTTIME: (
+      <ValueBox
+        label={t('输出时间限制')}
+        value={settingParam.OUTTIME?.toString()}
+        unit="s"
+        onPress={() => screen.editOutputTime()}
+        style={{ justifyContent: screen.kind.outputTime }}
+        testID="OUTTIME"
+      />
+    ),
+  };
+  return (
+    <SettingsPage rows={screen.rows} own={own} info={screen.info} upgrades={screen.upgrades} deletable>
+      <KeypadView keypad={screen.keypad} />
+    </SettingsPage>
+  );
+}
+
+export const DualOperation = asScreen(PwmCaoZuo, OperationView, dual);
+export const SingleOperation = asScreen(PwmCaoZuo, OperationView, single);
+
+const styles = StyleSheet.create({ track: { width: '50%' } });

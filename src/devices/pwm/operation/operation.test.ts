@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+
+import { brokerSteps, toasted } from '../../../testing/desk';
+import { testRows } from '../../../testing/rows';
+import { dual } from '../kinds';
+import { mac, pass, testGenerator } from '../testGenerator';
+
+const { desk, say, open, outcome } = testGenerator();
+const setting = [1201, 109, 0, 1, 0, 4, 1, 0, 600];
+
+async function atOperation(config: Record<string, string>, guJianBanBen?: string, first = setting) {
+  desk.backEnd.answers['/api/user/getSysConfig'] = ({ query }) => ({ result: config[query['configKey']!] ?? null });
+  const generator = open(dual, { guJianBanBen, guJianDownLoadUrl: 'http://wifi' });
+  say('SETTING', first);
+  const page = generator.toOperation();
+  say('SETTING', setting);
+  await pass(100);
+  outcome();
+  return { page, ...testRows(page) };
+}
+
+test('the rows, and the door to the product’s upgrade', async () => {
+  const config = { GUJIANBANBEN1201: 'P2', GUJIANBANBENP2: 'V1.0.9', GJURLP2: 'http://chip' };
+  const { page, lines, line, tap } = await atOperation(config, 'V1.2.0');
+  expect(lines().join('|')).toBe(
+    '# Product info|Product name=Bench>|WiFi firmware version=LastV1.2.0>|PWM Model=P2|PWM Firmware Version1.0.9=LastV1.0.9>|' +
+      '# Product settings|External signal mode|01&02 independent control=on|Key Lock=off|LCD Backlight|Buzzer=on|' +
+      'Time Control Switch=off|Output time limit|ble connect=Unconnected>',
+  );
+  for (const id of ['OUTMODE', 'LOCK', 'LOCK', 'firmware']) tap(id);
+  say('SETTING', [1201, 200]);
+  expect([outcome(), line('firmware')]).toEqual(['OUTMODE 0 LOCK 1 LOCK 1', 'PWM Firmware Version1.0.9=LastV1.0.9>']);
+  const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: 'V1.0.9' };
+  expect(page.opened).toEqual([
+    ['FirmwareUpgradeScreen', { ...versions, macAddress: mac, xiaZaiDiZhi: 'http://chip', chanPinXingHao: '1201' }],
+  ]);
+});
+
+test('without a latest version a row takes no tap, and a model without a name asks nothing further', async () => {
+  const { line } = await atOperation({}, undefined, [0, 109]);
+  expect(['wifi', 'model', 'firmware'].map(line)).toEqual([
+    'WiFi firmware version',
+    undefined,
+    'PWM Firmware Version1.0.9',
+  ]);
+  expect(desk.backEnd.asked.map(({ query }) => query['configKey'])).toEqual(['GUJIANBANBEN--']);
+});
+
+test('a refused output time stays in the open keypad', async () => {
+  const { page } = await atOperation({});
+  page.editOutputTime();
+  for (const typed of ['', '-', '0.', '-1', '60001']) {
+    page.keypad.handleConfirm(typed);
+    expect([outcome(), page.keypad.state.row?.value]).toEqual(['只能在1到60000之间', '600']);
+  }
+  page.keypad.handleConfirm('60000');
+  expect([outcome(), page.keypad.state.row]).toEqual(['OUTTIME 60000', undefined]);
+});
+
+test.each([
+  ['returnupdate', '{update:2}', ' Upgrade completed', 1, false],
+  ['returnupdate', '{update:5}', 'upgrade fails, error code:5', 0, false],
+  ['returnisonline', '{isOnLine:true,version:"V1.0.9"}', undefined, 0, false],
+  ['ClientProducerToServer', '{method:"iap",code:7,err:0}', undefined, 1, true],
+  ['ClientProducerToServer', '{method:"iap",code:10,err:0}', undefined, 0, true],
+  ['ClientProducerToServer', '{method:"iap",code:7,err:3}', 'upgrade fails, error code:3', 0, true],
+  ['ClientProducerToServer', '{method:"upload",param:2}', ' Upgrade completed', 0, true],
+])('during an upgrade, %s %s', async (topic, text, toast, refreshes, covered) => {
+  const { wifi } = (await atOperation({})).page.upgrades;
+  wifi.raise();
+  desk.broker.say(topic + mac, text);
+  const refresh = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":7}`;
+  expect([toasted(), brokerSteps(mac), wifi.state.isShengJiVisable]).toEqual([
+    toast,
+    Array(refreshes).fill(refresh),
+    covered,
+  ]);
+});
