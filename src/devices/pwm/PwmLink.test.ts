@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { addListener } from '../../shell/events';
 import { brokerSteps } from '../../testing/desk';
 import { dual, type Kind, single } from './kinds';
-import { mac, pass, report, samples, testGenerator } from './testGenerator';
+import { mac, pass, report, samples, testGenerator } from '../../testing/generator';
 
 const { desk, say, open } = testGenerator();
 

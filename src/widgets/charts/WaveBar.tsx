@@ -19,8 +19,8 @@ export function WaveBar({ color, testID, ...wave }: Omit<Wave, 'lineWidth'> & { 
       onLayout={({ nativeEvent: { layout } }) => layout.width > 0 && setContainerWidth(layout.width)}
       testID={testID}
     >
-      {bars.map((bar, n) => (
-        <View key={n} style={{ position: 'absolute', backgroundColor: color, ...bar }} />
+      {bars.map(bar => (
+        <View key={`${bar.left} ${bar.height}`} style={{ position: 'absolute', backgroundColor: color, ...bar }} />
       ))}
     </View>
   );

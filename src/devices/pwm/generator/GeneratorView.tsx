@@ -30,8 +30,8 @@ export function GeneratorView({ screen }: { screen: Generator }) {
             onChoice={mode => screen.handleChangeMode(mode)}
           />
         </Card>
-        {screen.modes[workMode]?.lines.map((panels, line) => (
-          <View key={`${workMode}-${line}`} style={styles.line}>
+        {screen.modes[workMode]?.lines.map(panels => (
+          <View key={`${workMode} ${panels[0]!.values.join()}`} style={styles.line}>
             {panels.map(panel => (
               <PanelView key={panel.channel} screen={screen} panel={panel} narrow={panels.length > 1} />
             ))}

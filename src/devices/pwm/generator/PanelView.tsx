@@ -117,7 +117,7 @@ const styles = StyleSheet.create({
   panel: { flex: 1, minWidth: 0 },
   card: { paddingBottom: 14, gap: 4 },
   narrowCard: { paddingHorizontal: 10 },
-  toggle: { minHeight: 44, flexDirection: 'row', alignItems: 'center', gap: 8 },
+  toggle: { minHeight: 44, paddingVertical: 6, flexDirection: 'row', alignItems: 'center', gap: 8 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   caption: { flex: 1, fontSize: 16 },
   narrowCaption: { flexBasis: 'auto', flexShrink: 0, fontSize: 13, color: colors.quiet },

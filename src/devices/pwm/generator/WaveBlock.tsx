@@ -24,9 +24,9 @@ export function WaveBlock({ screen }: { screen: Generator }) {
   const alone = screen.channels.length === 1;
   return (
     <View style={styles.display}>
-      {screen.channels.map((_, n) => (
-        <View key={n} style={styles.row}>
-          {alone ? null : <Text style={[styles.name, { color: hues[n] }]}>CH{n + 1}</Text>}
+      {hues.slice(0, screen.channels.length).map((hue, n) => (
+        <View key={hue} style={styles.row}>
+          {alone ? null : <Text style={[styles.name, { color: hue }]}>CH{n + 1}</Text>}
           <View style={styles.trace}>
             <Readings screen={screen} n={n} />
             <Wave screen={screen} n={n} />
@@ -107,7 +107,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   name: { fontSize: 14, fontWeight: '700' },
   trace: { flex: 1, gap: 8 },
-  readings: { flexDirection: 'row', justifyContent: 'space-between', gap: 8 },
+  readings: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
   reading: { fontSize: 14, fontVariant: ['tabular-nums'] },
   lamps: { gap: 6 },
   lamp: {

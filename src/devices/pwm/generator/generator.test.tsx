@@ -7,7 +7,7 @@ import { brokerSteps } from '../../../testing/desk';
 import { WaveBar } from '../../../widgets/charts/WaveBar';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
 import { dual, type Kind, single } from '../kinds';
-import { mac, samples, testGenerator } from '../testGenerator';
+import { mac, samples, testGenerator } from '../../../testing/generator';
 import type { Generator } from './Generator';
 import { GeneratorView } from './GeneratorView';
 import type { ValueName } from './values';

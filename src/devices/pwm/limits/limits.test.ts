@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { dual, type Kind, single } from '../kinds';
-import { samples, testGenerator } from '../testGenerator';
+import { samples, testGenerator } from '../../../testing/generator';
 
 const { say, open, outcome } = testGenerator();
 

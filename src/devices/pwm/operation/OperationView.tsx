@@ -24,6 +24,7 @@ function OperationView({ screen }: { screen: PwmCaoZuo }) {
         choices={signalModes.map((key, value) => ({ label: t(key), value }))}
         value={settingParam.SIGEMODE}
         onChange={mode => screen.sheBeiSet('SIGEMODE', mode)}
+        style={styles.radios}
       />
     ),
     BACKLIGHT: (
@@ -61,4 +62,4 @@ function OperationView({ screen }: { screen: PwmCaoZuo }) {
 export const DualOperation = asScreen(PwmCaoZuo, OperationView, dual);
 export const SingleOperation = asScreen(PwmCaoZuo, OperationView, single);
 
-const styles = StyleSheet.create({ track: { width: '50%' } });
+const styles = StyleSheet.create({ radios: { maxWidth: '66%' }, track: { width: '50%' } });

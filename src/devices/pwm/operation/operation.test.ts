@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { brokerSteps, toasted } from '../../../testing/desk';
 import { testRows } from '../../../testing/rows';
 import { dual } from '../kinds';
-import { mac, pass, testGenerator } from '../testGenerator';
+import { mac, pass, testGenerator } from '../../../testing/generator';
 
 const { desk, say, open, outcome } = testGenerator();
 const setting = [1201, 109, 0, 1, 0, 4, 1, 0, 600];

@@ -1,16 +1,16 @@
-/** For tests: a generator that says what it is told to, and its pages opened as a person would. */
+/** A PWM generator that says what it is told to, and its pages opened as a person would. */
 import { afterEach, beforeEach, onTestFinished, vi } from 'vitest';
 
-import type { Screen } from '../../navigation/Screen';
-import { speak } from '../../shell/i18n';
-import { brokerSteps, testBackEnd, testBroker, testPlace } from '../../testing/desk';
-import { testBluetooth, testLan } from '../../testing/radios';
-import { toasts } from '../../widgets/overlay/overlays';
-import type { DeviceParams, DeviceRecord } from '../record';
-import { Generator } from './generator/Generator';
-import type { Kind } from './kinds';
-import { PwmSettingPage } from './limits/PwmSettingPage';
-import { PwmCaoZuo } from './operation/PwmCaoZuo';
+import type { Screen } from '../navigation/Screen';
+import { speak } from '../shell/i18n';
+import { brokerSteps, testBackEnd, testBroker, testPlace } from './desk';
+import { testBluetooth, testLan } from './radios';
+import { toasts } from '../widgets/overlay/overlays';
+import type { DeviceParams, DeviceRecord } from '../devices/record';
+import { Generator } from '../devices/pwm/generator/Generator';
+import type { Kind } from '../devices/pwm/kinds';
+import { PwmSettingPage } from '../devices/pwm/limits/PwmSettingPage';
+import { PwmCaoZuo } from '../devices/pwm/operation/PwmCaoZuo';
 
 export const mac = 'A4:C1:38:00:00:0F';
 export const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
