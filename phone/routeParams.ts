@@ -70,6 +70,11 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   SheBeiCaoZuoIndexWeatherConfigScreen: clock,
   SheBeiCaoZuoIndexWeatherImageCropperScreen: () => ({ cropWidth: 240, cropHeight: 240, imgIndex: 0, ip: '' }),
   SheBeiCaoZuoIndexWeatherInteractionScreen: clock,
+  SheBeiCaoZuoIndexDuoLuCaoZuoScreen: deviceOf => ({
+    ...settingsOf('SheBeiCaoZuoIndexDuoLuScreen')(deviceOf),
+    sheBeiValueChilds: deviceOf('SheBeiCaoZuoIndexDuoLuScreen').childDevices,
+  }),
+  SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexDuoLuScreen'),
   SheBeiCaoZuoIndexWeatherLocationScreen: belowClock,
   SheBeiCaoZuoIndexWeatherNightLightScreen: belowClock,
   SheBeiCaoZuoIndexWeatherThemeScreen: belowClock,

@@ -11,23 +11,34 @@ export interface InchingDialogProps {
   visible: boolean;
   title: string;
   /** The limits of the time. */
-  note: string;
+  note?: string;
   /** Nothing until the device has told its setting. */
   on: boolean | undefined;
   onSwitch: (on: boolean) => void;
   timeLabel: string;
+  /** The times take a fraction. */
+  withPoint?: boolean;
   times: { value: string; unit: string; onChange: (text: string) => void; onFocus?: () => void }[];
   onConfirm: () => void;
   onClose: () => void;
 }
 
-export const InchingDialog = ({ on, onSwitch, note, timeLabel, times, onClose, ...modal }: InchingDialogProps) => (
+export const InchingDialog = ({
+  on,
+  onSwitch,
+  note,
+  timeLabel,
+  withPoint,
+  times,
+  onClose,
+  ...modal
+}: InchingDialogProps) => (
   <CustomModal {...modal} buttonAlone={t('SC1000139')} onOutside={onClose}>
     {on === undefined ? (
       <Text style={styles.unread}>{t('SC1000173')}</Text>
     ) : (
       <View style={styles.rows}>
-        {on ? <Text style={styles.note}>{note}</Text> : null}
+        {on && note ? <Text style={styles.note}>{note}</Text> : null}
         <View style={styles.row}>
           <Text style={styles.label}>{t('SC1000174')}</Text>
           <Switch on={on} label={t('SC1000174')} onPress={() => onSwitch(!on)} />
@@ -43,9 +54,9 @@ export const InchingDialog = ({ on, onSwitch, note, timeLabel, times, onClose, .
                   value={value}
                   onChangeText={onChange}
                   onFocus={onFocus}
-                  keyboardType="number-pad"
+                  keyboardType={withPoint ? 'decimal-pad' : 'number-pad'}
                   returnKeyType="done"
-                  style={styles.input}
+                  style={[styles.input, withPoint && styles.wide]}
                 />
                 <Text>{unit}</Text>
               </View>
@@ -64,5 +75,6 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 50 },
   label: { flex: 1, fontSize: 16 },
   time: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  wide: { flexBasis: 56 },
   input: { flexGrow: 0, flexBasis: 44, textAlign: 'center' },
 });

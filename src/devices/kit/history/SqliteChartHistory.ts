@@ -43,9 +43,10 @@ export class SqliteChartHistory {
 
   /**
    * One run, which ends an older one. It stops paging once another screen lies on top. True when it has come to its
-   * end; false when a newer run, the screen's closing or a failed write cut it off.
+   * end; false when a newer run, the screen's closing or a failed write cut it off. With `keepsLastPage` a run that is
+   * stopped so still stores and draws all that has come.
    */
-  async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD'): Promise<boolean> {
+  async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', { keepsLastPage = false } = {}): Promise<boolean> {
     const { screen, window, sources } = this;
     const { businessId, macAddress: mac } = this.device;
     const run = ++this.runs;
@@ -86,8 +87,8 @@ export class SqliteChartHistory {
         },
         () => isCurrent() && screen.place.isInFront(),
       );
-      if (end.kind === 'stopped' || !isCurrent()) return isCurrent();
-      if (end.kind !== 'end') console.log('no page of the log', end);
+      if ((end.kind === 'stopped' && !keepsLastPage) || !isCurrent()) return isCurrent();
+      if (end.kind === 'refused' || end.kind === 'failed') console.log('no page of the log', end);
       this.take(this.held);
       await write();
       return isCurrent();

@@ -14,6 +14,10 @@ import type { DeviceBinding, Schedules } from '../binding/deviceRest';
 export interface Tile {
   picture: PictureName;
   label: string;
+  /** A line below the label. */
+  detail?: string;
+  /** For screen readers, where the label only says how something stands. */
+  about?: string;
   /** Shown unless it is 0 or empty. */
   badge?: number | '';
   onPress: () => void;
@@ -66,10 +70,10 @@ export const logTile = ({ place, params }: Screen<DeviceParams>): Tile => ({
 
 export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: number }) => (
   <Card style={styles.grid}>
-    {tiles.map(({ picture, label, badge, onPress }) => (
+    {tiles.map(({ picture, label, detail, about, badge, onPress }) => (
       <Touch
         key={label}
-        label={badge ? `${label} ${badge}` : label}
+        label={[about, label, detail, badge].filter(Boolean).join(' ')}
         onPress={onPress}
         style={[styles.tile, { width: `${100 / columns}%` }]}
       >
@@ -84,6 +88,7 @@ export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: numb
         <Text numberOfLines={2} style={styles.label}>
           {label}
         </Text>
+        {detail ? <Text style={styles.detail}>{detail}</Text> : null}
       </Touch>
     ))}
   </Card>
@@ -115,5 +120,6 @@ const styles = StyleSheet.create({
     borderColor: colors.card,
   },
   count: { fontSize: 11, lineHeight: 14, fontWeight: '600', color: colors.card },
+  detail: { marginTop: -4, fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
   label: { fontSize: 13, textAlign: 'center', color: colors.quiet },
 });

@@ -28,6 +28,16 @@ const states: WorkState[] = [
 ];
 const standby: WorkState = { picture: 'standby', text: 'INDEXWENDU0待机' };
 
+const longWords: Partial<Record<PictureName, TextKey>> = {
+  heat: 'INDEXWENDU01加热中',
+  heatOff: 'INDEXWENDU01停止加热',
+  cool: 'INDEXWENDU01制冷中',
+  coolOff: 'INDEXWENDU01停止制冷',
+};
+
+/** A page that shows one reading has words of its own for heating and cooling. */
+export const longWordOf = ({ picture, text }: WorkState): TextKey => longWords[picture] ?? text;
+
 export const huoQuGongZuoZhuangTaiImg = (code: unknown): WorkState | undefined => states[numberOf(code)];
 
 /** The same, with standby. */

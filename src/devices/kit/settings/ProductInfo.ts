@@ -115,10 +115,13 @@ export class ProductInfo {
     if (await this.rename(this.screen.params.sheBeiBusinessId, nickName)) this.state.nickName = nickName;
   }
 
-  /** Of the device or of one of its channels. Tells whether the back end took the name. */
-  async rename(businessId: string | undefined, nickName: string): Promise<boolean> {
+  /** Of the device or of one of its channels. Tells whether the back end took the name; once the page has closed, `takenLate` does. */
+  async rename(businessId: string | undefined, nickName: string, takenLate?: () => void): Promise<boolean> {
     const endpoint = this.telling('rename', deviceCalls.updateUserDeviceName);
-    const answer = await this.screen.ask(endpoint, { businessId, nickName }, reloadList);
+    const answer = await this.screen.ask(endpoint, { businessId, nickName }, late => {
+      reloadList();
+      if (late.success) takenLate?.();
+    });
     if (!answer) return false;
     reloadList();
     this.screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
@@ -126,14 +129,7 @@ export class ProductInfo {
   }
 
   async shanChuSheBei(): Promise<void> {
-    const businessId = this.screen.params.sheBeiBusinessId;
-    const answer = await this.screen.call(deviceCalls.deleteUserDevice, { businessId }, reloadList);
-    if (!answer) return;
-    this.screen.toast(answer.successMsg?.[0]);
-    this.screen.end();
-    reloadList();
-    this.screen.place.popToTop();
-    this.plan.deleted?.();
+    if (await removeDevice(this.screen)) this.plan.deleted?.();
   }
 
   nameRow(): ValueRow {
@@ -182,6 +178,18 @@ export class ProductInfo {
 }
 
 const reloadList = () => emit('refSheBeiFenLei');
+
+/** Takes the page's device from the account, and ends on the list. Tells whether it did. */
+export async function removeDevice(screen: Screen<SettingsParams>): Promise<boolean> {
+  const businessId = screen.params.sheBeiBusinessId;
+  const answer = await screen.call(deviceCalls.deleteUserDevice, { businessId }, reloadList);
+  if (!answer) return false;
+  screen.toast(answer.successMsg?.[0]);
+  screen.end();
+  reloadList();
+  screen.place.popToTop();
+  return true;
+}
 
 /** A firmware's row with nothing at its right, and no tap. */
 export const withoutOffer = ({ kind, id, label, detail }: ValueRow): ValueRow => ({ kind, id, label, detail });

@@ -102,7 +102,7 @@ function List({ row, last }: Props<ListRow>) {
 }
 
 const Sliding = ({
-  row: { id, label, value, min, max, text, onStart, onChange, onRelease },
+  row: { id, label, value, min, max, text, textWidth, onStart, onChange, onRelease },
   last,
 }: Props<SliderRow>) => (
   <Row
@@ -113,7 +113,7 @@ const Sliding = ({
         <View style={styles.track}>
           <Slider {...{ label, value, min, max, onStart, onRelease }} onChange={now => onChange?.(now)} testID={id} />
         </View>
-        {text ? <Text style={[styles.value, styles.level]}>{text}</Text> : null}
+        {text || textWidth ? <Text style={[styles.value, styles.level, { width: textWidth }]}>{text}</Text> : null}
       </>
     }
   />

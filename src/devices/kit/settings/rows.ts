@@ -63,6 +63,8 @@ export interface SliderRow extends Labelled {
   max: number;
   /** Beside the slider. */
   text?: string;
+  /** Kept free for that text, so that sliders below each other stand in line. */
+  textWidth?: number;
   /** The finger is on it. */
   onStart?: () => void;
   onChange?: (value: number) => void;

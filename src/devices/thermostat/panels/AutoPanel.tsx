@@ -3,44 +3,31 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Pulse } from '../../../platform/Pulse';
-import { t, type TextKey } from '../../../shell/i18n';
+import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/Field';
 import { Card, Row } from '../../../widgets/Page';
-import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Segments } from '../../../widgets/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei, type WorkState } from '../../kit/readings/workStates';
+import { WorkPicture } from '../../kit/page/WorkPicture';
+import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei, longWordOf, type WorkState } from '../../kit/readings/workStates';
 import type { Calibration } from '../controls/Calibration';
 import { say } from '../line/models';
 import type { ThermostatLine } from '../line/ThermostatLine';
 import { CalibrateButton, ModeHead, Reading } from './Reading';
 import { type PanelProps, ValueRow } from './ValueRow';
 
-/** These pages have words of their own for the work states. */
-const words: Partial<Record<PictureName, TextKey>> = {
-  heat: 'INDEXWENDU01加热中',
-  heatOff: 'INDEXWENDU01停止加热',
-  cool: 'INDEXWENDU01制冷中',
-  coolOff: 'INDEXWENDU01停止制冷',
-};
-const tints = { warm: colors.bad, cool: colors.cool, rest: colors.offline };
-
-const Work = ({ work, text }: { work: Omit<WorkState, 'text'>; text: string }) => {
-  const picture = <Picture name={work.picture} size={28} color={tints[work.active ?? 'rest']} />;
-  return (
-    <>
-      {work.active ? <Pulse>{picture}</Pulse> : picture}
-      <Text style={styles.work} testID="work-state">
-        {text}
-      </Text>
-    </>
-  );
-};
+const Work = ({ work, text }: { work: Omit<WorkState, 'text'>; text: string }) => (
+  <>
+    <WorkPicture {...work} size={28} />
+    <Text style={styles.work} testID="work-state">
+      {text}
+    </Text>
+  </>
+);
 
 export const WorkMark = ({ work }: { work: WorkState | undefined }) =>
-  work ? <Work work={work} text={t(words[work.picture] ?? work.text)} /> : null;
+  work ? <Work work={work} text={t(longWordOf(work))} /> : null;
 
 export const RelayWork = observer(({ line }: { line: ThermostatLine }) => {
   const { relay = NaN, direction } = line.state.status ?? {};

@@ -1,0 +1,12 @@
+/** What a thermostat or a channel is doing, as a picture that breathes while it is at work. */
+import { Pulse } from '../../../platform/Pulse';
+import { Picture } from '../../../widgets/Picture';
+import { colors } from '../../../widgets/theme';
+import type { WorkState } from '../readings/workStates';
+
+const tints = { warm: colors.bad, cool: colors.cool, rest: colors.offline };
+
+export function WorkPicture({ picture, active, size }: Omit<WorkState, 'text'> & { size: number }) {
+  const drawn = <Picture name={picture} size={size} color={tints[active ?? 'rest']} />;
+  return active ? <Pulse>{drawn}</Pulse> : drawn;
+}

@@ -1,0 +1,44 @@
+/** The texts that go to a regulator or a multi-channel controller. A `param` stands in them as it is given. */
+import { DateUtils } from '../../shell/dates';
+import type { Busy } from '../kit/line/Busy';
+import type { DeviceLink } from '../kit/line/DeviceLink';
+
+export type Param = string | number;
+
+export const timed = (method: string, param: Param): string =>
+  `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`;
+
+export class Commands {
+  private readonly topic: string;
+
+  constructor(
+    private readonly link: DeviceLink,
+    private readonly busy: Busy,
+    mac: string,
+  ) {
+    this.topic = `APPWT${mac}`;
+  }
+
+  find(): void {
+    this.link.publish(this.topic, timed('find', '""'));
+  }
+
+  /** Under the cover from the tap on. The device's next status is the answer. */
+  wenDuSheBeiSet(method: string, param: Param): void {
+    this.busy.caoZuoZhongEnable();
+    this.link.command(
+      () => this.link.publish(this.topic, timed(method, param)),
+      () => this.wenDuSheBeiSet(method, param),
+    );
+  }
+
+  /** Under the cover once it goes out. */
+  commonArrayMessage(method: string, list: readonly Param[]): void {
+    this.link.command(() => this.wenDuSheBeiSet(method, `[${list.join(',')}]`));
+  }
+
+  /** Without a time and without the cover. */
+  tell(method: string, param: Param): void {
+    this.link.command(() => this.link.publish(this.topic, `{"method":"${method}","param":${param}}`));
+  }
+}

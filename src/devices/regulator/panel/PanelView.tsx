@@ -1,0 +1,140 @@
+/** The three modes as tabs, and below them what belongs to the one that the device reports. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Switch } from '../../../widgets/Field';
+import { Row } from '../../../widgets/Page';
+import { Segments } from '../../../widgets/Segments';
+import { colors, space } from '../../../widgets/theme';
+import { RelayButton } from '../../kit/page/RelayButton';
+import { type Tile, TileGrid } from '../../kit/page/TileGrid';
+import { automatic, type ListName, manual, smart } from '../status';
+import { lists } from './lists';
+import type { Panel } from './Panel';
+import { LoopBox, ProgramBox } from './running';
+import { ValueRow } from './ValueRow';
+import { worded } from './values';
+
+interface Props {
+  panel: Panel;
+}
+
+const powerOnWords = ['上电关闭', '上电打开', '上电保持'] as const;
+
+function listTile(panel: Panel, name: ListName): Tile {
+  const { label, picture } = lists[name];
+  const count = panel.counts[name];
+  const detail = count ? `${count.current}/${count.total}` : '--';
+  return { picture, label: t(label), detail, onPress: () => panel.openList(name) };
+}
+
+const Manual = observer(({ panel }: Props) => {
+  const { output, loop, powerOn, inching } = panel.status;
+  const powerOnWord = powerOnWords[powerOn];
+  const tiles: Tile[] = [
+    {
+      picture: 'restart',
+      label: powerOnWord ? t(powerOnWord) : '',
+      about: t('SC1000257'),
+      onPress: () => (panel.state.selectShangDianVisable = true),
+    },
+    {
+      picture: 'inching',
+      label: t(inching === 1 ? '点动' : '自锁'),
+      about: t('SC1000171'),
+      onPress: () => panel.inching.open(),
+    },
+    listTile(panel, 'timers'),
+    listTile(panel, 'loops'),
+  ];
+  return (
+    <>
+      <View style={styles.output}>
+        <RelayButton small on={output === 1} onPress={() => panel.switchRelay()} />
+        {loop ? <LoopBox panel={panel} loop={loop} /> : null}
+      </View>
+      <View style={styles.tiles}>
+        <TileGrid tiles={tiles} />
+      </View>
+    </>
+  );
+});
+
+const Automatic = observer(({ panel }: Props) => {
+  const { first, second, delay, delayOn, direction, unit } = panel.status;
+  const directions = [
+    { label: worded(unit, 'INDEXWENDU01加热', '加湿'), value: true },
+    { label: worded(unit, 'INDEXWENDU01制冷', '除湿'), value: false },
+  ];
+  const label = t('INDEXWENDU01模式');
+  return (
+    <View style={styles.rows}>
+      <ValueRow panel={panel} name="first" value={first} />
+      <Row
+        label={label}
+        value={
+          <Segments
+            small
+            label={label}
+            choices={directions}
+            marked={direction === 0}
+            onChoice={() => panel.switchDirection()}
+          />
+        }
+      />
+      <ValueRow panel={panel} name="second" value={second} />
+      <ValueRow panel={panel} name="delay" value={delay} last>
+        <Switch on={delayOn === 1} label={t('INDEXWENDU01延时')} onPress={() => panel.switchDelay()} />
+      </ValueRow>
+    </View>
+  );
+});
+
+const programLists = ['sequences', 'curves', 'intervals'] as const;
+
+const Smart = observer(({ panel }: Props) => (
+  <>
+    <ProgramBox panel={panel} />
+    <View style={styles.tiles}>
+      <TileGrid columns={3} tiles={programLists.map(name => listTile(panel, name))} />
+    </View>
+  </>
+));
+
+const bodies: Record<number, typeof Manual> = { [manual]: Manual, [automatic]: Automatic, [smart]: Smart };
+
+export const PanelView = observer(({ panel, tabsOnly }: Props & { tabsOnly?: boolean }) => {
+  const { mode } = panel.status;
+  const Body = tabsOnly ? undefined : bodies[mode];
+  return (
+    <View style={!Body && styles.bare}>
+      <Segments
+        label={t('INDEXWENDU01模式')}
+        choices={[
+          { label: t('手动'), value: manual },
+          { label: t('自动'), value: automatic },
+          { label: t('智能'), value: smart },
+        ]}
+        marked={mode}
+        onChoice={choice => panel.setMode(choice)}
+      />
+      {Body ? <Body panel={panel} /> : null}
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  bare: { paddingBottom: space },
+  rows: { paddingTop: 4 },
+  output: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 12,
+    paddingVertical: 12,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderBottomColor: colors.line,
+  },
+  tiles: { marginHorizontal: -space },
+});

@@ -1,0 +1,29 @@
+/** A number of a regulator with its name; a tap opens the keypad. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+
+import { ValueBox } from '../../../widgets/NumberField';
+import { Row } from '../../../widgets/Page';
+import type { Panel } from './Panel';
+import type { ValueName } from './values';
+
+interface ValueRowProps {
+  panel: Panel;
+  name: ValueName;
+  value: number;
+  last?: boolean;
+  /** Before the box, so that all boxes of a card are in line. */
+  children?: ReactNode;
+}
+
+export const ValueRow = observer(({ panel, name, value, last, children }: ValueRowProps) => {
+  const { title, ...box } = panel.shown(name, value);
+  return (
+    <Row
+      label={title}
+      last={last}
+      value={children}
+      end={<ValueBox {...box} label={title} onPress={() => panel.edit(name, value)} testID={name} />}
+    />
+  );
+});

@@ -1,0 +1,90 @@
+/** What a regulator is running by itself: a loop timer, or a program. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/Button';
+import type { Countdown } from '../../../widgets/countdown/Countdown';
+import { TimeCountdown } from '../../../widgets/countdown/TimeCountdown';
+import { Text } from '../../../widgets/Text';
+import { colors, radius } from '../../../widgets/theme';
+import type { Loop } from '../status';
+import type { Panel } from './Panel';
+
+const Run = ({ run, countdown, idle }: { run: Loop | undefined; countdown: Countdown; idle: string }) => (
+  <View>
+    <Text numberOfLines={2} style={[styles.name, run && styles.running]}>
+      {run?.name ?? t('未运行')}
+    </Text>
+    <View style={styles.line}>
+      <TimeCountdown countdown={countdown} idle={idle} />
+      <Text style={styles.small}>{`${t('循环')}:${run?.cycles ?? '--'}`}</Text>
+    </View>
+  </View>
+);
+
+export const LoopBox = ({ panel, loop }: { panel: Panel; loop: Loop }) => (
+  <View style={[styles.box, styles.loop]} testID="loop">
+    <Run run={loop} countdown={panel.loopTime} idle={panel.plan.idleTime} />
+    <Button
+      tone="quiet"
+      picture="stop"
+      text={t('DIANYUANAI终止')}
+      onPress={() => panel.stopLoop()}
+      style={styles.button}
+    />
+  </View>
+);
+
+export const ProgramBox = observer(({ panel }: { panel: Panel }) => {
+  const { program } = panel.status;
+  const { unitSign } = panel;
+  return (
+    <View style={[styles.box, styles.program]} testID="program">
+      <Run run={program} countdown={panel.programTime} idle={panel.plan.idleTime} />
+      {program?.waits ? (
+        <Text style={styles.small}>{t('循环等待中')}</Text>
+      ) : (
+        <View style={styles.line}>
+          <Text style={styles.small}>{`${t('K8开始')}:${program?.start ?? '--'}${unitSign}`}</Text>
+          <Text style={styles.small}>{`${t('K8停止')}:${program?.stop ?? '--'}${unitSign}`}</Text>
+        </View>
+      )}
+      <View style={styles.buttons}>
+        <Button
+          tone="quiet"
+          picture={program?.resumes ? 'play' : 'pause'}
+          text={t(program?.resumes ? '继续' : 'DIANYUANAI暂停')}
+          onPress={() => panel.pauseProgram()}
+          style={[styles.button, styles.half]}
+        />
+        <Button
+          tone="quiet"
+          picture="stop"
+          text={t('DIANYUANAI终止')}
+          onPress={() => panel.stopProgram()}
+          style={[styles.button, styles.half]}
+        />
+      </View>
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  box: { gap: 8, padding: 12, borderRadius: radius.field, borderWidth: 1, borderColor: colors.line },
+  loop: { flex: 1 },
+  program: { marginTop: 12 },
+  name: { color: colors.quiet, marginBottom: 2 },
+  running: { color: colors.accentDeep, fontWeight: '600' },
+  line: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'baseline',
+    justifyContent: 'space-between',
+    columnGap: 12,
+  },
+  small: { color: colors.quiet, fontSize: 14, fontVariant: ['tabular-nums'] },
+  buttons: { flexDirection: 'row', gap: 8, marginTop: 2 },
+  button: { height: 40, paddingHorizontal: 4, gap: 4 },
+  half: { flex: 1 },
+});

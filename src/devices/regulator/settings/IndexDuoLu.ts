@@ -1,0 +1,117 @@
+/** The settings page of a multi-channel controller: what belongs to the whole device, and the names of its channels. */
+import { runInAction } from 'mobx';
+
+import { Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { chinese, t, type TextKey } from '../../../shell/i18n';
+import { numberOf } from '../../kit/line/wire';
+import { shareRow } from '../../kit/settings/links';
+import type { SettingsParams } from '../../kit/settings/params';
+import { ProductInfo, thermostatProduct } from '../../kit/settings/ProductInfo';
+import { gap, linkRow, type Rows, section, type SliderRow, type ValueRow } from '../../kit/settings/rows';
+import { SettingsLink } from '../../kit/settings/SettingsLink';
+import { cityNameOf, cityRow, defaultCityName, timezoneRow } from '../../kit/settings/zoneAndCity';
+import type { DeviceRecord } from '../../record';
+
+export interface MultiChannelSettingsParams extends SettingsParams {
+  /** The records that the screen below watches, not copies. */
+  sheBeiValueChilds: DeviceRecord[];
+}
+
+const highestLevel = 8;
+const levelOf = (value: unknown) => Math.max(0, Math.min(highestLevel, numberOf(value) || 0));
+
+export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
+  private readonly channels = (this.params.sheBeiValueChilds ?? []).map(record => watched(record));
+  readonly state = watched({
+    zone: NaN,
+    cityName: defaultCityName(),
+    /** Minutes until the display goes off, as reported. */
+    xiuMianShiJian: NaN,
+    /** The channel whose name is being edited, and what is typed. */
+    nowUpdateTongDao: undefined as DeviceRecord | undefined,
+    nowUpdateSheBeiNickName: '',
+  });
+  /** Where the sliders stand: as they were left, until the device's next record. */
+  private readonly thumbs = watched({ light_lv: 0, sleep: 0 });
+  readonly info = new ProductInfo(this, thermostatProduct);
+  readonly line: SettingsLink = new SettingsLink(this, this.info, {
+    ask: () => {
+      this.line.module.read();
+      this.line.tell('find', '');
+      this.line.tell('setting', '');
+    },
+    reported: (param, method) => runInAction(() => this.reported(param, method)),
+    silent: true,
+  });
+
+  protected override open() {
+    this.line.open();
+    void this.info.getChanPinXingHao();
+  }
+
+  protected override close() {
+    emit('refDuoLuGaiLanParam');
+  }
+
+  private reported(param: unknown[], method: unknown) {
+    this.info.firmwareReported(param[25]);
+    if (method !== 'setting') return;
+    const [city, zone, , , , backlight, minutes] = param;
+    const cityName = cityNameOf(city) ?? this.state.cityName;
+    Object.assign(this.state, { cityName, zone: numberOf(zone), xiuMianShiJian: numberOf(minutes) });
+    Object.assign(this.thumbs, { light_lv: levelOf(backlight), sleep: levelOf(minutes) });
+  }
+
+  async xiuGaiTongDaoNickName(): Promise<void> {
+    const { nowUpdateTongDao: channel, nowUpdateSheBeiNickName: nickName } = this.state;
+    if (!channel) return;
+    this.state.nowUpdateTongDao = undefined;
+    const take = () => void (channel.nickName = nickName);
+    if (await this.info.rename(channel.businessId, nickName, take)) take();
+  }
+
+  get rows(): Rows {
+    const { info, state, line } = this;
+    const { macAddress, sheBeiBusinessId } = this.params;
+    const minutes = Number.isFinite(state.xiuMianShiJian) ? `${state.xiuMianShiJian}${chinese('分钟')}` : '--';
+    return [
+      section('DIANYUAN产品信息'),
+      info.nameRow(),
+      ...this.channels.map((channel, ch) => this.channelRow(channel, ch + 1)),
+      linkRow('channels', 'DUOLU通道设置', () =>
+        this.place.navigate('SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen', { macAddress, sheBeiBusinessId }),
+      ),
+      info.wifiWarning(),
+      line.upgrades.wifiRow(),
+      info.modelRow(),
+      line.upgrades.firmwareRow(),
+      gap('display'),
+      this.sliderRow('light_lv', '背光'),
+      this.sliderRow('sleep', '熄屏时间', minutes),
+      gap('sharing'),
+      shareRow(this),
+      section('天气时区'),
+      timezoneRow(state.zone, index => line.wenDuSheBeiSet('utc', index)),
+      cityRow(this, state.cityName),
+    ];
+  }
+
+  private channelRow(channel: DeviceRecord, number: number): ValueRow {
+    const onPress = () => {
+      this.state.nowUpdateSheBeiNickName = channel.nickName;
+      this.state.nowUpdateTongDao = channel;
+    };
+    const label = `${t('DUOLU通道')}${number}`;
+    return { kind: 'value', id: `name-${number}`, label, value: channel.nickName, picture: 'edit', onPress };
+  }
+
+  private sliderRow(method: 'light_lv' | 'sleep', label: TextKey, text?: string): SliderRow {
+    const onRelease = (level: number) => {
+      this.thumbs[method] = level;
+      this.line.tell(method, level);
+    };
+    const look = { id: method, label: t(label), text, textWidth: 42 };
+    return { ...look, kind: 'slider', value: this.thumbs[method], max: highestLevel, onRelease };
+  }
+}

@@ -1,0 +1,92 @@
+/** What each channel regulates and which sensor feeds it. Other types need a new pairing, which the device asks for. */
+import { Screen, watched } from '../../../navigation/Screen';
+import type { Report } from '../../../shell/report';
+import { DeviceLink } from '../../kit/line/DeviceLink';
+import { numberOf } from '../../kit/line/wire';
+import { at, fullTextOf, is } from '../../kit/readings/readings';
+import type { SettingsParams } from '../../kit/settings/params';
+import { removeDevice } from '../../kit/settings/ProductInfo';
+import { timed } from '../Commands';
+
+export interface Sensor {
+  /** All others measure temperature and humidity. */
+  isProbe: boolean;
+  options: string[];
+  /** The index of the option in force. */
+  chosen: number;
+}
+
+function sensorOf(entry: unknown): Sensor {
+  const { type, V, X } = Object(entry) as Report;
+  const options = Array.isArray(V) ? V.map(option => fullTextOf(option) ?? '--') : [];
+  return { isProbe: type === 'T', options, chosen: numberOf(X) };
+}
+
+export class IndexDuoLuTongDao extends Screen<SettingsParams> {
+  private readonly mac = this.params.macAddress ?? '';
+  readonly state = watched({
+    /** For each channel, the index of its sensor. */
+    tongDaoInfo: [] as number[],
+    chuanGanQiList: [] as Sensor[],
+    /** 0 temperature, 1 humidity: the device's first word of each channel, then the user's. */
+    pro_type: [] as number[],
+    /** The question before the deletion. */
+    shanChuSheBei: false,
+  });
+  private readonly link: DeviceLink = new DeviceLink(this, {
+    renewOn: [],
+    connectQjMqtt: () => this.connectQjDyMqtt(),
+    reports: {
+      [`PROWT${this.mac}`]: {
+        ch_info: ({ param, del }) => {
+          if (Array.isArray(param)) this.channelsReported(param);
+          if (is(del, 1)) this.state.shanChuSheBei = true;
+        },
+        sensor_opt: ({ param }) => {
+          if (Array.isArray(param)) this.state.chuanGanQiList = param.map(sensorOf);
+        },
+      },
+    },
+  });
+
+  protected override open() {
+    this.link.open();
+  }
+
+  private connectQjDyMqtt() {
+    this.link.subscribe(`PROWT${this.mac}`, 1);
+    this.tell('ch_info');
+    this.tell('sensor_opt');
+  }
+
+  private channelsReported(entries: unknown[]) {
+    const { state } = this;
+    const added = entries.slice(state.pro_type.length).map(entry => numberOf(at(entry, 0)));
+    state.pro_type = [...state.pro_type, ...added];
+    state.tongDaoInfo = entries.map(entry => numberOf(at(entry, 1)));
+  }
+
+  /** Now or never. */
+  private tell(method: string, list?: readonly number[]) {
+    this.link.publish(`APPWT${this.mac}`, timed(method, list ? `[${list.join(',')}]` : '""'));
+  }
+
+  /** The text carries every channel's type, so it waits until all are known. */
+  setType(ch: number, type: number): void {
+    const types = (this.state.pro_type = this.state.pro_type.map((old, n) => (n === ch ? type : old)));
+    if (types.every(Number.isFinite)) this.tell('pro_type', types);
+  }
+
+  setSensor(ch: number, sensor: number): void {
+    this.tell('ch_sensor', [ch, sensor]);
+  }
+
+  setOption(sensor: number, option: number): void {
+    this.tell('sensor_type', [sensor, option]);
+  }
+
+  /** The dialog stays until the page goes. */
+  async shanChuSheBei(): Promise<void> {
+    await removeDevice(this);
+  }
+}

@@ -1,0 +1,46 @@
+/** A regulator's two alarms, and whether they stop its output. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Switch } from '../../../widgets/Field';
+import { Card, CardHead } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { ValueRow } from '../panel/ValueRow';
+import { valueRows } from '../panel/values';
+import type { IndexWenDuZDLK8 } from './IndexWenDuZDLK8';
+
+const rows = [
+  { name: 'low', tick: 'lowOn' },
+  { name: 'high', tick: 'highOn' },
+] as const;
+
+export const AlarmCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
+  const { alarms, panel } = screen;
+  return (
+    <Card>
+      <CardHead title={t('INDEXWENDU01告警阀值')}>
+        <Text style={styles.shutdown}>{t('报警停机')}</Text>
+        <Switch on={alarms.shutdown === 1} label={t('报警停机')} onPress={() => screen.flip('shutdown')} />
+      </CardHead>
+      {rows.map(({ name, tick }) => {
+        const on = alarms[tick] === 1;
+        const label = valueRows[name].title(panel.status);
+        return (
+          <ValueRow key={name} panel={panel} name={name} value={alarms[name]} last={name === 'high'}>
+            <Touch role="checkbox" on={on} label={label} reach={10} onPress={() => screen.flip(tick)}>
+              <Picture name={on ? 'checked' : 'unchecked'} size={26} color={on ? colors.accent : colors.faint} />
+            </Touch>
+          </ValueRow>
+        );
+      })}
+    </Card>
+  );
+});
+
+const styles = StyleSheet.create({
+  shutdown: { maxWidth: '34%', fontSize: 13, textAlign: 'right', color: colors.quiet },
+});

@@ -1,0 +1,198 @@
+/** The page of one regulator of temperature or humidity: a device of the model series, or a channel of a controller. */
+import { runInAction } from 'mobx';
+
+import { Screen, watched } from '../../../navigation/Screen';
+import { DateUtils } from '../../../shell/dates';
+import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+import { LanLink } from '../../../shell/lanLink';
+import type { Report } from '../../../shell/report';
+import { Schedules } from '../../kit/binding/deviceRest';
+import { Keypad } from '../../kit/entry/Keypad';
+import { wifiUpgradeResult } from '../../kit/firmware/firmware';
+import { Busy } from '../../kit/line/Busy';
+import { DeviceLink } from '../../kit/line/DeviceLink';
+import { numberOf } from '../../kit/line/wire';
+import { at, fullTextOf } from '../../kit/readings/readings';
+import type { ThermostatSettingsParams } from '../../kit/settings/params';
+import type { DeviceParams } from '../../record';
+import { Commands } from '../Commands';
+import { lists } from '../panel/lists';
+import { Panel } from '../panel/Panel';
+import { hasStartAndStop } from '../panel/values';
+import { alarmsOf, type Count, type Counts, type ListName, singleCountsOf, singleStatusOf } from '../status';
+import { History } from './History';
+import { Offset } from './Offset';
+
+export interface RegulatorParams extends DeviceParams {
+  /** The record is that of a channel. */
+  isDuoLu: boolean;
+}
+
+/** Until the device has counted. */
+const firstCounts: Counts = {
+  sequences: { current: 0, total: 10 },
+  curves: { current: 0, total: 10 },
+  intervals: { current: 0, total: 10 },
+  actions: { current: 10, total: 20 },
+  timers: { current: 0, total: 20 },
+  loops: { current: 0, total: 20 },
+};
+
+const alarmSwitches = { shutdown: 'alaoff', lowOn: 'sw_ltp', highOn: 'sw_otp' };
+export type AlarmSwitch = keyof typeof alarmSwitches;
+
+export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
+  readonly device = this.params.shebeiValue!;
+  readonly mac = this.device.macAddress;
+  /** A channel is online when its controller is. */
+  private readonly onlineTopic = `returnisonline${this.mac.split('_')[0]}`;
+  readonly state = watched({ zaiXian: false, guJianVersion: '' });
+  readonly alarms = watched(alarmsOf([]));
+  /** A row for each report, for the settings page. */
+  private readonly daoChuData: [day: string, time: string, reading: string][] = [];
+
+  readonly busy = new Busy(this);
+  readonly keypad = new Keypad(this);
+  private readonly schedules = new Schedules(this, this.device, { fenLu: 1 });
+  private readonly lan = new LanLink('zdlk8', {
+    macAddress: this.mac,
+    connectQjMqtt: () => this.connectQjMqtt(),
+    reported: report => runInAction(() => void this.take(report)),
+  });
+  private readonly link: DeviceLink = new DeviceLink(this, {
+    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    connectQjMqtt: () => this.connectQjMqtt(),
+    reports: {
+      [this.onlineTopic]: ({ isOnLine, version }) => {
+        this.state.guJianVersion = fullTextOf(version) ?? '';
+        this.state.zaiXian = isOnLine === true;
+      },
+      [`PROWT${this.mac}`]: {
+        tm_return: report => runInAction(() => this.pushed(report)),
+        rAiTotal: ({ param }) => runInAction(() => this.panel.counted(singleCountsOf(param) ?? {})),
+        rself: ({ param }) => {
+          if (Array.isArray(param)) this.panel.inching.reported(numberOf(at(param, 0)), numberOf(at(param, 1)));
+          this.busy.lower();
+        },
+        upload: ({ param }) => {
+          this.busy.lower();
+          this.toast(wifiUpgradeResult(param));
+        },
+      },
+      [`returnport${this.mac}`]: report => this.lan.returnPort(report),
+    },
+  });
+  private readonly commands = new Commands(this.link, this.busy, this.mac);
+
+  readonly panel: Panel = new Panel(this, {
+    macAddress: this.mac,
+    keypad: this.keypad,
+    ranges: { delay: { least: 0, most: 9999, refusal: t('INDEXWENDU0109999之间') } },
+    set: (method, value) => this.commands.wenDuSheBeiSet(method, value),
+    steer: (method, value) => this.commands.commonArrayMessage(method, [value]),
+    tell: (method, value) => this.commands.tell(method, value),
+    getJiDianQiZiSuo: () => this.commands.tell('rself', '"0"'),
+    faultBlocks: () => this.alarms.shutdown !== 0,
+    keepsHeating: () => hasStartAndStop(this.panel.status.kind),
+    restarts: 'always',
+    idleTime: '--:--:--',
+    countFor: list => this.countFor(list),
+  });
+  readonly offset = new Offset(this, value => this.commands.wenDuSheBeiSet('fix', value));
+  readonly history = new History(this, this.device, () => this.panel.status.unit);
+
+  protected override open() {
+    this.panel.counted(firstCounts);
+    this.lan.open();
+    this.own(() => this.lan.close());
+    this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
+    this.history.danWeiQueRen();
+    void this.schedules.getAllXunHuan();
+    this.link.open();
+    this.listen('refSheBeiXunHuan', () => void this.schedules.getAllXunHuan());
+    this.listen('refWenDuParam', () => this.history.danWeiQueRen());
+    // A list above may have gained or lost an entry.
+    this.whenInFrontAgain(() => this.askCounts());
+  }
+
+  protected override close() {
+    if (!this.params.isDuoLu) emit('refSheBeiFenLei');
+    emit('refDuoLuGaiLanParam');
+  }
+
+  /** Nobody asks whether the device is online: the subscription brings what the broker has kept. */
+  private connectQjMqtt() {
+    const { link, mac } = this;
+    link.subscribe(this.onlineTopic, 0);
+    for (const verb of ['PROWT', 'returnport', 'ClientProducerToServer']) link.subscribe(verb + mac, 0);
+    this.commands.find();
+    link.publish(`findport${mac}`, this.lan.findText());
+    this.askCounts();
+  }
+
+  private askCounts() {
+    const text = `{"method":"rAiTotal","param":[1],"MAC":"${this.mac}","time":${DateUtils.getTimeStamp()}}`;
+    this.link.publish(`APPWT${this.mac}`, text, 0);
+  }
+
+  /** What a push and a datagram have in common. Tells whether the report held a status. */
+  private take(report: Report): boolean {
+    const { param } = report;
+    if (!Array.isArray(param)) return false;
+    const status = singleStatusOf(report);
+    this.panel.reported(status, param);
+    Object.assign(this.alarms, alarmsOf(param));
+    const now = new Date();
+    this.daoChuData.push([
+      DateUtils.formatDate(now, 'M-d'),
+      DateUtils.formatDate(now, 'hh:mm:ss'),
+      status.reading ?? '',
+    ]);
+    return true;
+  }
+
+  private pushed(report: Report) {
+    if (!this.take(report)) return;
+    const { inching, keepTime } = this.panel.status;
+    this.panel.inching.reported(inching, keepTime);
+    this.offset.reported(this.alarms.offset);
+    this.busy.lower();
+  }
+
+  /** The lists of programs count the actions, which all programs share. */
+  private countFor(list: ListName): Count | undefined {
+    const needsLoop = list === 'loops' || list === 'intervals';
+    if (needsLoop && !this.schedules.state.xunHuanBusinessId) return void this.toast(t('SC100087'));
+    return this.panel.counts[lists[list].isProgram ? 'actions' : list];
+  }
+
+  setPower(on: 0 | 1): void {
+    this.commands.wenDuSheBeiSet('e_stop', on);
+  }
+
+  /** Nothing is the opposite of a state that nobody knows. */
+  flip(name: AlarmSwitch): void {
+    const state = this.alarms[name];
+    if (!Number.isNaN(state)) this.commands.wenDuSheBeiSet(alarmSwitches[name], state === 1 ? 0 : 1);
+  }
+
+  gengDuoCaoZuo(): void {
+    const { businessId, nickName, share, guJianBanBen, guJianDownLoadUrl, productBusinessId } = this.device;
+    const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
+    this.place.navigate('SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen', {
+      ...this.state,
+      ...{ nickName, guJianBanBen, guJianDownLoadUrl, productBusinessId, realIp, realPort, remoteIP, remotePort },
+      macAddress: this.mac,
+      sheBeiBusinessId: businessId,
+      title: nickName,
+      isShare: share,
+      isDuoLu: this.params.isDuoLu ?? false,
+      wenDuParam: this.panel.wenDuParam,
+      daoChuData: [...this.daoChuData],
+      // The status names neither.
+      chanPinGuJianVersion: null,
+      chanPinXingHao: null,
+    } satisfies ThermostatSettingsParams);
+  }
+}

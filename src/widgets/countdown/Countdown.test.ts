@@ -1,0 +1,39 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { Countdown } from './Countdown';
+
+beforeEach(() => void vi.useFakeTimers());
+
+function running(seconds: number) {
+  const countdown = new Countdown();
+  countdown.show(seconds);
+  countdown.start();
+  return countdown;
+}
+
+test.each([
+  [3661, '01:01:01', '01:01:00', 1],
+  [360_000, '100:00:00', '99:59:59', 1],
+  [1, '00:00:01', '00:00:00', 0],
+  [-5, '00:00:00', '00:00:00', 0],
+  [NaN, undefined, undefined, 0],
+])('%d seconds read %s, and %s a second later', (seconds, first, next, timers) => {
+  const countdown = running(seconds);
+  countdown.start();
+  expect(countdown.text).toBe(first);
+  vi.advanceTimersByTime(1000);
+  expect([countdown.text, vi.getTimerCount()]).toEqual([next, timers]);
+  countdown.stop();
+});
+
+test('it catches up after the phone has slept, and goes on from where it was stopped', () => {
+  const countdown = running(600);
+  vi.setSystemTime(Date.now() + 299_000);
+  vi.advanceTimersByTime(1000);
+  expect(countdown.text).toBe('00:05:00');
+  countdown.stop();
+  vi.advanceTimersByTime(60_000);
+  countdown.start();
+  vi.advanceTimersByTime(2000);
+  expect(countdown.text).toBe('00:04:58');
+});

@@ -1,0 +1,45 @@
+/** A time that runs down on the phone between two reports of a device. */
+import { observable } from 'mobx';
+
+const two = (number: number) => String(Math.floor(number)).padStart(2, '0');
+
+/** Hours keep all their digits. */
+export const formatTime = (seconds: number): string =>
+  `${two(seconds / 3600)}:${two((seconds % 3600) / 60)}:${two(seconds % 60)}`;
+
+/** Its owner stops it when the screen closes. */
+export class Countdown {
+  private readonly shown = observable.box<number | undefined>(undefined);
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Nothing while there is no time to show. */
+  get text(): string | undefined {
+    const seconds = this.shown.get();
+    return seconds === undefined ? undefined : formatTime(seconds);
+  }
+
+  /** Stands still at so many seconds; what is no number is no time. */
+  show(seconds: number | undefined): void {
+    this.stop();
+    this.shown.set(seconds !== undefined && Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : undefined);
+  }
+
+  /** From what it shows, against a deadline: a phone that sleeps runs no timers. One that runs is left alone. */
+  start(): void {
+    const seconds = this.shown.get();
+    if (this.timer !== undefined || !seconds) return;
+    const deadline = Date.now() + seconds * 1000;
+    const tick = () => {
+      const ms = Math.max(0, deadline - Date.now());
+      this.shown.set(Math.ceil(ms / 1000));
+      this.timer = ms ? setTimeout(tick, ms % 1000 || 1000) : undefined;
+    };
+    this.timer = setTimeout(tick, 1000);
+  }
+
+  /** The text stays. */
+  stop(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+  }
+}

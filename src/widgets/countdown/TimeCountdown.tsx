@@ -1,0 +1,17 @@
+/** A countdown's text: all that its tick redraws. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet } from 'react-native';
+
+import { Text } from '../Text';
+import type { Countdown } from './Countdown';
+
+/** `idle` stands there while nothing runs. */
+export const TimeCountdown = observer(({ countdown, idle }: { countdown: Countdown; idle: string }) => (
+  <Text role="timer" numberOfLines={1} style={styles.time}>
+    {countdown.text ?? idle}
+  </Text>
+));
+
+const styles = StyleSheet.create({
+  time: { fontSize: 24, lineHeight: 30, fontWeight: '600', fontVariant: ['tabular-nums'] },
+});
