@@ -158,10 +158,12 @@ describe('the panel', () => {
     [{ inching: null }, keep('1'), ''],
   ];
 
-  test.each(samples.flatMap(([changes, act, single, card = single]) => [
-    ['single', single, changes, act] as const,
-    ['card', card, changes, act] as const,
-  ]))('%s: "%s" in %j', (host, outcome, changes, act) => {
+  test.each(
+    samples.flatMap(([changes, act, single, card = single]) => [
+      ['single', single, changes, act] as const,
+      ['card', card, changes, act] as const,
+    ]),
+  )('%s: "%s" in %j', (host, outcome, changes, act) => {
     const { screen, panel } = hosts[host](changes);
     act(panel);
     const [, method, value] = /^(\w+) ([-\d.[\]]+)$/.exec(outcome) ?? [];
@@ -206,7 +208,16 @@ describe('the panel', () => {
     ['card', ['00:02:03', '00:02:03', '00:01:58', '00:00:00', '00:01:30', '00:01:28', '00:00:00', undefined]],
   ] as const)('%s: the time of a program follows its reports', async (host, texts) => {
     const { panel, report } = hosts[host]();
-    const steps = [program(125), program(125), program(120), program(0), program(90, '1'), program(90), program('x'), {}];
+    const steps = [
+      program(125),
+      program(125),
+      program(120),
+      program(0),
+      program(90, '1'),
+      program(90),
+      program('x'),
+      {},
+    ];
     const seen = [];
     for (const [n, changes] of steps.entries()) {
       report(changes);
@@ -257,7 +268,10 @@ describe('the panel', () => {
       panel.openList(list);
       const count = { current, total: host === 'card' && 'isOFF' in more ? 10 : 20 };
       expect(screen.place.opened).toEqual([
-        [`SheBeiCaoZuoIndexWenDuCaoZuo${route}Screen`, { macAddress, wenDuParam, fixNumber: 1, count, unit: 'C', ...more }],
+        [
+          `SheBeiCaoZuoIndexWenDuCaoZuo${route}Screen`,
+          { macAddress, wenDuParam, fixNumber: 1, count, unit: 'C', ...more },
+        ],
       ]);
     }
   });
