@@ -17,10 +17,11 @@ const mac = 'A4:C1:38:00:00:1D';
 const time = 1_700_000_000;
 
 /** One state, as each of the two devices writes it. */
+// prettier-ignore
 const values = {
-  ...{ output: 0, mode: 0, power: 1, reading: 21.25, unit: 'C', direction: 0, first: 20, second: 1.5, kind: 1 },
-  ...{ delayOn: 0, delay: 30, fault: 0, work: 1, powerOn: 2, inching: 1, keepTime: 15, shutdown: 0, all: 1 },
-  ...{ ai: [], lop: [] },
+  output: 0, mode: 0, power: 1, reading: 21.25, unit: 'C', direction: 0, first: 20, second: 1.5, kind: 1,
+  delayOn: 0, delay: 30, fault: 0, work: 1, powerOn: 2, inching: 1, keepTime: 15, shutdown: 0, all: 1,
+  ai: [], lop: [],
 };
 type Changes = Partial<Record<keyof typeof values, unknown>>;
 

@@ -125,7 +125,11 @@ export class MultiChannel extends Screen<DeviceParams> {
     const { businessId, nickName, share, productBusinessId, guJianBanBen, guJianDownLoadUrl, guJianVersion } =
       this.device;
     this.place.navigate('SheBeiCaoZuoIndexDuoLuCaoZuoScreen', {
-      ...{ nickName, productBusinessId, guJianBanBen, guJianDownLoadUrl, guJianVersion },
+      nickName,
+      productBusinessId,
+      guJianBanBen,
+      guJianDownLoadUrl,
+      guJianVersion,
       macAddress: this.mac,
       sheBeiBusinessId: businessId,
       title: nickName,

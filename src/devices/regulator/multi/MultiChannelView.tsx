@@ -22,7 +22,7 @@ interface Props {
 }
 
 const keys = {
-  beep: { label: '提示音', pictures: ['bellOff', 'bellOn'] },
+  beep: { label: '提示音', pictures: ['bellOff', 'bellRing'] },
   lock: { label: '按键锁', pictures: ['unlocked', 'lock'] },
 } as const;
 

@@ -182,7 +182,14 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
     this.place.navigate('SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen', {
       ...this.state,
-      ...{ nickName, guJianBanBen, guJianDownLoadUrl, productBusinessId, realIp, realPort, remoteIP, remotePort },
+      nickName,
+      guJianBanBen,
+      guJianDownLoadUrl,
+      productBusinessId,
+      realIp,
+      realPort,
+      remoteIP,
+      remotePort,
       macAddress: this.mac,
       sheBeiBusinessId: businessId,
       title: nickName,
