@@ -7,6 +7,7 @@ import { failureText, hasFailed, refreshText, stages } from '../../kit/firmware/
 import { GuestLink } from '../../kit/line/GuestLink';
 import { numberOf } from '../../kit/line/wire';
 import { is } from '../../kit/readings/readings';
+import { bluetoothRow } from '../../kit/settings/bluetoothRow';
 import type { ProductInfo } from '../../kit/settings/ProductInfo';
 import type { SliderRow, ValueRow } from '../../kit/settings/rows';
 import { isTimezone } from '../../kit/settings/timezones';
@@ -39,7 +40,6 @@ const sliders = {
 } as const;
 type SliderName = keyof typeof sliders;
 
-const linkTexts: Record<number, TextKey> = { 1: 'SC1000272', 2: 'SC1000116', 3: 'DIANYUAN连接成功' };
 
 export class FrontLine {
   readonly state = watched({
@@ -133,9 +133,6 @@ export class FrontLine {
   }
 
   bluetoothRow(): ValueRow {
-    const { connStat = 0 } = this.link;
-    const text = linkTexts[connStat];
-    const row = { kind: 'value', id: 'bluetooth', label: t('DIANYUAN蓝牙连接'), value: text && t(text) } as const;
-    return connStat === 2 ? { ...row, picture: 'refresh', onPress: () => this.link.scan() } : row;
+    return bluetoothRow(this.link.connStat, () => this.link.scan());
   }
 }

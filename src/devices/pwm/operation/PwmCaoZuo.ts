@@ -6,6 +6,7 @@ import { Keypad } from '../../kit/entry/Keypad';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import type { HandedOver } from '../../kit/line/ThreeWayLink';
 import { fullTextOf } from '../../kit/readings/readings';
+import { bluetoothRow } from '../../kit/settings/bluetoothRow';
 import type { SettingsParams } from '../../kit/settings/params';
 import { ProductInfo, withoutOffer } from '../../kit/settings/ProductInfo';
 import { type Rows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
@@ -84,6 +85,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
 
   get rows(): Rows {
     const { info, upgrades } = this;
+    const { nearby } = this.link;
     const own = (id: keyof Settings, label: TextKey) => ({ kind: 'own', id, label: t(label) }) as const;
     const toggle = (id: keyof Settings, label: TextKey) =>
       toggleRow(id, label, Boolean(this.state.settingParam?.[id]), on => this.sheBeiSet(id, Number(on)));
@@ -102,7 +104,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
       toggle('BEEP', 'DIANLIANG蜂鸣器'),
       toggle('TIMECTL', '时控开关'),
       own('OUTTIME', '输出时间限制'),
-      this.connectionRow(),
+      bluetoothRow(nearby.state.connStat, () => void nearby.scan()),
     ];
   }
 
@@ -113,13 +115,5 @@ export class PwmCaoZuo extends Screen<OperationParams> {
       this.place.navigate('FirmwareUpgradeScreen', params);
     });
     return row && (this.info.state.lastGuJianBanBen ? row : withoutOffer(row));
-  }
-
-  private connectionRow(): ValueRow {
-    const { nearby } = this.link;
-    const row = { kind: 'value', id: 'bluetooth', label: t('DIANYUAN蓝牙连接') } as const;
-    if (nearby.state.connStat === 2)
-      return { ...row, value: t('SC1000116'), picture: 'refresh', onPress: () => void nearby.scan() };
-    return { ...row, value: t(nearby.state.connStat === 1 ? 'SC1000272' : 'DIANYUAN连接成功') };
   }
 }

@@ -1,0 +1,40 @@
+/** Measures a generator's screen in a browser while its frequency slider is dragged and ten reports a second come in. */
+import { setTimeout as sleep } from 'node:timers/promises';
+
+import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { longestTask, watchLongTasks } from '../browserMeasure.mts';
+import type { Measure } from '../measure.mts';
+
+const mac = 'A4:C1:38:00:00:17';
+const [reports, movesPerReport] = [40, 6];
+
+export default async function bench(): Promise<Measure[]> {
+  const { page, device } = await openDesk();
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
+  const slider = page.getByTestId('CH1-FREQ-slider');
+  await slider.hover({ position: { x: 1, y: 20 } });
+  await device(mac, { silent: true });
+  const { x, y, width } = (await slider.boundingBox())!;
+
+  const longest = await watchLongTasks(page);
+  await page.mouse.down();
+  const began = Date.now();
+  for (let n = 1; n <= reports; n++) {
+    const channel = [3, 20, 500 + n, 0, 1, 100 * n, 0, 0, 300 + n];
+    const param = [1, 1, 0, 0, ...channel, ...channel, 1, 0, 0, 0, 10, 0, 0, 60 * n];
+    const text = JSON.stringify({ method: 'pwm_return', param });
+    await Promise.all([
+      device(mac, { publish: { topic: `PROWT${mac}`, text } }),
+      page.mouse.move(x + (width * n) / reports, y + 20, { steps: movesPerReport }),
+      sleep(Math.max(0, began + 100 * n - Date.now())),
+    ]);
+  }
+  const rate = (1000 * reports) / (Date.now() - began);
+  await page.getByTestId('CH1-FREQ').getByText('150KHz').waitFor();
+  await page.getByTestId('run-time').getByText(`00:${reports}`).waitFor();
+  await page.mouse.up();
+  const task = await longest();
+  await closeDesks();
+  return [longestTask(`a frequency slider dragged over its track at ${rate.toFixed(0)} reports a second`, task)];
+}
