@@ -123,7 +123,8 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
 test.concurrent('one channel over Bluetooth: the limit page goes on with the link, and gives it back', async () => {
   const desk = await atGenerator('18');
   const { cell, reads, type, flip, slide, thumbAt, overBroker } = desk;
-  const linked = () => soon(async () => expect((await desk.log()).some(({ op }) => op === 'notify')).toBe(true), 30_000);
+  const linked = () =>
+    soon(async () => expect((await desk.log()).some(({ op }) => op === 'notify')).toBe(true), 30_000);
   await desk.phone({ scan: ['velmorax-18'] });
   await desk.enter();
   await reads('CH1-FREQ', '500Hz');

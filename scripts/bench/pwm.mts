@@ -6,7 +6,7 @@ import { longestTask, watchLongTasks } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:00:17';
-const [reports, movesPerReport] = [40, 6];
+const [reports, moves] = [40, 200];
 
 export default async function bench(): Promise<Measure[]> {
   const { page, device } = await openDesk();
@@ -19,6 +19,7 @@ export default async function bench(): Promise<Measure[]> {
 
   const longest = await watchLongTasks(page);
   await page.mouse.down();
+  const drag = page.mouse.move(x + width, y + 20, { steps: moves });
   const began = Date.now();
   for (let n = 1; n <= reports; n++) {
     const channel = [3, 20, 500 + n, 0, 1, 100 * n, 0, 0, 300 + n];
@@ -26,11 +27,11 @@ export default async function bench(): Promise<Measure[]> {
     const text = JSON.stringify({ method: 'pwm_return', param });
     await Promise.all([
       device(mac, { publish: { topic: `PROWT${mac}`, text } }),
-      page.mouse.move(x + (width * n) / reports, y + 20, { steps: movesPerReport }),
       sleep(Math.max(0, began + 100 * n - Date.now())),
     ]);
   }
   const rate = (1000 * reports) / (Date.now() - began);
+  await drag;
   await page.getByTestId('CH1-FREQ').getByText('150KHz').waitFor();
   await page.getByTestId('run-time').getByText(`00:${reports}`).waitFor();
   await page.mouse.up();

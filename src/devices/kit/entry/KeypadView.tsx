@@ -6,7 +6,16 @@ import type { Keypad } from './Keypad';
 
 export const KeypadView = observer(({ keypad }: { keypad: Keypad }) => {
   if (!keypad.state.row) return null;
-  const { value, unit, units, range: _range, whenEmpty: _whenEmpty, send: _send, ...rest } = keypad.state.row;
+  const {
+    value,
+    unit,
+    units,
+    range: _range,
+    accepts: _accepts,
+    whenEmpty: _whenEmpty,
+    send: _send,
+    ...rest
+  } = keypad.state.row;
   return (
     <WenDuKeyboard
       {...rest}

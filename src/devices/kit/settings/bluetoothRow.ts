@@ -6,6 +6,11 @@ import type { ValueRow } from './rows';
 const texts = { 1: 'SC1000272', 2: 'SC1000116', 3: 'DIANYUAN连接成功' } as const;
 
 export function bluetoothRow(connStat: ConnStat | undefined, scan: () => void): ValueRow {
-  const row = { kind: 'value', id: 'bluetooth', label: t('DIANYUAN蓝牙连接'), value: connStat && t(texts[connStat]) } as const;
+  const row = {
+    kind: 'value',
+    id: 'bluetooth',
+    label: t('DIANYUAN蓝牙连接'),
+    value: connStat && t(texts[connStat]),
+  } as const;
   return connStat === 2 ? { ...row, picture: 'refresh', onPress: scan } : row;
 }

@@ -40,7 +40,6 @@ const sliders = {
 } as const;
 type SliderName = keyof typeof sliders;
 
-
 export class FrontLine {
   readonly state = watched({
     zone: undefined as number | undefined,
