@@ -1,7 +1,7 @@
 /** The line of the second generation's settings pages: a guest on the way of the screen beneath, which reads "front". */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import { t, type TextKey } from '../../../shell/i18n';
+import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/report';
 import { failureText, hasFailed, refreshText, stages } from '../../kit/firmware/firmware';
 import { GuestLink } from '../../kit/line/GuestLink';
