@@ -20,11 +20,14 @@ export function HeaderBand({
   left,
   right,
   plain,
+  narrow = !right,
 }: {
   title: string;
   left?: ReactNode;
   right?: ReactNode;
   plain?: boolean;
+  /** Neither side holds a text, so the title may have their room. */
+  narrow?: boolean;
 }) {
   const { top } = useSafeAreaInsets();
   return (
@@ -32,11 +35,11 @@ export function HeaderBand({
     <View
       style={[styles.band, { height: Math.max(headerHeight, top + 50), paddingTop: top }, !plain && styles.picture]}
     >
-      <View style={[styles.side, !right && styles.narrow]}>{left}</View>
+      <View style={[styles.side, narrow && styles.narrow]}>{left}</View>
       <Text role="heading" numberOfLines={2} style={styles.title}>
         {title}
       </Text>
-      <View style={[styles.side, !right && styles.narrow, styles.end]}>{right}</View>
+      <View style={[styles.side, narrow && styles.narrow, styles.end]}>{right}</View>
     </View>
   );
 }
@@ -67,6 +70,7 @@ export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) 
     <HeaderBand
       title={kind.title === 'none' ? '' : (given ?? routeTitle(name))}
       plain={kind.plain}
+      narrow={!kind.right || (!kind.left && !!kind.right.picture)}
       left={left}
       right={kind.right && <Right button={kind.right} params={params} />}
     />
