@@ -43,10 +43,16 @@ const steps = () => brokerSteps(mac).map(timeless);
 const subscribed = '+PROWT 0';
 const member = (param?: unknown[]) => (param ? `,"param":${JSON.stringify(param)}` : '');
 const command = (method: string, param?: unknown[]) => `APPWT 1 {"method":"${method}"${member(param)},"time":T}`;
-const query = (method: string, param?: unknown[]) => `APPWT 0 {"method":"${method}"${member(param)},"MAC":"${mac}","time":T}`;
+const query = (method: string, param?: unknown[]) =>
+  `APPWT 0 {"method":"${method}"${member(param)},"MAC":"${mac}","time":T}`;
 const find = 'APPWT 1 {"method":"find","param":"","time":T}';
 const ok = () => answerAlert(alerts[0]!.buttons[0]);
-const pairs = (actions: number) => [[1, 10], [2, 10], [0, 20], [actions, 20]];
+const pairs = (actions: number) => [
+  [1, 10],
+  [2, 10],
+  [0, 20],
+  [actions, 20],
+];
 
 function listOf(name: KindName, rows: unknown[], params?: object) {
   const list = open(ProgramList, kinds[name], params);
@@ -85,7 +91,10 @@ const formOf = (editor: ProgramEditor) =>
 /** The record that Save or the tick has just sent. */
 const written = () => brokerSteps(mac).map(step => (JSON.parse(step.slice(8)) as { param: unknown[] }).param)[0];
 
-const segments = [[123, 0.5, 8130], [100, -1, 100]];
+const segments = [
+  [123, 0.5, 8130],
+  [100, -1, 100],
+];
 const closing = [find, query('rAiTotal', [1])];
 // prettier-ignore
 const samples = {
@@ -164,7 +173,11 @@ test.each(Object.keys(samples) as KindName[])('%s: record in, card and form show
   const isPower = kinds[name].side === power;
   const list = listOf(name, [sample.row]);
   const program = list.list[0]!;
-  expect(list.opening).toEqual([subscribed, sample.read, ...(name === 'thermostatSequences' ? [query('rAiTotal')] : [])]);
+  expect(list.opening).toEqual([
+    subscribed,
+    sample.read,
+    ...(name === 'thermostatSequences' ? [query('rAiTotal')] : []),
+  ]);
   expect(cardOf(list)).toBe(sample.card);
 
   list.add();
@@ -225,9 +238,12 @@ describe('a list', () => {
     list.add();
     say([[5], [1, 5, 'short'], loop(2)]);
     list.add();
+    reply('wTimeCircle', 5, 3, 0);
+    list.add();
     expect(list.place.opened.map(([, params]) => params)).toMatchObject([
       { index: 2, item: { customName: 'Loop Timer2' } },
       { index: 3 },
+      { index: 4 },
     ]);
   });
 
@@ -324,7 +340,11 @@ test("over Bluetooth a supply's home asks twice, and a list hears its bare reply
   const list = open(ProgramList, kinds.scans, home.place.opened[0]![1]);
   await vi.advanceTimersByTimeAsync(0);
   const asked = [command('rAiTotal'), command('AiStatus')];
-  expect(radio.written.map(([, text]) => `APPWT 1 ${timeless(text)}`)).toEqual([...asked, ...asked, samples.scans.read]);
+  expect(radio.written.map(([, text]) => `APPWT 1 ${timeless(text)}`)).toEqual([
+    ...asked,
+    ...asked,
+    samples.scans.read,
+  ]);
   expect(steps()).toEqual([subscribed, subscribed]);
   radio.say('id', JSON.stringify([[1, 1, ''], samples.scans.row]));
   expect(list.list).toHaveLength(1);
@@ -497,7 +517,11 @@ describe('the action table', () => {
     table.editing.type(added.cells[2]!, '12.');
     table.store(added);
     table.editing.leave(added.cells[2]!);
-    expect([steps(), table.state.ticked, isCovered(table)]).toEqual([[command('wListAction', [2, 3, 1234, 0, 12])], undefined, true]);
+    expect([steps(), table.state.ticked, isCovered(table)]).toEqual([
+      [command('wListAction', [2, 3, 1234, 0, 12])],
+      undefined,
+      true,
+    ]);
     reply('wListAction', 3, 2, 7);
     expect([toasted(), table.canAdd, isCovered(table)]).toEqual(['error code:7', false, false]);
     reply('wListAction', 3, 2, 0);
@@ -516,7 +540,11 @@ describe('the action table', () => {
     const table = open(ActionTable, tables.thermostat, { unit: '%' });
     steps();
     say([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
-    expect([table.columns[0]!.label, textsOf(table)[0], table.showsAdd]).toEqual(['Start Hum(%)', '25.5 -3.0 2', false]);
+    expect([table.columns[0]!.label, textsOf(table)[0], table.showsAdd]).toEqual([
+      'Start Hum(%)',
+      '25.5 -3.0 2',
+      false,
+    ]);
     vi.advanceTimersByTime(9000);
     fill(table, table.actions[1]!.cells, '-5.55');
     table.store(table.actions[1]!);

@@ -8,6 +8,7 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
+import { unbroken } from '../../widgets/wheels/week';
 
 export interface Phrase {
   /** With its colon. */
@@ -51,9 +52,6 @@ export const EntryCard = ({ lines: [first, ...others], on, onSwitch, onDelete, o
     </View>
   </Card>
 );
-
-/** A line of Chinese may break anywhere, but not within the name of a day. */
-const unbroken = (text: string) => text.replaceAll('周', '周\u2060');
 
 const Line = ({ phrases, on, head }: { phrases: Phrase[]; on: boolean; head?: boolean }) => (
   <View style={styles.line}>

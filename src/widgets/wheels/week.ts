@@ -14,3 +14,6 @@ export const weekdayName = (day: number): string => t(`WEATHER10001${day + 1}` a
 /** What follows "Every" in a list: the days in the order given. */
 export const getChongFuStr = (days: readonly number[], everyDay = days.length === 7): string =>
   everyDay ? t('SC100032') : days.map(day => `${t('SC100033')}${isXingQiJi(day)} `).join('');
+
+/** A line of Chinese may break anywhere, but not within the name of a day. */
+export const unbroken = (text: string) => text.replaceAll('周', '周\u2060');

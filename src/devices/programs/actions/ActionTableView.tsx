@@ -71,7 +71,7 @@ const ActionTableView = ({ screen }: { screen: ActionTable }) => (
 
 const styles = StyleSheet.create({
   card: { paddingVertical: 8, paddingHorizontal: 12, gap: 4 },
-  field: { width: '100%', minWidth: 0, paddingHorizontal: 5 },
+  field: { width: '100%', minWidth: 0, paddingLeft: 0, paddingRight: 4 },
   button: { width: 32, height: 32, borderRadius: 16, alignItems: 'center', justifyContent: 'center' },
 });
 

@@ -50,7 +50,7 @@ const Typed = observer(({ screen, slot, wide }: { screen: ProgramEditor; slot: N
       unit={unit}
       entry={screen.entry(slot)}
       editing={screen.editing}
-      style={wide ? styles.wide : styles.box}
+      style={wide ? styles.wide : unit && unit.length > 1 ? styles.worded : styles.box}
       testID={slot}
     />
   );
@@ -204,6 +204,7 @@ const styles = StyleSheet.create({
   label: { fontSize: 16 },
   hint: { fontSize: 14, color: colors.bad },
   box: { width: 116 },
+  worded: { width: 136 },
   wide: { width: '100%', minWidth: 0 },
   switch: { height: 38, justifyContent: 'center', alignItems: 'flex-start' },
   range: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 10 },

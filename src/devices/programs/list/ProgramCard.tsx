@@ -8,6 +8,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { unbroken } from '../../../widgets/wheels/week';
 import type { CardText, Phrase } from '../kinds/kind';
 
 interface ProgramCardProps extends CardText {
@@ -51,7 +52,7 @@ export function ProgramCard({
           <View style={[styles.fill, styles.untouchable]}>
             <Line phrases={first ?? []} on={on} />
           </View>
-          <View style={styles.untouchable}>
+          <View style={[styles.switchLabel, styles.untouchable]}>
             <Text style={styles.label}>{t(switchLabel)}：</Text>
           </View>
           <Switch on={on} label={t(switchLabel)} onPress={press.onSwitch} />
@@ -86,7 +87,7 @@ const Line = ({ phrases, on }: { phrases: readonly Phrase[]; on: boolean }) => (
     {phrases.map(([label, value]) => (
       <View key={label} style={styles.phrase}>
         <Text style={styles.label}>{label}：</Text>
-        <Text style={[styles.value, !on && styles.off]}>{value}</Text>
+        <Text style={[styles.value, !on && styles.off]}>{unbroken(value)}</Text>
       </View>
     ))}
   </View>
@@ -99,6 +100,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', pointerEvents: 'box-none' },
   head: { minHeight: 48, borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
   title: { paddingVertical: 6, fontSize: 16, fontWeight: '600' },
+  switchLabel: { paddingLeft: 8 },
   delete: { height: 44, paddingLeft: 12, flexDirection: 'row', alignItems: 'center', gap: 2 },
   line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 16, rowGap: 8 },
   phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline' },

@@ -53,7 +53,7 @@ export class ProgramList extends Screen<ListParams> {
       reads: [this.listRead],
       listed: rows => this.listed(rows),
       replies: {
-        [write]: ([, , code]) => this.written(code),
+        [write]: ([, id, code]) => this.written(numberOf(id), code),
         [remove]: ([type, id]) => is(type, kind.type) && this.removed(numberOf(id)),
         rAiTotal: this.measures.counted,
         AiStatus: () => this.isOwn('AiStatus') && this.wait?.answered(),
@@ -103,7 +103,9 @@ export class ProgramList extends Screen<ListParams> {
   }
 
   /** The device may have refused, so what it holds is read again. */
-  private written(code: unknown): void {
+  private written(id: number, code: unknown): void {
+    // The number is taken from now on, also if the list that the editor asks for never comes.
+    if (is(code, 0)) this.numbers.add(id);
     const recounts = this.kind.list.withActions && is(code, 0);
     if (this.isOwn(this.kind.methods.write) || recounts) this.link.ask(this.listRead);
     if (recounts) this.link.ask(['rAiTotal']);
