@@ -68,7 +68,7 @@ async function atDevice(category: string, end: string) {
       await leave('programs');
       await reads(door, /\D0\/[12]0/);
     },
-    isClean: () => expect(desk.errors.filter(error => !error.includes('WebSocket'))).toEqual([]),
+    faults: () => desk.errors.filter(error => !error.includes('WebSocket')),
   };
 }
 
@@ -82,7 +82,7 @@ test.concurrent("a supply's three kinds over Bluetooth, while the broker is down
   await lifeOf(tile('AI Control'), ['Custom Name', '老化 "A" \\', '1.老化 "A" \\']);
   await lifeOf(tile('Voltage and Current'), ['End V', '12.5', '12.50V']);
   await lifeOf(tile('Interval Work'), ['Constant Voltage', '13.8', '13.8V']);
-  desk.isClean();
+  expect(desk.faults()).toEqual([]);
 }, 180_000);
 
 test.concurrent('a sequence moves the voltage row by row, shows on the home, and is paused and stopped', async () => {
@@ -133,7 +133,7 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
   await leave('running', () => tap('Stop'));
   await leave('program-home');
   await reads(supply.getByTestId('output'), 'OFF');
-  desk.isClean();
+  expect(desk.faults()).toEqual([]);
 }, 180_000);
 
 test.concurrent("a regulator's five kinds, and a timer that switches it at its time", async () => {
@@ -170,7 +170,7 @@ test.concurrent("a regulator's five kinds, and a timer that switches it at its t
   expect(await relay.getAttribute('aria-checked')).toBe(String(wasOn));
   await desk.moveClock({ minutes: 62 });
   await soon(async () => expect(await relay.getAttribute('aria-checked')).toBe(String(!wasOn)));
-  desk.isClean();
+  expect(desk.faults()).toEqual([]);
 }, 180_000);
 
 test.concurrent("a channel's list learns the count of its action rows, and hears only its channel", async () => {
@@ -199,5 +199,5 @@ test.concurrent("a channel's list learns the count of its action rows, and hears
   await say(`PROWT${desk.mac}_3`, '{"method":"dAiList","param":[0,1,0]}');
   await counts(cards, 1);
   expect(await desk.published(`APPWT${desk.mac}_1`)).toEqual([]);
-  desk.isClean();
+  expect(desk.faults()).toEqual([]);
 }, 180_000);

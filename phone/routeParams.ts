@@ -39,6 +39,10 @@ const scheduleOf = (screen: RouteName) => (deviceOf: DeviceOf) => ({
   value: { orgin: [1, 0, 0, 250, 20, 62, 1], start: 0, mode: 0, first: 250, second: 20, weekMask: 62, enabled: true },
 });
 
+/** Devices that hold programs and run one, so that cards, rows and the moving bar are drawn. */
+const supplyPrograms = () => ({ macAddress: 'A4:C1:38:00:05:04', connType: 1, fixNumber: 1000 });
+const regulatorPrograms = () => ({ macAddress: 'A4:C1:38:00:05:05', unit: 'C', fixNumber: 1 });
+
 /**
  * A route without a row gets `about` the device whose screen it is, or else about a relay. In the order of the alphabet.
  * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
@@ -55,9 +59,12 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   SheBeiCaoZuoAliSlsPinCiScreen: belowThermostat(),
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: belowThermostat({ type: '4' }),
   SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: settingsOf('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: supplyPrograms,
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: supplyPrograms,
   SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: settingsOf('SheBeiCaoZuoIndexDianYuan02Screen'),
   SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
   SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: supplyPrograms,
   SheBeiCaoZuoIndexDianYuanCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexDianYuanScreen'),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: belowSupply('SheBeiCaoZuoIndexDianYuanScreen'),
@@ -84,6 +91,7 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   }),
   SheBeiCaoZuoIndexWeatherTomatoScreen: belowClock,
   SheBeiCaoZuoIndexWenDu04CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu04Screen'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: regulatorPrograms,
   SheBeiCaoZuoIndexWenDuCaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu02Screen'),
   SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: settingsOf('SheBeiCaoZuoYeWeiDingZhiScreen'),
   SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDuZDLK8Screen'),
