@@ -87,6 +87,7 @@ test.concurrent('every control changes a regulator, and its last 72 hours have t
   await press(/Latch$/);
   await page.getByRole('dialog').getByRole('switch').click();
   await part.getByText('Inch', { exact: true }).waitFor();
+  await desk.field('Keep time: s').focus();
   await desk.fill('Keep time: s', '72.55');
   await tap('Confirm');
   await press(/Inch$/);

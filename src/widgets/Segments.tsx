@@ -21,11 +21,13 @@ export interface SegmentsProps<T> {
   small?: boolean;
   /** Two in a line, for texts that four in a line would cut. */
   inPairs?: boolean;
+  /** Smaller type, for long words that a narrow phone would break. */
+  tight?: boolean;
   /** It only shows which is marked. */
   disabled?: boolean;
 }
 
-export const Segments = <T,>({ label, choices, marked, onChoice, small, inPairs, disabled }: SegmentsProps<T>) => (
+export const Segments = <T,>({ label, choices, marked, onChoice, small, inPairs, tight, disabled }: SegmentsProps<T>) => (
   <View role="radiogroup" aria-label={label} style={[styles.all, inPairs && styles.pairs]}>
     {choices.map(({ label: text, value, testID }) => (
       <Touch
@@ -39,11 +41,12 @@ export const Segments = <T,>({ label, choices, marked, onChoice, small, inPairs,
           styles.choice,
           small ? styles.small : styles.wide,
           inPairs && styles.half,
+          tight && styles.tight,
           value === marked && styles.marked,
         ]}
         testID={testID}
       >
-        <Text numberOfLines={2} style={[styles.text, value === marked && styles.markedText]}>
+        <Text numberOfLines={2} style={[styles.text, tight && styles.tightText, value === marked && styles.markedText]}>
           {text}
         </Text>
       </Touch>
@@ -60,5 +63,7 @@ const styles = StyleSheet.create({
   small: { minWidth: 44, height: 32, paddingHorizontal: 12 },
   marked: { backgroundColor: colors.card, boxShadow: '0 1px 4px rgba(31,35,41,0.16)' },
   text: { fontSize: 15, color: colors.quiet, textAlign: 'center' },
+  tight: { paddingHorizontal: 0 },
+  tightText: { fontSize: 13 },
   markedText: { color: colors.text, fontWeight: '600' },
 });

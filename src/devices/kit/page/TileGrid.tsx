@@ -120,6 +120,6 @@ const styles = StyleSheet.create({
     borderColor: colors.card,
   },
   count: { fontSize: 11, lineHeight: 14, fontWeight: '600', color: colors.card },
-  detail: { marginTop: -4, fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  detail: { marginTop: 'auto', fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
   label: { fontSize: 13, textAlign: 'center', color: colors.quiet },
 });

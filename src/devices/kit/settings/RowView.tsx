@@ -110,7 +110,7 @@ const Sliding = ({
     last={last}
     value={
       <>
-        <View style={styles.track}>
+        <View style={[styles.track, textWidth ? styles.shortTrack : null]}>
           <Slider {...{ label, value, min, max, onStart, onRelease }} onChange={now => onChange?.(now)} testID={id} />
         </View>
         {text || textWidth ? <Text style={[styles.value, styles.level, { width: textWidth }]}>{text}</Text> : null}
@@ -140,5 +140,6 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accentSoft,
   },
   track: { width: '46%', paddingHorizontal: 13 },
+  shortTrack: { width: '40%' },
   level: { minWidth: 20, fontVariant: ['tabular-nums'] },
 });

@@ -1,6 +1,6 @@
 /** The three modes as tabs, and below them what belongs to the one that the device reports. */
 import { observer } from 'mobx-react-lite';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/Field';
@@ -106,6 +106,7 @@ const bodies: Record<number, typeof Manual> = { [manual]: Manual, [automatic]: A
 
 export const PanelView = observer(({ panel, tabsOnly }: Props & { tabsOnly?: boolean }) => {
   const { mode } = panel.status;
+  const { width } = useWindowDimensions();
   const Body = tabsOnly ? undefined : bodies[mode];
   return (
     <View style={!Body && styles.bare}>
@@ -117,6 +118,7 @@ export const PanelView = observer(({ panel, tabsOnly }: Props & { tabsOnly?: boo
           { label: t('智能'), value: smart },
         ]}
         marked={mode}
+        tight={width < 380}
         onChoice={choice => panel.setMode(choice)}
       />
       {Body ? <Body panel={panel} /> : null}
