@@ -23,7 +23,9 @@ export default async function bench(): Promise<Measure[]> {
   await page.setViewportSize({ width: 390, height: 844 });
   await device(mac, { silent: true });
   const report = (param: unknown[]) =>
-    device(mac, { publish: { topic: `PROWT${mac}`, text: JSON.stringify({ method: 'front', info: [1, 0, 0], param }) } });
+    device(mac, {
+      publish: { topic: `PROWT${mac}`, text: JSON.stringify({ method: 'front', info: [1, 0, 0], param }) },
+    });
   const steady = channels.map(ch => channel(ch, 20, 9000, 1));
   await report(steady);
   await page.getByTestId('channel-8').getByRole('timer').waitFor();
@@ -31,14 +33,14 @@ export default async function bench(): Promise<Measure[]> {
 
   // React gives an element new properties whenever its component has run, also where nothing changes on the page.
   const propsOf = `(element => element[Object.keys(element).find(key => key.startsWith('__reactProps$'))])`;
-  const remember = () =>
-    page.evaluate(`void (window.before = [...document.querySelectorAll('[data-testid=multi-channel] *')]
+  const remember = (elements: string) =>
+    page.evaluate(`void (window.before = [...document.querySelectorAll('${elements}')]
       .map(element => [element, ${propsOf}(element)]))`);
   const redrawnOutside = (parts: string) =>
     page.evaluate<number>(
       `before.filter(([element, props]) => ${propsOf}(element) !== props && !element.closest('${parts}')).length`,
     );
-  await remember();
+  await remember('[data-testid=multi-channel] *');
   await page.waitForTimeout(2000);
   const byTicks = await redrawnOutside('[role=timer]');
   if (!(await redrawnOutside('nothing'))) throw new Error('no countdown ticked');
@@ -52,12 +54,26 @@ export default async function bench(): Promise<Measure[]> {
     await report(channels.map(ch => channel(ch, (200 + n + ch) / 10, 9000 - n, n)));
     await new Promise(resolve => setTimeout(resolve, start + n * 100 - Date.now()));
   }
-  await page.getByTestId('channel-8').getByText(`Cycle:${seconds * 10}`).waitFor();
+  await page
+    .getByTestId('channel-8')
+    .getByText(`Cycle:${seconds * 10}`)
+    .waitFor();
   const task = await longest();
+
+  await device(mac, { silent: false });
+  await page.getByTestId('channel-1').getByRole('button', { name: 'Basil' }).click();
+  const own = page.getByTestId('regulator');
+  await own.getByRole('radio', { name: '24h' }).waitFor({ timeout: 60_000 });
+  await page.waitForTimeout(500);
+  await remember('[data-testid=line-chart], [data-testid=range-slider]');
+  await device(mac, { channel: { number: 1, reading: 45.5 } });
+  await own.getByTestId('reading').getByText('45.').waitFor();
+  const ofChart = await redrawnOutside('nothing');
   await closeDesks();
   return [
     longestTask('8 channels, all changed by 10 reports a second', task),
     { what: 'elements redrawn by a tick, besides its text', value: byTicks, unit: '', aim: 0 },
     { what: 'elements redrawn by a report, outside the changed channel', value: byReport, unit: '', aim: 0 },
+    { what: 'chart and slider of a channel redrawn by a report', value: ofChart, unit: '', aim: 0 },
   ];
 }

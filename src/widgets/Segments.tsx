@@ -27,7 +27,16 @@ export interface SegmentsProps<T> {
   disabled?: boolean;
 }
 
-export const Segments = <T,>({ label, choices, marked, onChoice, small, inPairs, tight, disabled }: SegmentsProps<T>) => (
+export const Segments = <T,>({
+  label,
+  choices,
+  marked,
+  onChoice,
+  small,
+  inPairs,
+  tight,
+  disabled,
+}: SegmentsProps<T>) => (
   <View role="radiogroup" aria-label={label} style={[styles.all, inPairs && styles.pairs]}>
     {choices.map(({ label: text, value, testID }) => (
       <Touch

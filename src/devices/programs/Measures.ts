@@ -3,7 +3,7 @@ import { type Screen, watched } from '../../navigation/Screen';
 import { t, type TextKey } from '../../shell/i18n';
 import { decimalsOf } from '../kit/readings/registers';
 import { SupplyUnits } from '../kit/readings/SupplyUnits';
-import { AiListType, type Count, countOf } from './counts';
+import { AiListType, type Count, countOf } from '../kit/readings/counts';
 import type { ProgramParams } from './sides';
 
 export class Measures {

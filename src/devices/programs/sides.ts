@@ -2,7 +2,7 @@
 import type { RouteName } from '../../navigation/routes';
 import type { GuestParams } from '../kit/line/GuestLink';
 import type { StatusParams } from '../kit/readings/SupplyUnits';
-import type { Count } from './counts';
+import type { Count } from '../kit/readings/counts';
 
 export interface Side {
   /** Its questions name the device, and don't wait for the broker. */

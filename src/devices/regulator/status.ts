@@ -1,6 +1,7 @@
 /** One regulated value as a record with names, and its two readers. A number that is missing is NaN. */
 import type { Report } from '../../shell/report';
 import { numberOf } from '../kit/line/wire';
+import { AiListType, type Count, countOf } from '../kit/readings/counts';
 import { at, fullTextOf, is, textOf } from '../kit/readings/readings';
 
 export const automatic = 0;
@@ -62,10 +63,6 @@ export interface RegulatorStatus extends Numbers {
   loopSeconds: number;
 }
 
-export interface Count {
-  current: number;
-  total: number;
-}
 export type ListName = 'sequences' | 'curves' | 'intervals' | 'timers' | 'loops';
 /** How full the device's stores are. */
 export type Counts = Partial<Record<ListName | 'actions', Count>>;
@@ -97,11 +94,6 @@ function runningOf(ai: unknown, lop: unknown, resumes: boolean) {
   };
 }
 
-function countOf(pair: unknown): Count | undefined {
-  const [current, total] = [numberOf(at(pair, 0)), numberOf(at(pair, 1))];
-  return Number.isFinite(current + total) ? { current, total } : undefined;
-}
-
 /** Of `tm_return`. Here only the number 1 turns the pause button, though its text stops the time too. */
 export const singleStatusOf = ({ param, ai, lop }: Report): RegulatorStatus => ({
   ...numbersOf(param, 0),
@@ -124,15 +116,21 @@ export type Alarms = ReturnType<typeof alarmsOf>;
 
 /** Of `rAiTotal`: all six, or nothing. */
 export function singleCountsOf(param: unknown): Counts | undefined {
-  const names = ['sequences', 'curves', 'intervals', 'actions', 'timers', 'loops'] as const;
-  const rows = names.map((name, n) => [name, countOf(at(param, n))] as const);
-  return rows.every(([, count]) => count) ? Object.fromEntries(rows) : undefined;
+  const counts: Counts = {
+    sequences: countOf(param, AiListType.sequences),
+    curves: countOf(param, AiListType.scans),
+    intervals: countOf(param, AiListType.intervals),
+    actions: countOf(param, AiListType.actions),
+    timers: countOf(param, AiListType.timers),
+    loops: countOf(param, AiListType.loopTimers),
+  };
+  return Object.values(counts).every(Boolean) ? counts : undefined;
 }
 
 /** Of one `ChannelStatusArray` of `front`. */
 export function channelOf(channel: unknown): { status: RegulatorStatus; counts: Counts } {
   const [ai, lop] = ['ai', 'lop'].map(name => memberOf(at(channel, 18), name));
-  const count = (member: unknown, n: number) => countOf(at(at(member, 0), n));
+  const count = (member: unknown, n: 0 | 1 | 2) => countOf(at(member, 0), n);
   return {
     status: {
       ...numbersOf(channel, 1),

@@ -8,6 +8,7 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { WorkState } from '../readings/workStates';
+import { WorkPicture } from './WorkPicture';
 
 /** A `plain` one is no measurement. */
 export const BigReading = ({ value = '--', unit, plain }: { value?: string; unit?: string; plain?: boolean }) => (
@@ -31,16 +32,9 @@ export const AlarmMark = ({ label }: { label: string }) => (
   </View>
 );
 
-const tints = { warm: colors.bad, cool: colors.cool, rest: colors.offline };
-
-export function WorkPicture({ picture, active }: Omit<WorkState, 'text'>) {
-  const drawn = <Picture name={picture} size={28} color={tints[active ?? 'rest']} />;
-  return active ? <Pulse>{drawn}</Pulse> : drawn;
-}
-
 export const WorkMark = ({ work }: { work: WorkState }) => (
   <>
-    <WorkPicture {...work} />
+    <WorkPicture {...work} size={28} />
     <Text style={styles.work} testID="work-state">
       {t(work.text)}
     </Text>

@@ -5,7 +5,7 @@ import { askFirst } from '../../kit/entry/askFirst';
 import { Busy } from '../../kit/line/Busy';
 import { numberOf } from '../../kit/line/wire';
 import { at, is, textOf } from '../../kit/readings/readings';
-import { AiListType } from '../counts';
+import { AiListType } from '../../kit/readings/counts';
 import type { Field } from '../kinds/kind';
 import { Measures } from '../Measures';
 import { Editing, Entry } from '../numbers/Entry';

@@ -13,7 +13,7 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { daysOfMask, weekdayName } from '../../../widgets/wheels/week';
 import { WeekButtons } from '../../../widgets/wheels/WeekButtons';
-import { countText } from '../counts';
+import { countText } from '../../kit/readings/counts';
 import type { FormCell, FormLine } from '../kinds/kind';
 import { timeOfDay } from '../kinds/pieces';
 import type { NumberSlot } from '../kinds/program';

@@ -4,7 +4,7 @@ import { type Place, Screen, watched } from '../../../navigation/Screen';
 import type { TextKey } from '../../../shell/i18n';
 import { numberOf } from '../../kit/line/wire';
 import { fullTextOf, is, isSet, textOf } from '../../kit/readings/readings';
-import { AiListType, type Count, countOf } from '../counts';
+import { AiListType, type Count, countOf } from '../../kit/readings/counts';
 import { Measures } from '../Measures';
 import { ProgramLink } from '../ProgramLink';
 import { power, type ProgramParams, type Side } from '../sides';

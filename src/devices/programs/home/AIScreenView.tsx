@@ -9,7 +9,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { type Count, countText } from '../counts';
+import { type Count, countText } from '../../kit/readings/counts';
 import { power, thermostat } from '../sides';
 import { AIScreen, type Running, stateTexts, tiles } from './AIScreen';
 import { ColorfulProgressBar } from './ColorfulProgressBar';

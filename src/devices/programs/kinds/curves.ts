@@ -1,7 +1,7 @@
 /** A regulator's curves: its set value moves by steps, through up to five segments. */
 import { t } from '../../../shell/i18n';
 import { rounded } from '../../kit/readings/decimals';
-import { AiListType } from '../counts';
+import { AiListType } from '../../kit/readings/counts';
 import type { Measures } from '../Measures';
 import { hysteresis, minutesOf, pauseInMinutes, tenths, warningValue, whole } from '../numbers/rules';
 import { thermostat } from '../sides';

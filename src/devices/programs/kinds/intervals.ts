@@ -2,7 +2,7 @@
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { rounded, shifted } from '../../kit/readings/decimals';
-import { AiListType } from '../counts';
+import { AiListType } from '../../kit/readings/counts';
 import type { Measures } from '../Measures';
 import { rawPreset, tenthsPreset } from '../numbers/rules';
 import { power, thermostat } from '../sides';

@@ -1,7 +1,7 @@
 /** All that one kind of program says about itself. The list and the editor know no more of it. */
 import type { RouteName } from '../../../navigation/routes';
 import type { TextKey } from '../../../shell/i18n';
-import type { AiListType } from '../counts';
+import type { AiListType } from '../../kit/readings/counts';
 import type { Measures } from '../Measures';
 import type { Rule } from '../numbers/rules';
 import type { Message } from '../ProgramLink';

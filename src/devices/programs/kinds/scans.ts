@@ -1,6 +1,6 @@
 /** A supply's scans: they step its voltage or its current, and hold the other. */
 import { chinese, t } from '../../../shell/i18n';
-import { AiListType } from '../counts';
+import { AiListType } from '../../kit/readings/counts';
 import type { Measures } from '../Measures';
 import { raw, whole } from '../numbers/rules';
 import { power } from '../sides';

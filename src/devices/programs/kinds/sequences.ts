@@ -1,7 +1,7 @@
 /** Sequences: they play a range of the action rows. */
 import { chinese, t } from '../../../shell/i18n';
 import { cut } from '../../kit/readings/decimals';
-import { AiListType } from '../counts';
+import { AiListType } from '../../kit/readings/counts';
 import type { Measures } from '../Measures';
 import { minutesOf, pauseInMinutes, type Rule, whole } from '../numbers/rules';
 import { power, thermostat } from '../sides';

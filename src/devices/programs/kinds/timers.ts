@@ -1,6 +1,6 @@
 /** A regulator's timers, which switch its output once, and its loop timers, which switch it to and fro. */
 import { chinese, t } from '../../../shell/i18n';
-import { AiListType } from '../counts';
+import { AiListType } from '../../kit/readings/counts';
 import { holdTime, whole } from '../numbers/rules';
 import { thermostat } from '../sides';
 import type { Kind } from './kind';

@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/Button';
 import { Empty } from '../../../widgets/Empty';
 import { Page } from '../../../widgets/Page';
-import { countText } from '../counts';
+import { countText } from '../../kit/readings/counts';
 import { type KindName, kinds } from '../kinds/kinds';
 import { ProgramCard } from './ProgramCard';
 import { ProgramList } from './ProgramList';

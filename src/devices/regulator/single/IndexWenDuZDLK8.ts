@@ -13,6 +13,7 @@ import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/line/wire';
+import type { Count } from '../../kit/readings/counts';
 import { at, fullTextOf } from '../../kit/readings/readings';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
@@ -20,7 +21,7 @@ import { Commands } from '../Commands';
 import { lists } from '../panel/lists';
 import { Panel } from '../panel/Panel';
 import { hasStartAndStop } from '../panel/values';
-import { alarmsOf, type Count, type Counts, type ListName, singleCountsOf, singleStatusOf } from '../status';
+import { alarmsOf, type Counts, type ListName, singleCountsOf, singleStatusOf } from '../status';
 import { History } from './History';
 import { Offset } from './Offset';
 

@@ -1,6 +1,6 @@
 /** How full the lists of a program store are. */
-import { numberOf } from '../kit/line/wire';
-import { at } from '../kit/readings/readings';
+import { numberOf } from '../line/wire';
+import { at } from './readings';
 
 /** The lists by their codes, which are also the order of the pairs in the reply to "rAiTotal". */
 export const AiListType = { sequences: 0, scans: 1, intervals: 2, actions: 3, timers: 4, loopTimers: 5 } as const;
