@@ -43,6 +43,7 @@ export function Slider({
     shown.current = true;
     return () => void (shown.current = false);
   }, []);
+  const touched = useRef(false);
   return (
     <PlainSlider
       aria-label={label}
@@ -52,11 +53,19 @@ export function Slider({
       step={step}
       enabled={!disabled}
       onSlidingStart={() => {
+        touched.current = true;
         setHeld(value);
         onStart?.();
       }}
-      onValueChange={onChange}
+      onValueChange={moved => {
+        if (touched.current) return onChange(moved);
+        // A step of a screen reader, which no finger ends.
+        onStart?.();
+        onChange(moved);
+        onRelease(moved);
+      }}
       onSlidingComplete={released => {
+        touched.current = false;
         if (shown.current) onRelease(released);
         setHeld(undefined);
       }}
