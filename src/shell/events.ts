@@ -20,7 +20,8 @@ export interface AppEvents {
   findnowstatus: string;
   refDingShiGeShuList: void;
   refYanShiGeShuList: void;
-  refSheBeiXunHuan: void;
+  /** The loop editor closes, perhaps before its save has an answer: the loop is read again after that. */
+  refSheBeiXunHuan: void | { saving: Promise<unknown> };
   refSheBeiFenXiangToRen: void;
   getSheBeiFenXiangToRen: void;
   refDingShiList: void;

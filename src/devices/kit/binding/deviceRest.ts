@@ -117,7 +117,9 @@ export class Schedules {
     xunHuanInfo: undefined as DingShiRecord | undefined,
   });
   /** The latest read of the loop, while it is under way. Earlier ones no longer count. */
-  private loopRead?: Promise<unknown>;
+  private loopRead?: Promise<DingShiRecord[] | undefined>;
+  /** The latest read failed: a loop may have been made since the one before. */
+  private loopInDoubt = false;
 
   constructor(
     private readonly screen: Screen,
@@ -139,7 +141,7 @@ export class Schedules {
   follow(): void {
     this.screen.listen('refDingShiGeShuList', () => void this.getAllDingShi());
     this.screen.listen('refYanShiGeShuList', () => void this.getAllYanShi());
-    this.screen.listen('refSheBeiXunHuan', () => void this.getAllXunHuan());
+    this.screen.listen('refSheBeiXunHuan', told => void this.getAllXunHuan(told?.saving));
   }
 
   private async records(kind: { type?: '2' | '3' }): Promise<DingShiRecord[] | undefined> {
@@ -161,11 +163,14 @@ export class Schedules {
     if (all) this.state.yanShiGeShu = all.length;
   }
 
-  async getAllXunHuan(): Promise<void> {
-    const read = (this.loopRead = this.records({ type: '3' }));
+  /** A save that has no answer yet goes first: read before it, the loop would not be there. */
+  async getAllXunHuan(saving?: Promise<unknown>): Promise<void> {
+    const ask = () => this.records({ type: '3' });
+    const read = (this.loopRead = saving ? saving.then(() => (this.screen.isOpen ? ask() : undefined)) : ask());
     const all = await read;
     if (read !== this.loopRead) return;
     this.loopRead = undefined;
+    this.loopInDoubt = !all;
     if (!all) return;
     const [first] = all;
     this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
@@ -195,9 +200,18 @@ export class Schedules {
 
   /** Waits for a read that is under way: a loop that was just made must not be offered as a new one. */
   openLoop(): void {
-    if (this.loopRead) return void this.loopRead.then(() => this.screen.place.isInFront() && this.openLoop());
+    if (this.noLoopInDoubt && !this.loopRead) void this.getAllXunHuan();
+    this.openLoopOnceRead();
+  }
+
+  private get noLoopInDoubt(): boolean {
+    return this.loopInDoubt && this.state.xunHuanBusinessId === '0';
+  }
+
+  private openLoopOnceRead(): void {
+    if (this.loopRead) return void this.loopRead.then(() => this.screen.place.isInFront() && this.openLoopOnceRead());
     const { xunHuanBusinessId, xunHuanInfo } = this.state;
-    if (!xunHuanBusinessId) return this.screen.toast(t('SC100087'));
+    if (!xunHuanBusinessId || this.noLoopInDoubt) return this.screen.toast(t('SC100087'));
     const deviceBusinessId = this.device.businessId;
     this.screen.place.navigate('XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId, xunHuanInfo, ...this.channelParams });
   }

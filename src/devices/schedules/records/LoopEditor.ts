@@ -4,7 +4,7 @@ import { DateUtils, withDay, withTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { decodeLoop, encodeLoop, type LoopSpans, minutesOf, noSpan, type Span } from './loop';
-import { calls, fieldOf, readRecord, timeOrNow } from './record';
+import { calls, readRecord, timeOrNow } from './record';
 import { RecordEditor } from './RecordEditor';
 
 export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
@@ -30,6 +30,8 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   /** A second loop would switch the device unseen: only a channel's first is ever shown. */
   private creating = false;
   private leaving = false;
+  /** The latest save, while it has no answer. */
+  private saving?: Promise<unknown>;
 
   protected override open(): void {
     super.open();
@@ -43,7 +45,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   }
 
   private leave(): void {
-    if (!this.leaving) emit(this.changed);
+    if (!this.leaving) emit(this.changed, this.saving && { saving: this.saving });
     this.leaving = true;
   }
 
@@ -80,10 +82,12 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
       businessId,
     };
     this.creating = !businessId;
-    const answer = await this.send(businessId ? calls.updateLoop : calls.createLoop, values);
+    const saving = (this.saving = this.send(businessId ? calls.updateLoop : calls.createLoop, values));
+    const answer = await saving;
+    if (this.saving === saving) this.saving = undefined;
     this.creating = false;
     if (!answer) return;
-    if (!businessId) this.businessId = fieldOf(answer.result, 'businessId');
+    if (!businessId) this.businessId = readRecord(answer.result)?.businessId ?? '';
     if (this.leaving) emit(this.changed);
   }
 

@@ -1,9 +1,10 @@
 /** What the editors of timers, delays and loops share: the commands that they offer, and the way a change is sent. */
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import type { ApiResult, Endpoint } from '../../../shell/rest';
+import { recordsOf, text } from '../../../shell/records';
+import { type ApiResult, type Endpoint, request } from '../../../shell/rest';
 import { settings } from '../../../shell/settings';
-import { calls, type EditorParams, fieldOf } from './record';
+import { calls, type EditorParams } from './record';
 
 /** "1" on, "0" off, "2" emergency stop, "3" its release. */
 export type CommandCode = '0' | '1' | '2' | '3';
@@ -24,8 +25,8 @@ const offeredCodes = (classId: string | undefined, fenLu: string): CommandCode[]
 
 export abstract class RecordEditor<Params extends object> extends Screen<EditorParams & Params> {
   readonly commands = watched({ commandList: [] as DeviceCommand[] });
-  protected readonly fenLu = fieldOf(this.params, 'fenLu');
-  private readonly userDeviceBusinessId = fieldOf(this.params, 'deviceBusinessId');
+  protected readonly fenLu = text(this.params.fenLu);
+  private readonly userDeviceBusinessId = text(this.params.deviceBusinessId);
   /** Makes the screen beneath read its records again. */
   protected abstract readonly changed: 'refDingShiList' | 'refYanShiShiList' | 'refSheBeiXunHuan';
 
@@ -37,19 +38,22 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
     const answer = await this.call(calls.getDeviceCommand, { businessId: this.userDeviceBusinessId });
     if (!Array.isArray(answer?.result)) return;
     const offered = offeredCodes(this.params.productClassifyBusinessId, this.fenLu);
-    this.commands.commandList = answer.result.flatMap((row: unknown) => {
-      const code = offered.find(one => one === fieldOf(row, 'code'));
-      const businessId = fieldOf(row, 'businessId');
-      return code && businessId ? { businessId, code, name: fieldOf(row, 'name') } : [];
+    this.commands.commandList = recordsOf(answer.result, { businessId: text, code: text, name: text }).flatMap(row => {
+      const code = offered.find(one => one === row.code);
+      return code && row.businessId ? { ...row, code } : [];
     });
   }
 
-  /** Gives a successful answer. One that comes after the editor has closed still tells the screen beneath. */
+  /**
+   * Gives a successful answer. One that comes after the editor has closed only tells the screen beneath. Unlike `call` it
+   * ends also then, so that others can wait for it.
+   */
   protected async send(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
     const { userDeviceBusinessId, fenLu } = this;
-    const answer = await this.call(endpoint, { ...values, userDeviceBusinessId, fenLu }, () => emit(this.changed));
-    this.toast(answer?.successMsg?.[0]);
-    return answer;
+    const answer = await request(endpoint, { ...values, userDeviceBusinessId, fenLu }).catch(() => undefined);
+    if (!this.isOpen) return void (answer?.success && emit(this.changed));
+    this.toast((answer?.success ? answer.successMsg : answer?.errorMsg)?.[0]);
+    return answer?.success ? answer : undefined;
   }
 
   protected async sendAndLeave(endpoint: Endpoint, values: Record<string, string>): Promise<void> {

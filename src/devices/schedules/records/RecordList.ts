@@ -3,12 +3,13 @@ import type { RouteName } from '../../../navigation/routes';
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import type { TextKey } from '../../../shell/i18n';
+import { text } from '../../../shell/records';
 import type { Endpoint } from '../../../shell/rest';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import type { Lines } from '../EntryCard';
 import type { QuestionTexts } from './DeleteQuestion';
 import { delayLines, timerLines } from './lines';
-import { calls, type DingShiRecord, fieldOf, readRecords } from './record';
+import { calls, type DingShiRecord, readRecords } from './record';
 
 export interface RecordKind {
   load: Endpoint;
@@ -103,7 +104,7 @@ export class RecordList extends Screen<RecordListParams> {
 
   private async getAllDingShi(): Promise<void> {
     const { userDeviceBusinessId, kind } = this;
-    const fenLu = fieldOf(this.params, 'fenLu');
+    const fenLu = text(this.params.fenLu);
     const answer = await this.call(kind.load, { userDeviceBusinessId, ...kind.asks, fenLu });
     if (answer) this.state.dingShiList = readRecords(answer.result);
   }
@@ -142,6 +143,6 @@ export class RecordList extends Screen<RecordListParams> {
   }
 
   change(record: DingShiRecord): void {
-    this.place.navigate(this.kind.change, { ...this.device, ...record });
+    this.place.navigate(this.kind.change, { ...record, ...this.device });
   }
 }

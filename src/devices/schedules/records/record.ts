@@ -1,8 +1,7 @@
 /** Timers, delays and loops as the back end keeps them, and the calls that read and write them. The back end runs them. */
 import { DateUtils } from '../../../shell/dates';
+import { type Fields, maybeNumber, recordsOf, text } from '../../../shell/records';
 import type { Endpoint } from '../../../shell/rest';
-import { numberOf } from '../../kit/line/wire';
-import { fullTextOf, is } from '../../kit/readings/readings';
 
 const call = (name: string, ...params: string[]): Endpoint => ({ path: `/api/${name}`, params, signInAgain: 'never' });
 
@@ -71,42 +70,37 @@ export interface EditorParams {
 export const noDays = '00000000';
 export const daysOf = (xingQi: string): number[] => [0, 1, 2, 3, 4, 5, 6].filter(day => xingQi[day] === '1');
 
-/** A field of an answer as a text; empty where there is none. */
-export const fieldOf = (said: unknown, name: string): string =>
-  fullTextOf((Object(said) as Record<string, unknown>)[name]) ?? '';
-
 const endOfYear9999 = 253_402_000_000_000;
 
-/** Nothing for what has no id: it could be neither changed nor deleted. */
-export function readRecord(said: unknown): DingShiRecord | undefined {
-  const text = (name: string) => fieldOf(said, name);
-  const time = (name: string) => {
-    const ms = numberOf(text(name));
-    return ms >= 0 && ms < endOfYear9999 ? ms : undefined;
-  };
-  if (!text('businessId')) return undefined;
-  return {
-    businessId: text('businessId'),
-    type: text('type'),
-    state: text('state'),
-    fenLu: text('fenLu'),
-    xingQi: text('xingQi').padEnd(noDays.length, '0'),
-    kaiShiTime: time('kaiShiTime'),
-    zhiXingTime: time('zhiXingTime'),
-    zhiXingCommandBusinessid: text('zhiXingCommandBusinessid'),
-    zhiXingCommandName: text('zhiXingCommandName'),
-    zhiXingWanCheng: text('zhiXingWanCheng') !== '' && !is(text('zhiXingWanCheng'), 0),
-    yanShiTian: text('yanShiTian'),
-    yanShiXiaoShi: text('yanShiXiaoShi'),
-    yanShiFenZhong: text('yanShiFenZhong'),
-    kaiShiZhiXingCommandid: text('kaiShiZhiXingCommandid'),
-    suiHouZhiXingCommandid: text('suiHouZhiXingCommandid'),
-    zhouQiShiChang: text('zhouQiShiChang'),
-    suiHouShiJian: text('suiHouShiJian'),
-  };
+function time(said: unknown): number | undefined {
+  const ms = maybeNumber(said) ?? -1;
+  return ms >= 0 && ms < endOfYear9999 ? ms : undefined;
 }
 
+const fields: Fields<DingShiRecord> = {
+  businessId: text,
+  type: text,
+  state: text,
+  fenLu: text,
+  xingQi: said => text(said).padEnd(noDays.length, '0'),
+  kaiShiTime: time,
+  zhiXingTime: time,
+  zhiXingCommandBusinessid: text,
+  zhiXingCommandName: text,
+  zhiXingWanCheng: said => text(said) !== '' && maybeNumber(said) !== 0,
+  yanShiTian: text,
+  yanShiXiaoShi: text,
+  yanShiFenZhong: text,
+  kaiShiZhiXingCommandid: text,
+  suiHouZhiXingCommandid: text,
+  zhouQiShiChang: text,
+  suiHouShiJian: text,
+};
+
+/** What has no id is left out: it could be neither changed nor deleted. */
 export const readRecords = (result: unknown): DingShiRecord[] =>
-  Array.isArray(result) ? result.flatMap(said => readRecord(said) ?? []) : [];
+  recordsOf(result, fields).filter(({ businessId }) => businessId);
+
+export const readRecord = (said: unknown): DingShiRecord | undefined => readRecords([said])[0];
 
 export const timeOrNow = (ms?: number): Date => DateUtils.formatTimeZone(ms ?? Date.now());

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
-import type { Screen } from '../../../navigation/Screen';
+import { Screen } from '../../../navigation/Screen';
 import { addListener, emit } from '../../../shell/events';
 import { speak } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
 import { toasts } from '../../../widgets/overlay/overlays';
+import { Schedules } from '../../kit/binding/deviceRest';
 import { DelayEditor } from './DelayEditor';
 import { delayLines, timerLines } from './lines';
 import { decodeLoop, encodeLoop } from './loop';
@@ -263,6 +264,41 @@ describe('a loop', () => {
     await saved;
     screen.end();
     expect(events).toHaveLength(2);
+  });
+
+  test.each([
+    ['is answered late', done, 0],
+    ['is stored, but its answer is lost', undefined, 0],
+    ['is answered, but the next reads are lost', done, 3],
+  ])('a create that %s: the tile never offers a second loop', async (_, answer, lostReads) => {
+    const loops: object[] = [];
+    let lost = 0;
+    backEnd.answers[all] = () => (lost-- > 0 ? undefined : { result: loops });
+    const { screen: device, place } = open(class extends Screen {});
+    const schedules = new Schedules(device, { businessId: 'd1', macAddress: 'M' });
+    schedules.open();
+    await settle();
+
+    backEnd.answers[create] = async () => {
+      await new Promise(resolve => setTimeout(resolve, 3000));
+      loops.push({ businessId: 'new', state: '0' });
+      lost = lostReads;
+      return answer;
+    };
+    const { screen } = open(LoopEditor);
+    screen.state.zhouQi = { hours: 1, minutes: 0 };
+    void screen.saveXunHuan();
+    screen.end();
+    await settle(100);
+    schedules.openLoop();
+    await settle(3000);
+    if (lostReads) {
+      expect([place.opened, toasts.middle?.text]).toEqual([[], 'Failed to get circular information ']);
+      lost = 0;
+      schedules.openLoop();
+      await settle();
+    }
+    expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }]]);
   });
 
   test('is checked, created once however often Save is tapped, then updated and deleted', async () => {
