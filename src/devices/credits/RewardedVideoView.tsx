@@ -6,6 +6,7 @@ import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
+import { Pill } from '../../widgets/Pill';
 import { Text } from '../../widgets/Text';
 import { colors, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
@@ -46,7 +47,7 @@ const Prize = ({ picture, name, chip, active, ticked, children }: PrizeProps) =>
     <View style={styles.body}>
       <View style={styles.head}>
         <Text style={styles.name}>{name}</Text>
-        <Text style={[styles.chip, active && styles.chipActive]}>{chip}</Text>
+        <Pill text={chip} tone={active ? 'accent' : 'grey'} />
       </View>
       {children}
     </View>
@@ -173,16 +174,6 @@ const styles = StyleSheet.create({
   body: { flex: 1, gap: 4 },
   name: { flexShrink: 1, fontWeight: '600' },
   amount: { color: colors.accent, fontSize: 28, lineHeight: 34, fontWeight: '700' },
-  chip: {
-    paddingHorizontal: 8,
-    paddingVertical: 3,
-    borderRadius: 10,
-    overflow: 'hidden',
-    color: colors.quiet,
-    fontSize: 11,
-    backgroundColor: colors.page,
-  },
-  chipActive: { color: colors.accentDeep, backgroundColor: colors.accentSoft },
   button: {
     height: 48,
     flexDirection: 'row',

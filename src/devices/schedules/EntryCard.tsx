@@ -5,6 +5,7 @@ import { t } from '../../shell/i18n';
 import { Switch } from '../../widgets/Field';
 import { Card } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
+import { Pill } from '../../widgets/Pill';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
@@ -61,7 +62,7 @@ const Line = ({ phrases, on, head }: { phrases: Phrase[]; on: boolean; head?: bo
         <Text style={[styles.value, head && (label ? styles.plain : styles.title), !on && styles.off]}>
           {unbroken(value)}
         </Text>
-        {mark ? <Text style={styles.mark}>{mark}</Text> : null}
+        {mark ? <Pill text={mark} tone="green" /> : null}
       </View>
     ))}
   </View>
@@ -80,15 +81,4 @@ const styles = StyleSheet.create({
   title: { fontSize: 16, color: colors.text },
   plain: { color: colors.text },
   off: { color: colors.quiet },
-  mark: {
-    marginLeft: 4,
-    paddingHorizontal: 8,
-    paddingVertical: 2,
-    borderRadius: 9,
-    overflow: 'hidden',
-    fontSize: 12,
-    fontWeight: '600',
-    color: colors.good,
-    backgroundColor: colors.goodSoft,
-  },
 });

@@ -2,6 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
+import { Pill } from '../../../widgets/Pill';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { type Column, TableHead, TableRow } from '../lists/Table';
@@ -52,14 +53,12 @@ export const plainOrder = (order: Order) => <OrderCells order={order} />;
 export const twoLineOrder = (order: Order) => (
   <View style={styles.row}>
     <View style={styles.left}>
-      <Text numberOfLines={1}>{order.product}</Text>
+      <Text>{order.product}</Text>
       <Text style={styles.time}>{order.time}</Text>
     </View>
     <View style={styles.right}>
       <Text style={styles.amount}>{order.amount}</Text>
-      <View style={[styles.badge, { backgroundColor: order.paid ? colors.goodSoft : colors.accentSoft }]}>
-        <Small text={stateOf(order)} color={inkOf(order)} />
-      </View>
+      <Pill text={stateOf(order)} tone={order.paid ? 'green' : 'accent'} />
     </View>
   </View>
 );
@@ -80,5 +79,4 @@ const styles = StyleSheet.create({
   right: { alignItems: 'flex-end', gap: 4 },
   time: { color: colors.quiet, fontSize: 13 },
   amount: { fontWeight: '600' },
-  badge: { paddingHorizontal: 8, paddingVertical: 2, borderRadius: 9 },
 });
