@@ -22,6 +22,18 @@ async function openSettings(person: Person) {
   await seen(person, 'header-button').click();
 }
 
+async function openSettingsOf(person: Person, category: string, end: string) {
+  const { page } = person;
+  await page.getByRole('tab', { name: category }).click();
+  await page.getByTestId(`tile-A4:C1:38:00:${end}`).click({ position: { x: 20, y: 15 } });
+  await seen(person, 'back').waitFor();
+  // Some screens open their settings only once the device has reported.
+  await soon(async () => {
+    if (!(await seen(person, 'settings-page').count())) await seen(person, 'header-button').last().click();
+    await seen(person, 'settings-page').waitFor({ timeout: 1000 });
+  });
+}
+
 async function goBack(person: Person, from: string) {
   await person.back();
   await person.page.getByTestId(from).first().waitFor({ state: 'detached' });
@@ -136,24 +148,51 @@ test.concurrent('without credits: buy some, watch a video, and change the interv
   expect(person.errors).toEqual([]);
 });
 
-test.concurrent('the other dialects, with the list listening below', async () => {
+test.concurrent.each([
+  ['Test rig supply', 'Workshop', '02:52'],
+  ['Mains meter', 'Workshop', '00:16'],
+  ['Quiet supply', 'Workshop', '02:54'],
+  ['Propagator', 'Greenhouse', '00:1D'],
+])('%s takes an interval in its own dialect, and the screens below bear its answers', async (_, category, end) => {
   const person = await openPerson();
   const { page } = person;
-  const devices = (await (await fetch(`${person.url}/sandbox/devices`)).json()) as { mac: string; nickName: string }[];
-  for (const [name, route] of [
-    ['鲜切花冷库', 'SheBeiCaoZuoAliSlsLengKuPinCiScreen'],
-    ['Test rig supply', 'SheBeiCaoZuoDianYuanAliSlsPinCiScreen'],
-    ['Bench supply', 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'],
-    ['Propagator', 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'],
-  ] as const) {
-    const macAddress = devices.find(({ nickName }) => nickName === name)!.mac;
-    await person.setCredits(macAddress, 5);
-    await person.open(route, { macAddress });
-    await page.getByText('Every 5 min').waitFor();
-    await page.getByRole('radio', { name: 'sec' }).click();
-    await page.getByText('Every 60 sec').waitFor();
-    await goBack(person, 'interval');
-  }
+  await person.setCredits(`A4:C1:38:00:${end}`, 5);
+  await openSettingsOf(person, category, end);
+  await seen(person, 'settings-page').getByTestId('frequency').click();
+  await page.getByText('Every 5 min').waitFor();
+  await page.getByRole('radio', { name: 'sec' }).click();
+  await page.getByText('Every 60 sec').waitFor();
+  await page.getByTestId('busy').waitFor({ state: 'detached' });
+  // One step, as a screen reader makes it.
+  await seen(person, 'interval-slider').getByRole('slider').press('ArrowLeft');
+  await soon(async () => expect((await person.published('')).join()).toContain('"param":[59,0]'));
+  await goBack(person, 'interval');
+  await goBack(person, 'settings-page');
+  expect(await page.locator('body').innerText()).not.toMatch(/NaN|undefined/);
+  expect(person.errors).toEqual([]);
+});
+
+test.concurrent("a supply's export waits for credits, which are bought from its alert", async () => {
+  const person = await openPerson();
+  const { page, tap } = person;
+  await person.answer({
+    path: '/api/userDevice/getCurUserLogSurplusCount',
+    times: 1,
+    body: { success: true, result: 0 },
+  });
+  await openSettingsOf(person, 'Workshop', '02:54');
+  await seen(person, 'records').click();
+  await tap('Data export');
+  await tap('Buy now');
+  await seen(person, 'product').first().click();
+  await tap('Submit');
+  await person.button('Buy it again').waitFor();
+  await goBack(person, 'product');
+  const download = page.waitForEvent('download', { timeout: 60_000 });
+  await tap('Data export');
+  expect(await readFile(await (await download).path(), 'utf8')).toMatch(
+    /^\uFEFFCompany:velMorax\r\nDate,Time,V,A\r\n(\d+\/\d+,[\d:]{8},[\d.]+,[\d.]+\r\n)*$/,
+  );
   expect(person.errors).toEqual([]);
 });
 

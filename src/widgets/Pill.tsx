@@ -15,5 +15,12 @@ export const Pill = ({ text, tone }: { text: string; tone: keyof typeof tones })
 );
 
 const styles = StyleSheet.create({
-  pill: { paddingHorizontal: 8, paddingVertical: 3, borderRadius: 10, overflow: 'hidden', fontSize: 11, fontWeight: '600' },
+  pill: {
+    paddingHorizontal: 8,
+    paddingVertical: 3,
+    borderRadius: 10,
+    overflow: 'hidden',
+    fontSize: 11,
+    fontWeight: '600',
+  },
 });

@@ -16,9 +16,9 @@ import { ExportWait, KeepingNote, LogChart, LogHead, RangeBar, RangeDialogs } fr
 import { LevelLog, type Sample, SampleLog } from './SampleLog';
 
 const columns: Column[] = [
-  { flex: 0.65, align: 'left' },
-  { flex: 2, align: 'center' },
-  { flex: 1.1, align: 'right' },
+  { width: 36, align: 'left' },
+  { flex: 1, align: 'center' },
+  { width: 70, align: 'right' },
 ];
 
 const Chart = observer(({ screen }: { screen: SampleLog }) => {

@@ -7,7 +7,7 @@ import { ExportWait, KeepingNote, LogHead, RangeBar, RangeDialogs } from './reco
 import { SupplyLog } from './SupplyLog';
 
 const columns: Column[] = [
-  { flex: 2.4, align: 'left' },
+  { flex: 2.9, align: 'left' },
   { flex: 1, align: 'right' },
   { flex: 1, align: 'right' },
 ];
