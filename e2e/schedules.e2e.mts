@@ -33,9 +33,10 @@ async function turn(page: Page, name: string, to: number) {
   });
 }
 
-async function openAt(mac: string, options?: Parameters<typeof openPerson>[0]) {
-  const person = await openPerson(options);
+async function openAt(mac: string, category = 'Home') {
+  const person = await openPerson();
   const { page } = person;
+  await page.getByRole('tab', { name: category, exact: true }).click();
   await page.getByTestId(`tile-${mac}`).click();
   const entries = page.getByTestId('entry');
   return {
@@ -62,9 +63,12 @@ test.concurrent('timers of a relay: a once timer runs, a weekly one is changed, 
   await turn(page, 'hour', due.getHours());
   await turn(page, 'minute', due.getMinutes());
   await tap('确定');
-  await choose('Off');
+  await choose('On');
   await tap('Save');
-  await entry(DateUtils.formatDate(due, 'yyyy-MM-dd hh:mm')).waitFor();
+  await entry(DateUtils.formatDate(due, 'yyyy-MM-dd hh:mm')).getByRole('button', { name: 'Edit' }).click();
+  await choose('Off');
+  await tap('Submit');
+  await entry('Just the once').getByText('Off').waitFor();
 
   await tap('Add');
   await choose('Repeat');
@@ -121,6 +125,8 @@ test.concurrent('a delay and the loop of a relay', async () => {
   await tap('Save');
   const [from = '', to] = (await entry('0Day0Hour0Minute').innerText()).match(/\d\d:\d\d/g)!;
   expect(to).not.toBe(from);
+  await entry('0Day0Hour0Minute').getByRole('switch').click();
+  await entry('0Day0Hour0Minute').getByRole('switch', { checked: false }).waitFor();
   await entry('0Day0Hour0Minute').getByRole('button', { name: 'Delete' }).click();
   await tap('Confirm');
   await entry('0Day0Hour0Minute').waitFor({ state: 'detached' });
@@ -207,3 +213,19 @@ test.concurrent('a thermostat takes the values of a slot when that is due', asyn
   await page.getByTestId('setPoint').getByText('12.5').waitFor();
   expect(desk.errors).toEqual([]);
 });
+
+test.concurrent.each([['Rain tank', '00:20', '液位预约', '50.5', '51%']])(
+  '%s keeps a slot in its own kind of values',
+  async (_, end, door, typed, listed) => {
+    const { page, back, button, entry, ...desk } = await openAt(`A4:C1:38:00:${end}`, 'Greenhouse');
+    await button(door).click();
+    await entry('FRI THU').getByRole('button', { name: 'Edit' }).click();
+    await page.getByTestId('value-0').fill(typed);
+    await button('Submit').click();
+    await page.getByTestId('value-0').waitFor({ state: 'detached' });
+    await entry('FRI THU').getByText(listed).waitFor();
+    await back();
+    await entry('FRI THU').waitFor({ state: 'detached' });
+    expect(desk.errors).toEqual([]);
+  },
+);

@@ -292,12 +292,10 @@ describe('a loop', () => {
     await settle(100);
     schedules.openLoop();
     await settle(3000);
-    if (lostReads) {
-      expect([place.opened, toasts.middle?.text]).toEqual([[], 'Failed to get circular information ']);
-      lost = 0;
-      schedules.openLoop();
-      await settle();
-    }
+    expect(toasts.middle?.text).toBe(lostReads ? 'Failed to get circular information ' : undefined);
+    lost = 0;
+    if (lostReads) schedules.openLoop();
+    await settle();
     expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }]]);
   });
 
