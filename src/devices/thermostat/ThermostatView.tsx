@@ -19,6 +19,7 @@ import { StopTimerCard } from './panels/timerTiles';
 import { KeypadValue } from './panels/ValueRow';
 import { IndexWenDu01, IndexWenDu02, IndexWenDuYeWeiDingZhi, type Thermostat } from './Thermostat';
 
+/** With their dialogs: none of those takes a command for a device that has gone offline beneath it. */
 const Controls = observer(({ screen }: { screen: Thermostat }) => {
   const { line, switches, values, calibration, inching, timers } = screen;
   const mode = line.state.status?.mode;
@@ -32,6 +33,13 @@ const Controls = observer(({ screen }: { screen: Thermostat }) => {
         <StopRow switches={switches} runningPicture={screen.family.runningPicture} />
       </ThresholdCard>
       {screen.showsBus ? <ModbusCard {...parts} /> : null}
+      <BusyCover busy={line.busy} />
+      <PowerOnPicker switches={switches} />
+      <CalibrationDialog calibration={calibration} />
+      <KeepTimeDialog inching={inching} />
+      <StopQuestion switches={switches} />
+      <BaudRatePicker switches={switches} />
+      <KeypadView keypad={values.keypad} />
     </>
   );
 });
@@ -41,14 +49,7 @@ const ThermostatView = ({ screen }: { screen: Thermostat }) => (
     <ProductLabel text={screen.label} />
     <HistoryCard window={screen.history.window} />
     {screen.line.state.zaiXian ? <Controls screen={screen} /> : <OfflineView />}
-    <BusyCover busy={screen.line.busy} />
-    <PowerOnPicker switches={screen.switches} />
-    <CalibrationDialog calibration={screen.calibration} />
-    <KeepTimeDialog inching={screen.inching} />
     <LoadingCover loading={screen.line.loading} />
-    <StopQuestion switches={screen.switches} />
-    <BaudRatePicker switches={screen.switches} />
-    <KeypadView keypad={screen.values.keypad} />
   </Page>
 );
 
