@@ -182,5 +182,5 @@ const styles = StyleSheet.create({
   unit: { fontSize: 16, fontWeight: '600' },
   fixedUnit: { backgroundColor: '#F3F3F3' },
   confirm: { flex: 2 },
-  confirmText: { color: colors.card, fontSize: 20, fontWeight: '700' },
+  confirmText: { color: colors.card, fontSize: 17, fontWeight: '700' },
 });

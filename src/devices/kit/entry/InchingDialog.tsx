@@ -3,7 +3,8 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Field, Switch } from '../../../widgets/Field';
+import { Switch } from '../../../widgets/Field';
+import { NumberField } from '../../../widgets/NumberField';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 
@@ -47,19 +48,14 @@ export const InchingDialog = ({
           <View style={styles.row}>
             <Text style={styles.label}>{timeLabel}</Text>
             {times.map(({ value, unit, onChange, onFocus }) => (
-              <View key={unit} style={styles.time}>
-                <Field
-                  bare
-                  label={`${timeLabel} ${unit}`}
-                  value={value}
-                  onChangeText={onChange}
-                  onFocus={onFocus}
-                  keyboardType={withPoint ? 'decimal-pad' : 'number-pad'}
-                  returnKeyType="done"
-                  style={[styles.input, withPoint && styles.wide]}
-                />
-                <Text>{unit}</Text>
-              </View>
+              <NumberField
+                key={unit}
+                {...{ value, unit, onFocus }}
+                label={`${timeLabel} ${unit}`}
+                onChangeText={onChange}
+                keyboardType="number-pad"
+                style={styles.time}
+              />
             ))}
           </View>
         ) : null}
