@@ -134,7 +134,7 @@ export class LogService {
       const [sample, then] = [measured[0], measured[minute - this.#opened]];
       if (minute >= this.#opened) {
         if (then) yield () => entry(minute, then);
-      } else if (sample) yield () => entry(minute, before(sample, spells));
+      } else if (sample) yield () => entry(minute, before(sample, spells, this.#opened - minute));
       else if (typeof topic === 'function' && Number.isInteger(spells)) yield () => entry(minute, topic(spells));
     }
   }
@@ -146,14 +146,17 @@ const entry = (minute: number, fields: Fields) => ({
   ...Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, String(value)])),
 });
 
-/** Around the first reading: up while the device worked, down while it rested. */
-const before = (first: Fields, spells: number): Fields =>
-  Object.fromEntries(
+/** Around the first reading: it follows the days and the weather, and ripples as the device works and rests. */
+function before(first: Fields, spells: number, minutesAgo: number): Fields {
+  const days = (2 * Math.PI * minutesAgo) / (24 * 60);
+  const swing = 0.24 * Math.sin(days) + 0.13 * Math.sin(days / 2.7) + 0.03 * Math.cos(spells * Math.PI);
+  return Object.fromEntries(
     Object.entries(first).map(([name, value]) => [
       name,
-      name === 'wk' ? Math.floor(spells) % 2 : Math.round(value * (10 + 0.4 * Math.cos(spells * Math.PI))) / 10,
+      name === 'wk' ? Math.floor(spells) % 2 : Math.round(value * (10 + swing)) / 10,
     ]),
   );
+}
 
 const form = { 'x-log-apiversion': '0.6.0', 'x-log-bodyrawsize': '0', 'x-log-signaturemethod': 'hmac-sha1' };
 const type = 'application/x-protobuf';
