@@ -76,6 +76,12 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await key('low', '4');
   await page.getByRole('img', { name: /low/i }).waitFor();
 
+  await key('high', '3');
+  await page.getByRole('checkbox', { name: 'High Temp' }).click();
+  await page.getByRole('img', { name: /high/i }).waitFor();
+  await key('high', '60');
+  await page.getByRole('img', { name: /high/i }).waitFor({ state: 'detached' });
+
   await tap('Temp offset');
   await desk.fill('Offset', '12');
   await page.getByText('Parameter error').waitFor();
@@ -194,9 +200,49 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
   await page.getByTestId('relay').waitFor();
 });
 
+test.concurrent('with a log that refuses, each mode still counts the delays and the loop of its own channel', async () => {
+  const desk = await openThermostat(frostGuard, { bus: { address: 1 } });
+  const { page, tap, button, choose } = desk;
+  await desk.answer({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' } });
+  await desk.enter();
+  for (const [command, otherMode] of [
+    ['Release', 'Manual'],
+    ['Off', 'Auto'],
+  ] as const) {
+    await tap('Delay');
+    await tap('Add');
+    await choose(command);
+    await tap('Save');
+    await page.getByTestId('entry').waitFor();
+    await desk.back();
+    await button('Delay 1').waitFor();
+
+    await tap('Circle');
+    await choose(command);
+    await page.getByTestId('zhouQi-hours').click();
+    await choose('01');
+    await tap('Save');
+    await page.getByTestId('toast').waitFor();
+    await desk.back();
+    await button('Circle 1').waitFor();
+    await choose(otherMode);
+    await desk.isOn('radio', otherMode);
+  }
+  await desk.shows('line-chart', /^--$/);
+  expect(desk.errors).toEqual([]);
+});
+
 test.concurrent('offline it shows its chart and leads to its settings; online and silent it closes', async () => {
-  const desk = await openThermostat(guestRoom, { online: false });
+  const desk = await openThermostat(guestRoom);
   const { page } = desk;
+  await desk.enter();
+  await page.getByTestId('high').click();
+  await desk.button('Confirm').waitFor();
+  await desk.device(guestRoom, { online: false });
+  await desk.button('Confirm').waitFor({ state: 'detached' });
+  await desk.back();
+  await page.getByTestId('line-chart').waitFor({ state: 'detached' });
+
   await desk.enter();
   await page.getByText('The device is offline').waitFor();
   await page.getByTestId('line-chart').getByText(/^avg /).waitFor();

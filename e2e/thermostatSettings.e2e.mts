@@ -1,5 +1,5 @@
 /** The settings pages of thermostats, against the sandbox's devices and back end. */
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon } from './desk.mts';
@@ -7,6 +7,7 @@ import { openPerson } from './person.mts';
 
 const floor = 'A4:C1:38:00:00:05';
 const propagator = 'A4:C1:38:00:00:1D';
+const tank = 'A4:C1:38:00:01:0B';
 
 function settingsOf(page: Page) {
   const row = (id: string) => page.getByTestId('settings-page').getByTestId(id);
@@ -18,12 +19,29 @@ function settingsOf(page: Page) {
     row,
     stands,
     reads: (id: string, text: string) => soon(async () => expect(await row(id).textContent()).toBe(text), 20_000),
+    /** Through a door, until that shows, and back. */
+    async visit(id: string, shown: Locator) {
+      await row(id).click();
+      const sign = shown.filter({ visible: true }).first();
+      await sign.waitFor();
+      await page.getByTestId('back').last().click();
+      await shown.first().waitFor({ state: 'detached' });
+    },
     async turn(id: string, on: boolean) {
       await stands(id, !on);
       await row(id).click();
       await stands(id, on);
     },
   };
+}
+
+async function openInGreenhouse(mac: string, language: 'en' | 'zh') {
+  const person = await openPerson({ language, height: 1600 });
+  const { page } = person;
+  await page.getByText('Greenhouse', { exact: true }).click();
+  await page.getByTestId(`tile-${mac}`).click();
+  await page.getByTestId('reading').getByText(/\d/).first().waitFor();
+  return { ...person, ...settingsOf(page), toSettings: () => page.getByTestId('header-button').last().click() };
 }
 
 async function openThermostat() {
@@ -61,10 +79,9 @@ test.concurrent('a thermostat is set, and its screen follows; then it is renamed
   await stands('led', false);
   await person.device(floor, { silent: false });
 
-  await row('smsNotice-icon').click();
-  await page.getByText('Receive SMS phone number').first().waitFor();
-  await back();
-  await page.getByText('Receive SMS phone number').first().waitFor({ state: 'detached' });
+  await person.visit('smsNotice-icon', page.getByText('Receive SMS phone number'));
+  await person.visit('log', page.getByTestId('row'));
+  await person.visit('share', page.getByText('The device is not shared to any user'));
 
   await row('name').click();
   await person.fill('Name:', 'Floor (east)');
@@ -118,19 +135,21 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
   await reads('wifi', 'WiFi firmware versionV1.3.5Is last');
   expect(await refreshes()).toBe(2);
+
+  // Older modules report where the screen beneath listens too.
+  await person.device(floor, {
+    publish: { topic: `ClientProducerToServer${floor}`, text: '{method:"upload",param:4}' },
+  });
+  await toast('upgrade fails, error code:4');
+  expect(await page.getByTestId('toast').count()).toBe(1);
   expect(person.errors).toEqual([]);
 });
 
 test.concurrent("a regulator's page that opens during an outage gets its record, and the device takes every setting", async () => {
-  const person = await openPerson({ language: 'zh' });
-  const { page, url, field } = person;
-  const { row, reads, turn } = settingsOf(page);
-  const all = (await (await fetch(`${url}/sandbox/devices`)).json()) as { mac: string; businessId: string }[];
-  const sheBeiBusinessId = all.find(({ mac }) => mac === propagator)!.businessId;
-  await page.getByTestId(`tile-${floor}`).waitFor();
+  const person = await openInGreenhouse(propagator, 'zh');
+  const { page, field, row, reads, turn, visit } = person;
   await person.breakBroker(2);
-  const params = { macAddress: propagator, sheBeiBusinessId, nickName: '育苗箱', title: '育苗箱', zaiXian: true };
-  await person.open('SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen', params);
+  await person.toSettings();
   await reads('zone', '时区东八区');
 
   await row('zone').click();
@@ -155,5 +174,21 @@ test.concurrent("a regulator's page that opens during an outage gets its record,
   await reads('city', '城市上海');
   const addresses = (await person.published(`APPWT${propagator}`)).filter(text => text.includes('SlaveAdd'));
   expect(addresses).toEqual([expect.stringContaining('"param":12,')]);
+
+  await visit('records', page.getByTestId('row'));
+  await person.setCredits(propagator, 100);
+  await visit('frequency', page.getByTestId('interval'));
+  await visit('wifi', page.getByText('固件升级'));
   expect(person.errors.filter(error => !error.includes('WebSocket'))).toEqual([]);
+});
+
+test.concurrent("a level controller's page sets its mode and leads to its own logs", async () => {
+  const { page, turn, visit, toSettings, back, errors } = await openInGreenhouse(tank, 'en');
+  await toSettings();
+  await turn('mode-M', true);
+  await visit('log', page.getByTestId('row'));
+  await visit('records', page.getByTestId('row'));
+  await back();
+  await page.getByTestId('relay').waitFor();
+  expect(errors).toEqual([]);
 });
