@@ -53,8 +53,8 @@ export const InchingDialog = ({
                 {...{ value, unit, onFocus }}
                 label={`${timeLabel} ${unit}`}
                 onChangeText={onChange}
-                keyboardType="number-pad"
-                style={styles.time}
+                keyboardType={withPoint ? 'decimal-pad' : 'number-pad'}
+                style={!withPoint && styles.time}
               />
             ))}
           </View>
@@ -71,6 +71,5 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 50 },
   label: { flex: 1, fontSize: 16 },
   time: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  wide: { flexBasis: 56 },
   input: { flexGrow: 0, flexBasis: 44, textAlign: 'center' },
 });
