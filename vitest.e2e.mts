@@ -4,7 +4,8 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     include: ['e2e/**/*.e2e.mts'],
-    testTimeout: 60_000,
+    // Of a whole walk, beside many others on a busy machine. Each of its steps has a much shorter limit.
+    testTimeout: 120_000,
     // A browser that a busy machine starves fails for no fault of the app; a fault fails twice.
     retry: process.env.CI ? 1 : 0,
     hookTimeout: 60_000,
