@@ -5,6 +5,7 @@ import type { Sideways } from './sideways';
 
 export const sideways = {
   style: undefined,
+  upright: undefined,
   props: (_cancelled, stepped): ViewProps => ({
     accessibilityActions: [{ name: 'increment' }, { name: 'decrement' }],
     onAccessibilityAction: ({ nativeEvent }) => stepped(nativeEvent.actionName === 'increment' ? 1 : -1),

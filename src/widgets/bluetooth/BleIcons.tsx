@@ -1,15 +1,17 @@
-/** The outline icons of the Bluetooth screens, all drawn with one pen on a grid of 24, and the signal bars. */
+/** The outline icons of the Bluetooth screens, drawn on a grid of 24, and the bars of a signal and of a spectrum. */
 import type { ReactNode } from 'react';
 import { Circle, G, Path, Rect, Svg } from 'react-native-svg';
 
 export interface IconProps {
   size?: number;
   color?: string;
+  /** Width of the line, where icons stand side by side and must match. */
+  pen?: number;
 }
 
 const slate = '#5A6370';
 
-const Outline = ({ size, color, pen = 2.5, children }: Required<IconProps> & { pen?: number; children: ReactNode }) => (
+const Outline = ({ size, color, pen, children }: Required<IconProps> & { children: ReactNode }) => (
   <Svg width={size} height={size} viewBox="0 0 24 24">
     <G fill="none" stroke={color} strokeWidth={pen} strokeLinecap="round" strokeLinejoin="round">
       {children}
@@ -18,14 +20,15 @@ const Outline = ({ size, color, pen = 2.5, children }: Required<IconProps> & { p
 );
 
 const icon =
-  (path: string) =>
-  ({ size = 16, color = slate }: IconProps) => (
-    <Outline size={size} color={color}>
+  (path: string, own: IconProps = {}) =>
+  ({ size = own.size ?? 16, color = own.color ?? slate, pen = own.pen ?? 2.5 }: IconProps) => (
+    <Outline size={size} color={color} pen={pen}>
       <Path d={path} />
     </Outline>
   );
 
 const loudspeaker = 'M11 5L6.5 9H3v6h3.5L11 19z';
+const repeat = 'M17 2.5L21 6l-4 3.5M3 11V9a3 3 0 0 1 3-3h15M7 21.5L3 18l4-3.5M21 13v2a3 3 0 0 1-3 3H3';
 
 export const ChevronLeftIcon = icon('M15.5 4.5L8 12l7.5 7.5');
 export const CogIcon = icon(
@@ -37,15 +40,13 @@ export const LinkIcon = icon(
 export const MicrochipIcon = icon(
   'M11 4H6a3 3 0 0 0-3 3v11a3 3 0 0 0 3 3h11a3 3 0 0 0 3-3v-5M15.5 2.5h6v6M21.5 2.5L11 13',
 );
-export const UsbIcon = icon(
-  'M9 2.5v3A3.5 3.5 0 0 1 5.5 9M15 2.5v3A3.5 3.5 0 0 0 18.5 9M5 13v5.5a3 3 0 0 0 3 3h8a3 3 0 0 0 3-3V13M12 12v5',
-);
+export const UsbIcon = icon('M8 9V2.5h8V9M6 9h12v9.5a3 3 0 0 1-3 3H9a3 3 0 0 1-3-3zM10.7 5.5v.3M13.3 5.5v.3');
 export const BluetoothIcon = icon('M6.5 7l11 10-5.5 4.5v-19L17.5 7l-11 10');
 export const MusicIcon = icon(
   'M9 17.5V5.5l11.5-2.5v12.5M9 17.5a3 3 0 1 1-6 0 3 3 0 0 1 6 0zM20.5 15.5a3 3 0 1 1-6 0 3 3 0 0 1 6 0z',
 );
 export const PlugIcon = icon('M9 2.5v5M15 2.5v5M5.5 7.5h13v3.5a6.5 6.5 0 0 1-13 0zM12 17.5v4');
-export const RepeatIcon = icon('M17 2.5L21 6l-4 3.5M3 11V9a3 3 0 0 1 3-3h15M7 21.5L3 18l4-3.5M21 13v2a3 3 0 0 1-3 3H3');
+export const RepeatIcon = icon(repeat);
 export const FileAudioIcon = icon(
   'M14 2.5H6.5a2.5 2.5 0 0 0-2.5 2.5v14a2.5 2.5 0 0 0 2.5 2.5h11A2.5 2.5 0 0 0 20 19V8.5zM14 2.5v6h6M8 13.5v3M16 13.5v3M12.6 15a.6.6 0 1 1-1.2 0 .6.6 0 0 1 1.2 0z',
 );
@@ -77,6 +78,48 @@ export const StepForwardIcon = icon('M5 5v14l10-7zM19 5v14');
 export const PlayIcon = icon('M7 4v16l12.5-8z');
 export const HomeIcon = icon('M3.5 10.5L12 3l8.5 7.5V19a2 2 0 0 1-2 2h-13a2 2 0 0 1-2-2zM9.5 21v-7h5v7');
 
+const ink = '#1D2129';
+
+export const SdIcon = icon('M5 3.5h9.5l4 4v13H5zM8 3.5V8h6M8.2 14.5h7M8.2 17.5h5', { pen: 1.7 });
+export const SoundCardIcon = icon(
+  'M5.5 6h13a2 2 0 0 1 2 2v8a2 2 0 0 1-2 2h-13a2 2 0 0 1-2-2V8a2 2 0 0 1 2-2zM11.2 12a2.2 2.2 0 1 1-4.4 0 2.2 2.2 0 0 1 4.4 0zM14 10.5h3.5M14 13.5h3.5',
+  { pen: 1.7 },
+);
+export const AuxIcon = icon(
+  'M16.2 12a4.2 4.2 0 1 1-8.4 0 4.2 4.2 0 0 1 8.4 0zM12 3.5v3M12 20.5v-3M3.5 12h3M20.5 12h-3',
+  { pen: 1.7 },
+);
+export const LoopOneIcon = icon(`${repeat}M10.6 10.6L12.3 9.4v5.2`, { pen: 1.8 });
+export const PlayOneIcon = icon('M8.5 5.5v13M13 6.4L20 12l-7 5.6z', { pen: 1.8 });
+export const ChevronRightIcon = icon('M9 5l7 7-7 7', { pen: 2, color: '#C9CDD4' });
+export const RefreshIcon = icon('M20 11a8 8 0 0 0-16 1 8 8 0 0 0 13.8 5.4M20 5v6h-6', {
+  pen: 1.8,
+  size: 18,
+  color: ink,
+});
+export const PlusIcon = icon('M12 5v14M5 12h14', { pen: 2, size: 20, color: ink });
+export const MinusIcon = icon('M5 12h14', { pen: 2, size: 20, color: ink });
+
+export const PauseIcon = ({ size = 16, color = '#FFFFFF' }: IconProps) => (
+  <Svg width={size} height={size} viewBox="0 0 24 24">
+    {[6.5, 13.5].map(x => (
+      <Rect key={x} x={x} y={4.5} width={4} height={15} rx={1.6} fill={color} />
+    ))}
+  </Svg>
+);
+
+const hill = [6, 9, 12, 9, 6];
+
+export const SpectrumIcon = ({ size = 16, color = slate, bars = hill }: IconProps & { bars?: readonly number[] }) => (
+  <Svg width={size} height={size} viewBox="0 0 22 22">
+    {bars
+      .map((height, n) => ({ x: 2.2 + 4.5 * n, height }))
+      .map(({ x, height }) => (
+        <Rect key={x} x={x} y={18 - height} width={2.6} height={height} rx={1.1} fill={color} />
+      ))}
+  </Svg>
+);
+
 export const PowerSocketIcon = ({ size = 24, color = slate }: IconProps) => (
   <Outline size={size} color={color} pen={2}>
     <Circle cx={12} cy={12} r={10} />
@@ -90,7 +133,7 @@ export const PowerPluggedIcon = ({ size = 24, color = slate }: IconProps) => (
   </Outline>
 );
 
-const bars = [4.6, 7.8, 11, 14.2];
+const signalBars = [4.6, 7.8, 11, 14.2];
 
 /** How many of the four bars are lit; at least one always is. */
 export const SignalIcon = ({
@@ -100,7 +143,7 @@ export const SignalIcon = ({
   dimColor = '#E3E6EB',
 }: IconProps & { level?: number; dimColor?: string }) => (
   <Svg width={size} height={size} viewBox="0 0 22 22">
-    {bars.map((height, n) => (
+    {signalBars.map((height, n) => (
       <Rect
         key={height}
         x={2.4 + 4.8 * n}

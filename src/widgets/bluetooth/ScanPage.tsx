@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { t } from '../../shell/i18n';
+import { t, type TextKey } from '../../shell/i18n';
 import { Empty } from '../Empty';
 import { Card, Page } from '../Page';
 import { Picture } from '../Picture';
@@ -21,13 +21,18 @@ export interface ScanPageProps {
   scanning: boolean;
   onPressDevice: (device: ScanDevice) => void;
   onSearch: () => void;
+  /** What to try when a search has found nothing. */
+  notFound?: TextKey;
   /** Draws nothing, but keeps the user's choice of radar or list. */
   blank?: boolean;
 }
 
-const notFound = () => t('未搜索到蓝牙设备请确认设备已打开并且进入配网模式');
-
-export function ScanPage({ onSearch, blank, ...found }: ScanPageProps) {
+export function ScanPage({
+  onSearch,
+  blank,
+  notFound = '未搜索到蓝牙设备请确认设备已打开并且进入配网模式',
+  ...found
+}: ScanPageProps) {
   const [view, setView] = useState<'radar' | 'list'>('radar');
   if (blank) return <Page>{null}</Page>;
   return (
@@ -50,13 +55,23 @@ export function ScanPage({ onSearch, blank, ...found }: ScanPageProps) {
         </View>
         <Text style={styles.hint}>{t('WODESHEBEI再次提示')}</Text>
       </Card>
-      {view === 'radar' ? <RadarScan {...found} emptyText={notFound()} /> : <List {...found} />}
+      {view === 'radar' ? (
+        <RadarScan {...found} emptyText={t(notFound)} />
+      ) : (
+        <List {...found} emptyText={t(notFound)} />
+      )}
     </Page>
   );
 }
 
-function List({ devices, connectingId, scanning, onPressDevice }: Omit<ScanPageProps, 'onSearch'>) {
-  if (!devices.length && !scanning) return <Empty picture="bluetooth" lines={[notFound()]} />;
+function List({
+  devices,
+  connectingId,
+  scanning,
+  onPressDevice,
+  emptyText,
+}: Omit<ScanPageProps, 'onSearch'> & { emptyText: string }) {
+  if (!devices.length && !scanning) return <Empty picture="bluetooth" lines={[emptyText]} />;
   if (!devices.length)
     return (
       <View role="status" style={styles.searching}>

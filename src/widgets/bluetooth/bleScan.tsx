@@ -252,7 +252,7 @@ const styles = StyleSheet.create({
   },
   status: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8, minHeight: 20 },
   dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: accent },
-  statusText: { color: colors.quiet, fontSize: 14 },
+  statusText: { flexShrink: 1, lineHeight: 20, color: colors.quiet, fontSize: 14 },
   meter: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   dBm: { minWidth: 20, textAlign: 'right', fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
   unit: { color: colors.faint, fontSize: 11 },

@@ -18,6 +18,8 @@ export interface SheetProps {
   onClose: () => void;
   /** Puts a tick at the right of the title, and the close control at its left. */
   onConfirm?: () => void;
+  /** The same with another button in the tick's place. */
+  action?: { label: string; icon: ReactNode; onPress: () => void };
   /** What may grow long brings its own scrolling. */
   children: ReactNode;
 }
@@ -28,12 +30,14 @@ export const Sheet = ({ visible, ...sheet }: SheetProps) => (
   </Overlay>
 );
 
-function Rising({ title, onClose, onConfirm, children }: Omit<SheetProps, 'visible'>) {
+function Rising({ title, onClose, onConfirm, action, children }: Omit<SheetProps, 'visible'>) {
   const [translateY] = useState(() => new Animated.Value(120));
   useEffect(() => {
     Animated.timing(translateY, { toValue: 0, duration: 180, useNativeDriver: nativeDriver }).start();
   }, [translateY]);
   const paddingBottom = space + (use(SafeAreaInsetsContext)?.bottom ?? 0);
+  const tick = <Picture name="check" color={colors.accent} />;
+  const button = onConfirm ? { label: t('确认'), icon: tick, onPress: onConfirm } : action;
   return (
     <>
       <Pressable aria-hidden tabIndex={-1} onPress={onClose} style={styles.shade} testID="outside" />
@@ -46,12 +50,12 @@ function Rising({ title, onClose, onConfirm, children }: Omit<SheetProps, 'visib
           {title}
         </Text>
         {children}
-        <View style={[styles.corner, onConfirm ? styles.left : styles.right]}>
+        <View style={[styles.corner, button ? styles.left : styles.right]}>
           <CloseControl onPress={onClose} testID="sheet-close" />
         </View>
-        {onConfirm ? (
-          <Touch label={t('确认')} onPress={onConfirm} style={[styles.corner, styles.right]}>
-            <Picture name="check" color={colors.accent} />
+        {button ? (
+          <Touch label={button.label} onPress={button.onPress} style={[styles.corner, styles.right]}>
+            {button.icon}
           </Touch>
         ) : null}
       </Animated.View>

@@ -1,0 +1,41 @@
+/** A slider that stands upright, its maximum at the top, narrow enough for ten in a row. */
+import { StyleSheet, View } from 'react-native';
+
+import { sideways } from '../../platform/sideways';
+import type { Point } from '../charts/curve';
+import { FingerArea } from '../charts/FingerArea';
+import { colors } from '../theme';
+import { onScale } from './sliderScale';
+import { type HeldValueProps, useHeldValue } from './useHeldValue';
+
+const thumb = 20;
+
+export function UprightSlider({ height, disabled, ...props }: HeldValueProps & { height: number; disabled?: boolean }) {
+  const { scale, share, moveTo, finger } = useHeldValue(props);
+  const way = height - thumb;
+  const follow = ({ y }: Point) => {
+    const { minimumValue, maximumValue } = scale;
+    moveTo(onScale(maximumValue - ((y - thumb / 2) / way) * (maximumValue - minimumValue), scale));
+  };
+  const jump = (to: Point) => {
+    finger.onStart();
+    follow(to);
+  };
+  return (
+    <View style={[styles.box, { height }]}>
+      <View style={styles.track}>
+        {disabled ? null : <View style={[styles.filled, { height: thumb / 2 + share * way }]} />}
+      </View>
+      <View style={[styles.thumb, { bottom: share * way }, disabled && styles.idle]} />
+      {disabled ? null : <FingerArea {...finger} onStart={jump} onMove={follow} style={sideways.upright} />}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { alignItems: 'center' },
+  track: { flex: 1, width: 6, borderRadius: 3, justifyContent: 'flex-end', backgroundColor: colors.line },
+  filled: { borderRadius: 3, backgroundColor: colors.accent },
+  thumb: { position: 'absolute', width: thumb, height: thumb, borderRadius: thumb / 2, backgroundColor: colors.accent },
+  idle: { backgroundColor: colors.offline },
+});
