@@ -80,7 +80,7 @@ export type DeviceClass = (typeof classes)[number] | 'speaker';
 
 const { products } = settings;
 const byId = new Map([...classes].reverse().map(name => [products[name], name]));
-const speakerProduct = 'blue-device-product';
+export const speakerProduct = 'blue-device-product';
 
 /** Nothing for a product that this app is too old for. */
 export const classOf = (record: DeviceRecord): DeviceClass | undefined =>
