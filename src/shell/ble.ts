@@ -93,6 +93,8 @@ const reasonOf = (error: unknown) => (error instanceof Error ? error.message : S
 export class BleModule<Linked extends Peripheral | ServiceMap> {
   /** The device that all reads and writes go to; kept when the link ends. */
   peripheralId = '';
+  /** Name and MTU of the last link that `connect` made. */
+  peripheral: Peripheral | undefined;
   /** Callers start no second connect while it is true. */
   isConnecting = false;
   /** From `scan` to `stopScan`. */
@@ -187,6 +189,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     try {
       if (guarded) await this.clearTheWay(id);
       const peripheral = await this.link(id);
+      this.peripheral = peripheral;
       this.peripheralId = peripheral.id;
       if (name !== undefined) this.deviceMap.set(name, peripheral.id);
       if (guarded) this.watchLink(peripheral.id);
@@ -338,12 +341,13 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     this.state.message = message;
   }
 
-  async read(): Promise<string> {
+  /** A failure raises an alert, unless nobody wants the answer any more. */
+  async read(isWanted = () => true): Promise<string> {
     const { service, characteristic } = this.variant;
     try {
       return hexOf(fromBase64(await this.manager.read(this.peripheralId, service, characteristic)));
     } catch (error) {
-      this.alert(`read fail: ${reasonOf(error)}`);
+      if (isWanted()) this.alert(`read fail: ${reasonOf(error)}`);
       throw error;
     }
   }

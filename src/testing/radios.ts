@@ -11,15 +11,29 @@ import { BleCentral, type Peripheral } from '../shell/bleCentral';
 const encode = (text: string) => new TextEncoder().encode(text);
 const decode = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
 
-/** A fresh radio for one of the app's Bluetooth modules. Connecting takes 100 ms of the fake clock. */
+const binary = {
+  encode: (hex: string) => (hex.match(/\w\w/g) ?? []).map(byte => parseInt(byte, 16)),
+  decode: (bytes: Uint8Array) => Array.from(bytes, byte => byte.toString(16).toUpperCase().padStart(2, '0')).join(' '),
+};
+
+/**
+ * A fresh radio for one of the app's Bluetooth modules. Connecting takes 100 ms of the fake clock, a read 10. Frames that
+ * begin with 7E are noted as hex text.
+ */
 export function testBluetooth(module: BleModule<Peripheral | ServiceMap> = BleModuleDianYuan) {
   const { service, characteristic, notify } = module.variant;
   const listeners = new Set<{ event: string; listener: (data: never) => void }>();
   const tell = <E extends keyof BleEvents>(event: E, data: BleEvents[E]) =>
     Array.from(listeners).forEach(one => one.event === event && one.listener(data as never));
   const radio = {
-    /** Whether a scan, a connect and a discovery succeed, and whether the service is listed. */
-    works: { scan: true, connect: true, discover: true, service: true },
+    /** Whether each of these succeeds, and whether the service is listed. */
+    works: { scan: true, connect: true, discover: true, service: true, write: true, read: true },
+    mtu: 512,
+    /** The only characteristic that can be listened to. */
+    notifies: notify,
+    /** What a read gives, as hex text. */
+    readable: '',
+    reads: 0,
     state: 'PoweredOn' as BleEvents['state'],
     switchTo: (state: BleEvents['state']) => tell('state', (radio.state = state)),
     scanning: false,
@@ -30,13 +44,15 @@ export function testBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     /** Besides those of the central itself. */
     listeners: () => listeners.size - own,
     see: (id: string, name: string) => radio.scanning && tell('seen', { id, name, localName: name, rssi: -50 }),
-    say: (id: string, text: string) =>
-      radio.notifying.has(id) && tell('value', { id, service, characteristic: notify, value: toBase64(encode(text)) }),
+    say: (id: string, text: string) => notified(id, encode(text)),
+    sayHex: (id: string, hex: string) => notified(id, binary.encode(hex)),
     lose(id: string, error: string | null = 'out of range') {
       radio.notifying.delete(id);
       if (radio.links.delete(id)) tell('disconnected', { id, error: error ?? undefined });
     },
   };
+  const notified = (id: string, bytes: Iterable<number>): unknown =>
+    radio.notifying.has(id) && tell('value', { id, service, characteristic: radio.notifies, value: toBase64(bytes) });
   const must = (condition: boolean) => {
     if (!condition) throw new Error('the radio refuses');
   };
@@ -55,7 +71,7 @@ export function testBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
       await new Promise(resolve => setTimeout(resolve, 100));
       must(radio.works.connect);
       radio.links.add(id);
-      return { mtu: 512 };
+      return { mtu: radio.mtu };
     },
     disconnect: async id => radio.lose(id, null),
     isConnected: async id => radio.links.has(id),
@@ -65,9 +81,20 @@ export function testBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     },
     async write(id, _service, _characteristic, value) {
       if (!radio.links.has(id)) throw new Error(`${id} is not connected`);
-      radio.written.push([id, decode(fromBase64(value))]);
+      must(radio.works.write);
+      const bytes = fromBase64(value);
+      radio.written.push([id, bytes[0] === 0x7e ? binary.decode(bytes) : decode(bytes)]);
     },
-    notify: async (id, _service, _characteristic, on) => radio.notifying[on ? 'add' : 'delete'](id),
+    async read(id) {
+      radio.reads++;
+      await new Promise(resolve => setTimeout(resolve, 10));
+      must(radio.links.has(id) && radio.works.read);
+      return toBase64(binary.encode(radio.readable));
+    },
+    async notify(id, _service, uuid, on) {
+      must(uuid === radio.notifies);
+      radio.notifying[on ? 'add' : 'delete'](id);
+    },
     on(event, listener) {
       const one = { event, listener };
       listeners.add(one);

@@ -115,10 +115,10 @@ export class BluetoothLink {
     return session && session === this.session ? operation : never();
   }
 
-  /** The values that the module's own characteristic notifies, as Base64 texts. */
-  monitor(listener: (value: string | Error) => void, tag?: string): () => void {
+  /** The values that a characteristic of the module's service notifies, as Base64 texts. */
+  monitor(listener: (value: string | Error) => void, tag?: string, notify = this.module.variant.notify): () => void {
     if (!this.id) return () => undefined;
-    const { service, notify } = this.module.variant;
+    const { service } = this.module.variant;
     const hearing = this.module.manager.monitorCharacteristicForDevice(this.id, service, notify, listener, tag);
     return this.own(() => hearing.remove());
   }
@@ -137,6 +137,20 @@ export class BluetoothLink {
       () => true,
       () => false,
     );
+  }
+
+  /** Bytes as they are, given as Base64 text. It fails as the write does, and never answers without this screen's link. */
+  writeValue(value: string): Promise<void> {
+    if (!this.id) return never();
+    const { service, characteristic } = this.module.variant;
+    return this.whileLinked(this.module.manager.write(this.id, service, characteristic, value));
+  }
+
+  /** The module's characteristic as hex text, or nothing after its alert. Once the link has ended neither comes. */
+  read(): Promise<string | undefined> {
+    const { session } = this;
+    if (!this.id) return never();
+    return this.whileLinked(this.module.read(() => this.session === session).catch(() => undefined));
   }
 
   /** Ends all that was started for the link, and leaves the link itself to the screen beneath. */

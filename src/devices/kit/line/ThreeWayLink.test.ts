@@ -146,7 +146,7 @@ test('a refused scan asks once; a failed connect or discovery leaves the broker 
   await pass(10_000);
   expect(radio.permissionsAsked).toBe(1);
   for (const step of ['connect', 'discover'] as const) {
-    radio.works = { scan: true, connect: true, discover: true, service: false, [step]: false };
+    Object.assign(radio.works, { scan: true, connect: true, discover: true, service: false, [step]: false });
     await pass(5000);
     await linked();
     expect([link.connType, radio.links.size]).toEqual([1, 0]);

@@ -47,11 +47,15 @@ export class SettingsQuestion {
   }
 
   /** Whether a search can begin with the radio in this state; if not, the user is told why. */
-  async allowsSearch(radio: BleEvents['state']): Promise<boolean> {
-    if (radio === 'PoweredOn') return this.requestBluetoothPermissions();
+  async allowsSearch(
+    radio: BleEvents['state'],
+    names?: readonly PermissionName[],
+    complain = (text: string) => alert('', text),
+  ): Promise<boolean> {
+    if (radio === 'PoweredOn') return this.requestBluetoothPermissions(names);
     if (radio === 'PoweredOff') this.ask(t('请先打开蓝牙'), () => openNetworkSettings('bluetooth'));
     else if (radio === 'Unauthorized') this.ask(t('LANYAPEIWANG连接蓝牙权限申请内容'));
-    else alert('', chinese(radio === 'Unsupported' ? '此设备不支持蓝牙' : `蓝牙状态异常: ${radio}`));
+    else complain(chinese(radio === 'Unsupported' ? '此设备不支持蓝牙' : `蓝牙状态异常: ${radio}`));
     return false;
   }
 }
