@@ -30,6 +30,8 @@ const belowSupply = (screen: RouteName) => (deviceOf: DeviceOf) => ({
   connType: 1,
 });
 
+const speaker = () => ({ lianJieMAC: 'A4:C1:38:00:F3:12', deviceName: 'Speaker' });
+
 const recordsOf = (deviceOf: DeviceOf) => ({ deviceBusinessId: deviceOf('SheBeiCaoZuo').businessId });
 
 const scheduleOf = (screen: RouteName) => (deviceOf: DeviceOf) => ({
@@ -48,6 +50,8 @@ const regulatorPrograms = () => ({ macAddress: 'A4:C1:38:00:05:05', unit: 'C', f
  * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
  */
 export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = {
+  BlueYinXiangControlScreen: speaker,
+  BlueYinXiangJsonControlScreen: speaker,
   FenDuanWenKongLengKuScreen: scheduleOf('SheBeiCaoZuoIndexLengKuScreen'),
   FenDuanWenKongScreen: scheduleOf('SheBeiCaoZuoWenDu01Screen'),
   FenDuanWenKongYeWeDingZhiScreen: scheduleOf('SheBeiCaoZuoYeWeiDingZhiScreen'),

@@ -18,6 +18,10 @@ const programEditor = (kind: ProgramKind) => () =>
 export const screens: Screens = {
   AndroidApScreen: () =>
     import('./devices/provisioning/hotspot/HotspotView').then(pages => ({ default: pages.OnAndroid })),
+  BlueYinXiangControlScreen: () => import('./devices/speakers/frames/YinXiangControlView'),
+  BlueYinXiangJsonControlScreen: () => import('./devices/speakers/json/YinXiangJsonControlView'),
+  BlueYinXiangLiScreen: () => import('./devices/speakers/console/TestConsoleView'),
+  BlueYinXiangScreen: () => import('./devices/speakers/search/YinXiangSearchView'),
   ChanPinShuoMingScreen: () =>
     import('./accounts/profile/makerPages').then(pages => ({ default: pages.ProductManual })),
   ChanPinWenDangScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.ManualPage })),

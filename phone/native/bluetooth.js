@@ -1,4 +1,4 @@
-/** A radio that is on, and finds nobody. */
+/** A radio that is on, and finds nobody. A device that is asked for by its id takes the link, and says nothing. */
 const { playNativeModule } = require('../play');
 
 const listens = () => ({ remove() {} });
@@ -7,6 +7,13 @@ playNativeModule('BleManager', {
   checkState: done => done('on'),
   scan: (_options, done) => done(),
   stopScan: done => done(),
+  connect: (_id, _options, done) => done(),
+  disconnect: (_id, _force, done) => done(),
+  requestMTU: (_id, mtu, done) => done(null, mtu),
+  getMaximumWriteValueLengthForWithoutResponse: (_id, done) => done(null, 509),
+  retrieveServices: (_id, _services, done) => done(null, { characteristics: [] }),
+  startNotification: (_id, _service, _characteristic, done) => done(),
+  write: (_id, _service, _characteristic, _bytes, _longest, done) => done(),
   onDidUpdateState: listens,
   onDiscoverPeripheral: listens,
   onDisconnectPeripheral: listens,

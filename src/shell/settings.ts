@@ -107,7 +107,12 @@ export const settings = {
   },
 
   /** Shown for a device that has not named its own. */
-  defaultCity: { zh: '北京', en: 'Beijing', ...(given.defaultCity ? (JSON.parse(given.defaultCity) as object) : {}) },
+  defaultCity: {
+    zh: '北京',
+    en: 'Beijing',
+    short: 'BJ',
+    ...(given.defaultCity ? (JSON.parse(given.defaultCity) as object) : {}),
+  },
 
   /** By product code: the names under which the back end keeps the firmware that the AC meter's settings look up. */
   meterModelNames: (given.meterModelNames

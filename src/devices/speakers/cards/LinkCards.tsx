@@ -1,0 +1,82 @@
+/** How the link to a speaker stands: on its way, gone, or up. */
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { BluetoothIcon, LinkIcon } from '../../../widgets/bluetooth/BleIcons';
+import { Button } from '../../../widgets/Button';
+import { Empty } from '../../../widgets/Empty';
+import { Card } from '../../../widgets/Page';
+import { Text } from '../../../widgets/Text';
+import { colors, space } from '../../../widgets/theme';
+import { Pill } from './Pill';
+
+export const Connecting = () => (
+  <View role="status" style={styles.middle}>
+    <ActivityIndicator size={48} color={colors.accent} />
+    <Text style={styles.quiet}>{t('SC1000272')}</Text>
+  </View>
+);
+
+export const Unreachable = ({ onReconnect }: { onReconnect: () => void }) => (
+  <View style={styles.middle}>
+    <Empty picture="bluetooth" lines={[t('LANYA连接失败')]} />
+    <Button text={t('LANYA重新连接')} onPress={onReconnect} style={styles.reconnect} />
+  </View>
+);
+
+export interface SpeakerCardProps {
+  name: string;
+  id: string;
+  /** Empty until the speaker has told it. */
+  version: string;
+  onDisconnect: () => void;
+}
+
+export const SpeakerCard = ({ name, id, version, onDisconnect }: SpeakerCardProps) => (
+  <Card>
+    <View style={styles.speaker}>
+      <View style={styles.badge}>
+        <BluetoothIcon size={24} color={colors.accent} />
+      </View>
+      <View style={styles.names}>
+        <Text role="heading" numberOfLines={1} style={styles.name}>
+          {name || id}
+        </Text>
+        <Text style={styles.id}>{id}</Text>
+      </View>
+    </View>
+    <View style={styles.foot}>
+      <Text numberOfLines={1} style={[styles.quiet, styles.version]} testID="version">
+        {version ? `${t('LANYA版本')} ${version}` : '--'}
+      </Text>
+      <Pill text={t('SC1000274')} icon={<LinkIcon size={14} color={colors.accentDeep} />} onPress={onDisconnect} />
+    </View>
+  </Card>
+);
+
+const styles = StyleSheet.create({
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: space, backgroundColor: colors.page },
+  quiet: { color: colors.quiet },
+  reconnect: { minWidth: 180 },
+  speaker: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingVertical: 14 },
+  badge: {
+    width: 48,
+    height: 48,
+    borderRadius: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.accentSoft,
+  },
+  names: { flex: 1, gap: 2 },
+  name: { fontSize: 18, fontWeight: '600' },
+  id: { fontSize: 12, color: colors.quiet },
+  foot: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.line,
+  },
+  version: { flex: 1, fontSize: 14 },
+});

@@ -1,0 +1,34 @@
+/** A small button at the end of a line. */
+import type { ReactNode } from 'react';
+import { StyleSheet } from 'react-native';
+
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+
+export interface PillProps {
+  text: string;
+  icon?: ReactNode;
+  onPress: () => void;
+  testID?: string;
+}
+
+export const Pill = ({ text, icon, ...press }: PillProps) => (
+  <Touch {...press} reach={6} style={styles.pill}>
+    {icon}
+    <Text style={styles.text}>{text.trim()}</Text>
+  </Touch>
+);
+
+const styles = StyleSheet.create({
+  pill: {
+    height: 34,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    paddingHorizontal: 14,
+    borderRadius: 17,
+    backgroundColor: colors.accentSoft,
+  },
+  text: { fontSize: 13, fontWeight: '600', color: colors.accentDeep },
+});

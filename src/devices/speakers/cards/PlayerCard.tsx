@@ -1,0 +1,140 @@
+/** The player: what plays, its three buttons, and one of the two controls for the volume. */
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import {
+  MinusIcon,
+  PauseIcon,
+  PlayIcon,
+  PlusIcon,
+  StepBackwardIcon,
+  StepForwardIcon,
+  VolumeOffIcon,
+  VolumeUpIcon,
+} from '../../../widgets/bluetooth/BleIcons';
+import { Card } from '../../../widgets/Page';
+import { Slider } from '../../../widgets/Slider';
+import { useDraggedText } from '../../../widgets/slider/useDraggedText';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch, type TouchProps } from '../../../widgets/Touch';
+
+const Round = ({ style, ...touch }: TouchProps) => <Touch {...touch} style={[styles.round, style]} />;
+
+export interface PlayerCardProps {
+  /** Of a speaker that tells it. */
+  now?: { track: string; source: string; modes: string };
+  playing: boolean;
+  onPrevious: () => void;
+  onPlay: () => void;
+  onNext: () => void;
+  /** The volume. */
+  children: ReactNode;
+}
+
+export const PlayerCard = ({ now, playing, onPrevious, onPlay, onNext, children }: PlayerCardProps) => (
+  <Card style={styles.card}>
+    {now ? (
+      <View style={styles.now} testID="now-playing">
+        <Text numberOfLines={2} style={styles.track}>
+          {now.track}
+        </Text>
+        <View style={styles.line}>
+          <View style={styles.source}>
+            <Text style={styles.sourceText}>{now.source}</Text>
+          </View>
+          {now.modes ? <Text style={[styles.caption, styles.modes]}>{now.modes}</Text> : null}
+        </View>
+      </View>
+    ) : null}
+    <View style={styles.buttons}>
+      <Round label={t('上一曲')} onPress={onPrevious}>
+        <StepBackwardIcon size={22} color={colors.text} />
+      </Round>
+      <Round label={t(playing ? '暂停播放' : '开始播放')} onPress={onPlay} style={styles.play}>
+        {playing ? <PauseIcon size={30} /> : <PlayIcon size={30} color={colors.card} />}
+      </Round>
+      <Round label={t('下一曲')} onPress={onNext}>
+        <StepForwardIcon size={22} color={colors.text} />
+      </Round>
+    </View>
+    {children}
+  </Card>
+);
+
+interface Volume {
+  /** Nothing until the speaker has told it. */
+  volume: number | undefined;
+}
+
+export function VolumeSlider({
+  volume,
+  onGrab,
+  onRelease,
+}: Volume & { onGrab?: () => void; onRelease: (to: number) => void }) {
+  const { text: dragged, handlers } = useDraggedText({ textOf: String, onRelease, dropsAtOnce: true });
+  return (
+    <View>
+      <View style={styles.slider}>
+        <VolumeOffIcon size={18} />
+        <View style={styles.fill}>
+          <Slider
+            label={t('LANYA当前音量')}
+            value={volume ?? 0}
+            max={30}
+            onStart={onGrab}
+            onChange={handlers.onValueChange}
+            onRelease={handlers.onSlidingComplete}
+            testID="volume-slider"
+          />
+        </View>
+        <VolumeUpIcon size={18} />
+      </View>
+      <Text style={styles.caption} testID="volume">
+        {`${t('LANYA当前音量')} ${dragged ?? volume ?? '--'}`}
+      </Text>
+    </View>
+  );
+}
+
+export const VolumeStepper = ({ volume, onDown, onUp }: Volume & { onDown: () => void; onUp: () => void }) => (
+  <View style={styles.buttons}>
+    <Round label={t('音量减')} onPress={onDown} style={styles.step}>
+      <MinusIcon />
+    </Round>
+    <View style={styles.reading} testID="volume">
+      <Text style={styles.number}>{volume ?? '--'}</Text>
+      <Text style={styles.caption}>{t('LANYA当前音量')}</Text>
+    </View>
+    <Round label={t('音量加')} onPress={onUp} style={styles.step}>
+      <PlusIcon />
+    </Round>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  card: { paddingTop: 20, paddingBottom: 14, gap: 14 },
+  now: { alignItems: 'center', gap: 8 },
+  track: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
+  line: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 8 },
+  source: { paddingHorizontal: 10, paddingVertical: 3, borderRadius: 10, backgroundColor: colors.accentSoft },
+  sourceText: { fontSize: 12, fontWeight: '600', color: colors.accentDeep },
+  modes: { flexShrink: 1 },
+  caption: { fontSize: 13, color: colors.quiet, textAlign: 'center', fontVariant: ['tabular-nums'] },
+  buttons: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 28 },
+  round: {
+    width: 52,
+    height: 52,
+    borderRadius: 99,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.page,
+  },
+  play: { width: 72, height: 72, backgroundColor: colors.accent },
+  step: { width: 44, height: 44 },
+  slider: { marginBottom: 6, flexDirection: 'row', alignItems: 'center', gap: 20 },
+  reading: { minWidth: 80, alignItems: 'center' },
+  number: { fontSize: 24, fontWeight: '600', fontVariant: ['tabular-nums'] },
+});

@@ -1,0 +1,46 @@
+/** The two rows that open a sheet. */
+import type { ReactNode } from 'react';
+import { StyleSheet } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { ChevronRightIcon, SlidersIcon, UsbIcon } from '../../../widgets/bluetooth/BleIcons';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+
+interface Opener {
+  onPress: () => void;
+  /** There is a row above it. */
+  below?: boolean;
+  count?: number;
+}
+
+const look = { size: 20, pen: 2, color: colors.accent };
+
+export const EqualizerRow = (row: Opener) => (
+  <SheetRow {...row} label={t('LANYA均衡器调节')} icon={<SlidersIcon {...look} />} />
+);
+
+export const TracksRow = (row: Opener) => (
+  <SheetRow {...row} label={t('LANYAU盘音乐列表')} icon={<UsbIcon {...look} />} />
+);
+
+const SheetRow = ({ label, icon, count, below, onPress }: Opener & { label: string; icon: ReactNode }) => (
+  <Touch onPress={onPress} style={[styles.row, below && styles.below]}>
+    {icon}
+    <Text style={styles.label}>{label}</Text>
+    {count ? (
+      <Text style={styles.count} testID="track-count">
+        {count}
+      </Text>
+    ) : null}
+    <ChevronRightIcon color={colors.faint} />
+  </Touch>
+);
+
+const styles = StyleSheet.create({
+  row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  below: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
+  label: { flex: 1, fontSize: 16 },
+  count: { color: colors.quiet },
+});

@@ -1,0 +1,120 @@
+/** A speaker that speaks in binary frames: it is connected, proves that it is one of the family, and is remembered. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { BluetoothManager } from '../../../shell/ble';
+import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+import { BluetoothLink } from '../../kit/line/BluetoothLink';
+import { saveBlueDevice } from '../../kit/phone/storedSpeakers';
+import { alertUnreachable, type SpeakerParams } from '../opening';
+import { FramePanel, pause } from './FramePanel';
+import { readFrame } from './incoming';
+import { frames, heads, randomNum, tokenV, withSum } from './outgoing';
+import { UsbTracks } from './UsbTracks';
+
+/** The ms after connecting at which each is asked, whatever becomes of the handshake. */
+const firstQueries = [
+  [2200, heads.askVersion],
+  [3400, heads.askSettings],
+  [4600, heads.askName],
+] as const;
+
+export class YinXiangControl extends Screen<SpeakerParams> {
+  readonly lianJieMAC = this.params.lianJieMAC ?? '';
+  readonly deviceName = this.params.deviceName ?? '';
+  readonly state = watched({
+    isConnected: false,
+    isZhiJieLianJieZhong: true,
+    /** The equaliser's sheet is open. */
+    junHengQiDaKai: false,
+    eqValue: undefined as readonly number[] | undefined,
+  });
+  private readonly link = new BluetoothLink(this, BluetoothManager, error => error && this.disconnect());
+  readonly panel = new FramePanel(this, this.link, { readFailed: () => this.disconnect() });
+  readonly tracks = new UsbTracks(this.link, this.panel);
+
+  protected override open(): void {
+    if (this.lianJieMAC) return void this.zhiLianSheBei();
+    this.state.isZhiJieLianJieZhong = false;
+    this.place.close();
+  }
+
+  protected override close(): void {
+    emit('refSheBeiFenLei');
+  }
+
+  // The link
+
+  private async zhiLianSheBei(): Promise<void> {
+    const { link, panel } = this;
+    const failure = await link.connect(this.lianJieMAC);
+    Object.assign(this.state, { isZhiJieLianJieZhong: false, isConnected: !failure });
+    if (failure) return alertUnreachable(this);
+    const name = BluetoothManager.peripheral?.name ?? null;
+    link.monitor(value => this.hear(value));
+    link.later(1000, () => void this.woShou(name));
+    for (const [after, query] of firstQueries) link.later(after, () => panel.write(query));
+  }
+
+  private async woShou(name: string | null): Promise<void> {
+    const { link, panel } = this;
+    if (!(await link.whileLinked(link.write(withSum(frames.handshake(randomNum)))))) return this.disconnect();
+    await new Promise<void>(resolve => link.later(500, resolve));
+    const told = readFrame((await link.read()) ?? '', 'handshake');
+    if (!told?.answer) return this.disconnect();
+    panel.take(told);
+    panel.state.yinliangji = told.answer.yinliangji;
+    if (told.answer.token === tokenV(randomNum)) void saveBlueDevice(this.lianJieMAC, name);
+    else this.disconnect();
+  }
+
+  private hear(value: string | Error): void {
+    if (value instanceof Error) return console.log('monitor fail:', value);
+    const { panel } = this;
+    const hex = BluetoothManager.bytes2Str(BluetoothManager.base64to2(value));
+    const told = readFrame(hex, 'notified');
+    if (!told) return;
+    panel.take(told);
+    if (told.dangQianBanBen && panel.isNewFirmware()) panel.writeLater(heads.followUp);
+    if (told.applied) this.toast(t('LANYA修改成功'));
+    if (told.eqValue) this.state.eqValue = told.eqValue;
+    this.tracks.hear(hex, told);
+  }
+
+  disconnect(): void {
+    if (!this.state.isConnected) return;
+    this.state.isConnected = false;
+    this.link.disconnect();
+    this.place.close();
+  }
+
+  // The controls beside the panel's
+
+  setVolume(volume: number): void {
+    this.panel.state.yinliangji = volume;
+    this.panel.writeLater(frames.volume(volume));
+    this.panel.writeLater(heads.askSettings);
+  }
+
+  openEqualizer(): void {
+    this.link.later(pause, () => {
+      this.panel.write(heads.openEqualizer);
+      this.state.junHengQiDaKai = true;
+    });
+  }
+
+  closeEqualizer(): void {
+    this.state.junHengQiDaKai = false;
+  }
+
+  changeEQ(band: number, gain: number): void {
+    const gains = this.state.eqValue?.map((old, n) => (n === band ? gain : old));
+    if (!gains) return;
+    this.state.eqValue = gains;
+    this.link.later(1000, () => this.panel.write(frames.gains(gains)));
+  }
+
+  /** The sliders wait for the speaker's answer. */
+  resetEQ(): void {
+    this.panel.writeLater(frames.gains([]));
+  }
+}
