@@ -1,4 +1,5 @@
 /** A few choices side by side, of which the owner marks one or none. A tap on the marked one counts too. */
+import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { Text } from './Text';
@@ -27,40 +28,55 @@ export interface SegmentsProps<T> {
   disabled?: boolean;
 }
 
-export const Segments = <T,>({
-  label,
-  choices,
-  marked,
-  onChoice,
-  small,
-  inPairs,
-  tight,
-  disabled,
-}: SegmentsProps<T>) => (
-  <View role="radiogroup" aria-label={label} style={[styles.all, inPairs && styles.pairs]}>
+export const Segments = <T,>({ label, choices, marked, onChoice, small, inPairs, tight, disabled }: SegmentsProps<T>) => (
+  <SegmentGroup label={label} inPairs={inPairs}>
     {choices.map(({ label: text, value, testID }) => (
-      <Touch
+      <Segment
         key={text}
-        role="radio"
+        {...{ text, small, inPairs, tight, disabled, testID }}
         on={value === marked}
         onPress={() => onChoice(value)}
-        disabled={disabled}
-        reach={small ? 6 : undefined}
-        style={[
-          styles.choice,
-          small ? styles.small : styles.wide,
-          inPairs && styles.half,
-          tight && styles.tight,
-          value === marked && styles.marked,
-        ]}
-        testID={testID}
-      >
-        <Text numberOfLines={2} style={[styles.text, tight && styles.tightText, value === marked && styles.markedText]}>
-          {text}
-        </Text>
-      </Touch>
+      />
     ))}
+  </SegmentGroup>
+);
+
+/** With `Segment`, for choices that are drawn one by one. */
+export const SegmentGroup = ({
+  label,
+  inPairs,
+  children,
+}: {
+  label: string;
+  inPairs?: boolean;
+  children: ReactNode;
+}) => (
+  <View role="radiogroup" aria-label={label} style={[styles.all, inPairs && styles.pairs]}>
+    {children}
   </View>
+);
+
+interface SegmentProps extends Pick<SegmentsProps<unknown>, 'small' | 'inPairs' | 'tight' | 'disabled'> {
+  text: string;
+  on: boolean;
+  /** How it looks, where that is not what a screen reader should be told. */
+  lit?: boolean;
+  onPress: () => void;
+  testID?: string;
+}
+
+export const Segment = ({ text, on, lit = on, small, inPairs, tight, ...touch }: SegmentProps) => (
+  <Touch
+    {...touch}
+    role="radio"
+    on={on}
+    reach={small ? 6 : undefined}
+    style={[styles.choice, small ? styles.small : styles.wide, inPairs && styles.half, tight && styles.tight, lit && styles.marked]}
+  >
+    <Text numberOfLines={2} style={[styles.text, tight && styles.tightText, lit && styles.markedText]}>
+      {text}
+    </Text>
+  </Touch>
 );
 
 const styles = StyleSheet.create({

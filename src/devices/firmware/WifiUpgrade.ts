@@ -1,11 +1,18 @@
 /** New firmware for a device's Wi-Fi module, followed until the module restarts on it. */
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/report';
-import { hasFailed, percentOf, UpgradeRun, wifiUpgradeLimit, wifiUpgradeText } from '../kit/firmware/firmware';
+import {
+  hasFailed,
+  percentOf,
+  UpgradeRun,
+  wifiStages,
+  wifiUpgradeLimit,
+  wifiUpgradeText,
+} from '../kit/firmware/firmware';
 import { numberOf } from '../kit/line/wire';
 import { UpgradeScreen } from './UpgradeScreen';
 
-const [downloading, finished, downloadFailed] = [2, 3, 4];
+const { downloading, finished, downloadFailed } = wifiStages;
 
 export class WIFIFirmwareUpgradeScreen extends UpgradeScreen {
   readonly run = new UpgradeRun(this, wifiUpgradeLimit);

@@ -62,6 +62,9 @@ export function requestWifiUpgrade(
   }, again);
 }
 
+/** The codes of a Wi-Fi module's "update" reports. */
+export const wifiStages = { downloading: 2, finished: 3, downloadFailed: 4 };
+
 /** Devices count their progress in tenths. */
 export const percentOf = (report: Report): number => Math.min(100, Math.max(0, numberOf(report.percent) * 10 || 0));
 

@@ -2,7 +2,6 @@
 import { StyleSheet, View } from 'react-native';
 
 import { Pulse } from '../../../platform/Pulse';
-import { t } from '../../../shell/i18n';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
@@ -10,9 +9,16 @@ import { Touch } from '../../../widgets/Touch';
 import type { WorkState } from '../readings/workStates';
 import { WorkPicture } from './WorkPicture';
 
-/** A `plain` one is no measurement. */
-export const BigReading = ({ value = '--', unit, plain }: { value?: string; unit?: string; plain?: boolean }) => (
-  <Text style={[styles.reading, plain && styles.plain]} testID="reading">
+interface BigReadingProps {
+  value: string | undefined;
+  unit?: string;
+  small?: boolean;
+  /** It is no measurement. */
+  plain?: boolean;
+}
+
+export const BigReading = ({ value = '--', unit, small, plain }: BigReadingProps) => (
+  <Text style={[styles.reading, small && styles.small, plain && styles.plain]} testID="reading">
     {value}
     <Text style={styles.unit}>{unit}</Text>
   </Text>
@@ -32,17 +38,18 @@ export const AlarmMark = ({ label }: { label: string }) => (
   </View>
 );
 
-export const WorkMark = ({ work }: { work: WorkState }) => (
+export const Work = ({ work, text }: { work: Omit<WorkState, 'text'>; text: string }) => (
   <>
     <WorkPicture {...work} size={28} />
     <Text style={styles.work} testID="work-state">
-      {t(work.text)}
+      {text}
     </Text>
   </>
 );
 
 const styles = StyleSheet.create({
   reading: { fontSize: 38, lineHeight: 46, fontWeight: '600', color: colors.accent, fontVariant: ['tabular-nums'] },
+  small: { fontSize: 26, lineHeight: 36 },
   plain: { color: colors.text },
   unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
   calibrate: {

@@ -22,10 +22,12 @@ export interface DeviceCardProps {
     state: { zaiXian: boolean; guJianVersion: string };
     guJianShengJi(): void;
   };
+  /** Stands in the version's place while there is no newer one. */
+  upToDate?: string;
 }
 
 /** A tap on the name renames the device. */
-export const DeviceCard = observer(({ screen }: DeviceCardProps) => {
+export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
   const { fname } = screen.params;
   const { state } = screen.binding;
   const { zaiXian, guJianVersion } = screen.state;
@@ -60,7 +62,7 @@ export const DeviceCard = observer(({ screen }: DeviceCardProps) => {
       <View style={styles.firmware}>
         <Text style={styles.label}>{t('SC1000156')}</Text>
         <Text style={styles.version} testID="firmware">
-          {current ? guJianVersion : `${t('SC1000158')}:${guJianBanBen}`}
+          {current ? (upToDate ?? guJianVersion) : `${t('SC1000158')}:${guJianBanBen}`}
         </Text>
         {current || !zaiXian ? null : (
           <Touch onPress={() => screen.guJianShengJi()} reach={10} style={styles.upgrade} testID="upgrade">

@@ -2,6 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import type { Screen } from '../../../navigation/Screen';
+import { Pulse } from '../../../platform/Pulse';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
@@ -20,6 +21,8 @@ export interface Tile {
   about?: string;
   /** Shown unless it is 0 or empty. */
   badge?: number | '';
+  /** For a tile that switches something: its picture warns while that is on. */
+  on?: boolean;
   onPress: () => void;
 }
 
@@ -70,15 +73,22 @@ export const logTile = ({ place, params }: Screen<DeviceParams>): Tile => ({
 
 export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: number }) => (
   <Card style={styles.grid}>
-    {tiles.map(({ picture, label, detail, about, badge, onPress }) => (
+    {tiles.map(({ picture, label, detail, about, badge, on, onPress }) => (
       <Touch
         key={label}
         label={[about, label, detail, badge].filter(Boolean).join(' ')}
+        {...(on !== undefined && { role: 'switch', on })}
         onPress={onPress}
         style={[styles.tile, { width: `${100 / columns}%` }]}
       >
-        <View style={styles.picture}>
-          <Picture name={picture} size={26} color={colors.accent} />
+        <View style={[styles.picture, on && styles.warning]}>
+          {on ? (
+            <Pulse>
+              <Picture name={picture} size={26} color={colors.bad} />
+            </Pulse>
+          ) : (
+            <Picture name={picture} size={26} color={colors.accent} />
+          )}
           {badge ? (
             <View style={styles.badge}>
               <Text style={styles.count}>{badge}</Text>
@@ -105,6 +115,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
+  warning: { backgroundColor: colors.badSoft },
   badge: {
     position: 'absolute',
     top: -5,

@@ -18,7 +18,11 @@ const longest = 12;
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'number' || (typeof value === 'string' && value.length <= longest) ? String(value) : undefined;
 
-/** The same for names and ids, which may be of any length. */
+/** A number in the device's own spelling; of all else nothing. */
+export const asTold = (value: unknown): string | undefined =>
+  Number.isFinite(numberOf(value)) ? textOf(value) : undefined;
+
+/** `textOf` for names and ids, which may be of any length. */
 export const fullTextOf = (value: unknown): string | undefined =>
   typeof value === 'number' || typeof value === 'string' ? String(value) : undefined;
 

@@ -9,22 +9,13 @@ import { Card, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { WorkPicture } from '../../kit/page/WorkPicture';
+import { Work } from '../../kit/page/BigReading';
 import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei, longWordOf, type WorkState } from '../../kit/readings/workStates';
 import type { Calibration } from '../controls/Calibration';
 import { say } from '../line/models';
 import type { ThermostatLine } from '../line/ThermostatLine';
 import { CalibrateButton, ModeHead, Reading } from './Reading';
 import { type PanelProps, ValueRow } from './ValueRow';
-
-const Work = ({ work, text }: { work: Omit<WorkState, 'text'>; text: string }) => (
-  <>
-    <WorkPicture {...work} size={28} />
-    <Text style={styles.work} testID="work-state">
-      {text}
-    </Text>
-  </>
-);
 
 export const WorkMark = ({ work }: { work: WorkState | undefined }) =>
   work ? <Work work={work} text={t(longWordOf(work))} /> : null;
@@ -121,5 +112,4 @@ const styles = StyleSheet.create({
   right: { minWidth: 88, minHeight: 78, alignItems: 'center', gap: 4, paddingTop: 8 },
   above: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   caption: { fontSize: 13, color: colors.quiet },
-  work: { fontSize: 12, color: colors.quiet },
 });

@@ -7,7 +7,7 @@ import { ValueBox } from '../../../widgets/NumberField';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { AlarmMark } from './ThresholdCard';
+import { AlarmMark } from '../../kit/page/BigReading';
 import { type PanelProps, ValueRow } from './ValueRow';
 
 export const ModbusCard = observer(({ line, switches, ...value }: PanelProps) => {

@@ -8,7 +8,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Segments } from '../../../widgets/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { Touch } from '../../../widgets/Touch';
+import { BigReading, CalibrateMark } from '../../kit/page/BigReading';
 import { rounded } from '../../kit/readings/decimals';
 import type { Calibration } from '../controls/Calibration';
 import type { Switches } from '../controls/Switches';
@@ -44,32 +44,16 @@ export const Reading = observer(({ line, small }: { line: ThermostatLine; small?
       <Text style={styles.faultText}>{t('INDEXWENDU01传感器异常')}</Text>
     </View>
   ) : (
-    <Text style={[styles.reading, small && styles.small]} testID="reading">
-      {rounded(line.reading, line.rules.decimals) ?? '--'}
-      <Text style={styles.unit}>{line.sign}</Text>
-    </Text>
+    <BigReading value={rounded(line.reading, line.rules.decimals)} unit={line.sign} small={small} />
   ),
 );
 
 export const CalibrateButton = ({ calibration }: { calibration: Calibration }) => (
-  <Touch label={t('SC1000253')} onPress={() => calibration.open()} reach={6} style={styles.calibrate}>
-    <Picture name="calibrate" size={18} color={colors.accentDeep} />
-  </Touch>
+  <CalibrateMark label={t('SC1000253')} onPress={() => calibration.open()} />
 );
 
 const styles = StyleSheet.create({
   label: { textAlign: 'center', color: colors.quiet, marginVertical: -4 },
-  reading: { fontSize: 38, lineHeight: 46, fontWeight: '600', color: colors.accent, fontVariant: ['tabular-nums'] },
-  small: { fontSize: 26, lineHeight: 36 },
-  unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
   fault: { flexShrink: 1, minHeight: 46, flexDirection: 'row', alignItems: 'center', gap: 6 },
   faultText: { flexShrink: 1, fontSize: 16, fontWeight: '600', color: colors.accentDeep },
-  calibrate: {
-    width: 32,
-    height: 32,
-    borderRadius: 16,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: colors.accentSoft,
-  },
 });

@@ -10,6 +10,7 @@ import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { AlarmMark } from '../../kit/page/BigReading';
 import type { Switches, Toggle } from '../controls/Switches';
 import { say } from '../line/models';
 import { highAlarmReached, lowAlarmReached } from '../line/status';
@@ -19,14 +20,6 @@ const alarms = [
   { name: 'high', toggle: 'sw_otp', isReached: highAlarmReached },
   { name: 'low', toggle: 'sw_ltp', isReached: lowAlarmReached },
 ] as const;
-
-export const AlarmMark = ({ label }: { label: string }) => (
-  <View accessible role="img" aria-label={label}>
-    <Pulse>
-      <Picture name="warning" size={22} color={colors.bad} />
-    </Pulse>
-  </View>
-);
 
 interface PictureToggleProps {
   switches: Switches;

@@ -1,14 +1,12 @@
 /** The dialogs of the thermostats' pages. A tap beside one closes it and sends nothing. */
 import { observer } from 'mobx-react-lite';
-import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { ValueDialog } from '../../../widgets/overlay/valueDialogs';
-import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
 import { InchingDialog } from '../../kit/entry/InchingDialog';
+import { OffsetDialog } from '../../kit/entry/OffsetDialog';
+import { PowerOnDialog } from '../../kit/entry/PowerOnDialog';
 import type { Calibration } from '../controls/Calibration';
 import { baudRates } from '../../kit/settings/modbus';
 import type { Switches } from '../controls/Switches';
@@ -17,16 +15,16 @@ import type { ThermostatInching, TimeField } from '../controls/ThermostatInching
 export const CalibrationDialog = observer(({ calibration }: { calibration: Calibration }) => {
   const { state, unit, limit } = calibration;
   return (
-    <ValueDialog
+    <OffsetDialog
       visible={state.isShowJiaoZheng}
       title={t('SC1000253')}
-      field={{ label: t('SC1000255'), unit, value: state.jiaoZhengWenDu, onChangeText: text => calibration.type(text) }}
-      warning={calibration.jiaoZhengWenDuError ? t('SC1000254') : undefined}
+      {...{ unit, limit }}
+      value={state.jiaoZhengWenDu}
+      wrong={calibration.jiaoZhengWenDuError}
+      onChangeText={text => calibration.type(text)}
       onConfirm={() => calibration.confirm()}
       onClose={() => (state.isShowJiaoZheng = false)}
-    >
-      <Text style={styles.range}>{`[-${limit}.0~${limit}.0]`}</Text>
-    </ValueDialog>
+    />
   );
 });
 
@@ -66,15 +64,9 @@ export const StopQuestion = observer(({ switches }: { switches: Switches }) => (
 ));
 
 export const PowerOnPicker = observer(({ switches }: { switches: Switches }) => (
-  <ChoiceDialog<'0' | '1' | '2'>
+  <PowerOnDialog
     visible={switches.state.selectShangDianVisable}
-    title={t('SC1000257')}
-    choices={[
-      { label: t('SC1000221'), value: '1' },
-      { label: t('SC1000222'), value: '0' },
-      { label: t('SC1000223'), value: '2' },
-    ]}
-    onChoice={state => switches.setPowerOn(state)}
+    onChoice={state => switches.setPowerOn(`${state}`)}
     onClose={() => (switches.state.selectShangDianVisable = false)}
   />
 ));
@@ -89,5 +81,3 @@ export const BaudRatePicker = observer(({ switches }: { switches: Switches }) =>
     onClose={() => (switches.state.selectBoTeLvVisable = false)}
   />
 ));
-
-const styles = StyleSheet.create({ range: { color: colors.quiet, fontSize: 14, textAlign: 'right' } });
