@@ -1,0 +1,229 @@
+/** The heater and dehumidifier of a piano. It reports one list, converts its own units, and a field goes out when it is left. */
+import { reaction } from 'mobx';
+
+import { DateUtils } from '../../shell/dates';
+import { t, type TextKey } from '../../shell/i18n';
+import type { Report } from '../../shell/report';
+import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
+import { onWire } from '../kit/entry/typed';
+import { failureText, hasFailed, wifiStages, wifiUpgradeResult } from '../kit/firmware/firmware';
+import { DeviceLink } from '../kit/line/DeviceLink';
+import { numberOf } from '../kit/line/wire';
+import { rawOf, scaled, shifted } from '../kit/readings/decimals';
+import { is, textOf } from '../kit/readings/readings';
+import type { WorkState } from '../kit/readings/workStates';
+import { type Bound, bounds, type Channel, loading } from './Channel';
+import { ClimateController, type Look, type Mode, type Unit } from './ClimateController';
+
+const places = { mode: 0, unit: 1, stop: 15, sensorMissing: 16 };
+
+interface PianoChannel {
+  /** Its places in the status. Readings, bounds and offsets come in tenths, and go out in whole units. */
+  at: Record<'relay' | 'reading' | 'end' | 'offset' | 'alarm' | 'powerOn', number> & { start?: number };
+  calibrate: string;
+  off: WorkState;
+  on: WorkState;
+}
+const rows: readonly [heater: PianoChannel, dehumidifier: PianoChannel] = [
+  {
+    at: { relay: 2, reading: 3, end: 4, offset: 5, alarm: 6, powerOn: 7 },
+    calibrate: 'fix-t',
+    off: { picture: 'heatOff', text: 'GANGQIN恒温停止' },
+    on: { picture: 'heat', text: 'GANGQIN恒温中', active: 'warm' },
+  },
+  {
+    at: { relay: 8, reading: 9, start: 10, end: 11, offset: 12, alarm: 13, powerOn: 14 },
+    // No real device has confirmed this method. One that lacks it stays silent; "fix-t" would spoil the heater's offset.
+    calibrate: 'fix-h',
+    off: { picture: 'dehumidifyOff', text: 'GANGQIN停止除湿' },
+    on: { picture: 'dehumidify', text: 'GANGQIN除湿中', active: 'warm' },
+  },
+];
+
+type Limit = readonly [limit: number, refusal: TextKey];
+/** The highest stop temperature by unit, the lowest stop humidity, and how far the start must lie above that. */
+const limits: Record<Mode, Record<Unit | 'humidity', Limit> & { gap?: Limit }> = {
+  automatic: {
+    C: [38, 'GANGQIN最高温度38'],
+    F: [100.4, 'GANGQIN最高温度100'],
+    humidity: [32, 'GANGQIN最低湿度32'],
+    gap: [10, 'GANGQIN湿度差'],
+  },
+  manual: { C: [40, 'GANGQIN最高温度40'], F: [104, 'GANGQIN最高温度104'], humidity: [38, 'GANGQIN最低湿度38'] },
+};
+
+/** In tenths, for 41.3 less 31.3 is not quite 10. An emptied field counts as 0; one that never held anything passes every test. */
+const tenths = (text: string | undefined): number => rawOf(text === '' ? 0 : text, 1) ?? NaN;
+
+export class IndexWenShiDu02 extends ClimateController {
+  readonly look: Look = {
+    section: 'GANGQIN设备状态',
+    upToDate: 'GANGQIN除湿器',
+    cards: {
+      automatic: [
+        { caption: 'GANGQIN温度', fields: ['end'] },
+        { caption: 'GANGQIN湿度', fields: bounds },
+      ],
+      manual: [
+        { caption: 'GANGQIN温度', fields: ['end'] },
+        { caption: 'GANGQIN湿度', fields: ['end'] },
+      ],
+    },
+  };
+  private reportedUnit: Unit = 'C';
+
+  // The list has subscribed the other two topics.
+  protected readonly link: DeviceLink = new DeviceLink(this, {
+    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    connectQjMqtt: () => {
+      this.link.subscribe(`PROWT${this.mac}`, 0);
+      this.link.publish(`findisonline${this.mac}`, '{}');
+      this.link.publish(`APPWT${this.mac}`, `{"method":"find", "time":${DateUtils.getTimeStamp()}}`);
+    },
+    reports: {
+      [`PROWT${this.mac}`]: ({ param }) => Array.isArray(param) && this.reported(param),
+      [`returnisonline${this.mac}`]: ({ isOnLine, version }) =>
+        Object.assign(this.state, { zaiXian: isOnLine === true, guJianVersion: textOf(version) ?? '' }),
+      [`ClientProducerToServer${this.mac}`]: report => {
+        const end = upgradeEnd(report);
+        if (end) this.toast(end);
+      },
+    },
+  });
+
+  protected override open() {
+    super.open();
+    // A unit that the device never took must not stay: the next stop temperature would be tested in it.
+    this.own(
+      reaction(
+        () => this.busy.state.kaiGuanZheZhao,
+        covered => covered || (this.state.unit = this.reportedUnit),
+      ),
+    );
+  }
+
+  private reported(status: unknown[]) {
+    if (status[places.unit] !== undefined) this.reportedUnit = status[places.unit] === 'C' ? 'C' : 'F';
+    Object.assign(this.state, {
+      isZiDong: status[places.mode] === 'A',
+      unit: this.reportedUnit,
+      jiTing: is(status[places.stop], 1),
+      sensorMissing: is(status[places.sensorMissing], 1),
+    });
+    for (const channel of this.channels) {
+      const { at, on, off } = rows[channel.index];
+      const value = (place: number | undefined) => scaled(status[place ?? -1], 1, 1);
+      const [relay, powerOn] = [numberOf(status[at.relay]), numberOf(status[at.powerOn])];
+      const kaiGuan = Number.isNaN(relay) ? undefined : relay === 1;
+      Object.assign(channel.state, {
+        kaiGuan,
+        work: kaiGuan === undefined ? loading : kaiGuan ? on : off,
+        reading: value(at.reading),
+        jiaoZheng: value(at.offset) ?? '',
+        alarm: is(status[at.alarm], 1),
+      });
+      for (const bound of bounds) channel.boundReported(bound, value(at[bound]));
+      channel.powerOnReported(Number.isNaN(powerOn) ? undefined : powerOn === 0 || powerOn === 1 ? powerOn : 2);
+    }
+    this.busy.answered();
+  }
+
+  /** The value goes out bare, also a letter. */
+  private commonSingleMessage(method: string, value: string | number) {
+    this.link.command(() => {
+      this.busy.caoZuoZhongEnable();
+      this.link.publish(
+        `APPWT${this.mac}`,
+        `{"method":"${method}","param":${value},"time":${DateUtils.getTimeStamp()}}`,
+      );
+    });
+  }
+
+  private commonArrayMessage(method: string, values: readonly unknown[]) {
+    this.commonSingleMessage(method, `[${values.join(',')}]`);
+  }
+
+  /** Only the sign changes; the numbers come with the next status. */
+  chooseUnit(unit: Unit) {
+    this.state.unit = unit;
+    this.busy.caoZuoZhongEnable();
+    this.commonSingleMessage('unit', unit);
+  }
+
+  sheZhiMoShi(automatic: boolean) {
+    this.commonSingleMessage('oprate', automatic ? 'A' : 'M');
+  }
+
+  kaiGuan({ state, index }: Channel) {
+    this.link.command(() => {
+      if (state.alarm) this.toast(t('GANGQIN无法操作'));
+      else if (state.kaiGuan !== undefined) this.commonArrayMessage('relay', [index, state.kaiGuan ? 0 : 1]);
+    });
+  }
+
+  protected upShangDianStatus({ index }: Channel, code: PowerOnCode) {
+    this.commonArrayMessage('poweron', [index, code]);
+  }
+
+  /** The dialog stays open above the cover, which therefore can't keep a second Confirm away. */
+  protected jiaoZheng({ index }: Channel, offset: string) {
+    if (!this.busy.state.kaiGuanZheZhao) this.commonSingleMessage(rows[index].calibrate, offset);
+  }
+
+  override switchStop() {
+    this.commonSingleMessage('stop', this.state.jiTing ? 0 : 1);
+  }
+
+  typeBound(channel: Channel, bound: Bound, text: string) {
+    channel.typed[bound] = text;
+  }
+
+  override leaveBound(channel: Channel, bound: Bound, mode: Mode) {
+    const text = channel.typed[bound];
+    // A field that goes with its card or its screen loses the focus too.
+    const isThere = this.isOpen && this.place.isInFront() && this.state.zaiXian && mode === this.mode;
+    if (text === undefined || !isThere) return;
+    if (channel.isTemperature) this.setstartendtemp(channel.filtered(text));
+    else this.setstartendrh(bound, channel.filtered(text).replace(/^\.$/, ''));
+  }
+
+  private setstartendtemp(text: string) {
+    const [most, refusal] = limits[this.mode][this.state.unit];
+    if (numberOf(text) > most) return this.putBack(this.temperature, 'end', refusal);
+    this.temperature.typed.end = text;
+    const stop = onWire(text);
+    if (stop === undefined) this.refuseEntry();
+    else this.commonSingleMessage('otp', stop);
+  }
+
+  private setstartendrh(bound: Bound, text: string) {
+    const { humidity } = this;
+    const { typed } = humidity;
+    typed[bound] = bound === 'end' ? (shifted(text, 0) ?? text) : text;
+    const {
+      humidity: [least, tooLow],
+      gap,
+    } = limits[this.mode];
+    if (bound === 'end' && tenths(typed.end) < least * 10) return this.putBack(humidity, bound, tooLow);
+    if (gap && tenths(typed.start) - tenths(typed.end) < gap[0] * 10) return this.putBack(humidity, bound, gap[1]);
+    if (numberOf(text) > 100) this.putBack(humidity, bound);
+    const range = bounds.map(half => shifted(typed[half], 0));
+    if (range.includes(undefined)) this.refuseEntry();
+    else this.commonArrayMessage('shumi', range);
+  }
+
+  private putBack({ typed, reported }: Channel, bound: Bound, refusal?: TextKey) {
+    typed[bound] = reported[bound];
+    if (refusal) this.toast(t(refusal));
+  }
+}
+
+/** What is said of a report on the upgrade's topic. Progress is no result. */
+function upgradeEnd(report: Report): string | undefined {
+  const { method, param, code, err } = report;
+  if (param !== undefined) return wifiUpgradeResult(param);
+  if (method !== 'update') return undefined;
+  if (hasFailed(report)) return failureText(`${textOf(code) ?? '--'}-${textOf(err) ?? '--'}`);
+  if (is(code, wifiStages.downloadFailed)) return t('下载失败');
+  return is(code, wifiStages.finished) ? t('SC1000161') : undefined;
+}
