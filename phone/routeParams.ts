@@ -86,6 +86,8 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
     sheBeiValueChilds: deviceOf('SheBeiCaoZuoIndexDuoLuScreen').childDevices,
   }),
   SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexDuoLuScreen'),
+  SheBeiCaoZuoIndexLengKuCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexLengKuScreen'),
+  SheBeiCaoZuoIndexLengKuTuBiaoScreen: deviceOf => about(deviceOf('SheBeiCaoZuoIndexLengKuScreen')),
   SheBeiCaoZuoIndexWeatherLocationScreen: belowClock,
   SheBeiCaoZuoIndexWeatherNightLightScreen: belowClock,
   SheBeiCaoZuoIndexWeatherThemeScreen: belowClock,

@@ -1,0 +1,74 @@
+/** The line to a cold store: its three lists as it last reported them, and its commands. */
+import { type Screen, watched } from '../../navigation/Screen';
+import { DateUtils } from '../../shell/dates';
+import type { Report } from '../../shell/report';
+import { Busy } from '../kit/line/Busy';
+import { DeviceLink } from '../kit/line/DeviceLink';
+import { rounded, shifted } from '../kit/readings/decimals';
+import { statusOf } from './status';
+import type { Place, Source } from './values';
+
+export class ColdStoreLine {
+  readonly state = watched({ zaiXian: false, status: statusOf([]) });
+  readonly lists = watched<Record<Source, readonly unknown[]>>({ status: [], col_set: [], def_set: [] });
+  readonly busy: Busy;
+  private readonly link: DeviceLink;
+
+  constructor(
+    screen: Screen,
+    private readonly mac: string,
+    private readonly replaced: (list: Source) => void,
+  ) {
+    this.busy = new Busy(screen);
+    this.link = new DeviceLink(screen, {
+      renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+      connectQjMqtt: () => {
+        // Nobody asks whether it is online: the broker has kept its last word on that.
+        this.link.subscribe(`returnisonline${mac}`, 0);
+        this.link.subscribe(`PROWT${mac}`, 0);
+        this.paramSetWithoutEnable('find', '""');
+      },
+      reports: {
+        [`returnisonline${mac}`]: ({ isOnLine }) => (this.state.zaiXian = Boolean(isOnLine)),
+        [`PROWT${mac}`]: report => this.reported(report),
+      },
+      lists: { [`PROWT${mac}`]: () => this.busy.answered() },
+    });
+  }
+
+  open(): void {
+    this.link.open();
+  }
+
+  private reported({ method, param }: Report) {
+    const list =
+      method === 'col_set' || method === 'def_set'
+        ? method
+        : method === undefined || method === null
+          ? 'status'
+          : undefined;
+    if (list && Array.isArray(param)) {
+      this.lists[list] = param;
+      if (list === 'status') this.state.status = statusOf(param);
+      this.replaced(list);
+    }
+    this.busy.answered();
+  }
+
+  /** Nothing where no number has been reported. */
+  textAt({ from, at, decimals }: Place): string | undefined {
+    const value = this.lists[from][at];
+    return decimals === undefined ? shifted(value, 0) : rounded(value, decimals);
+  }
+
+  paramSet(method: string, param: string | number): void {
+    this.busy.caoZuoZhongEnable();
+    this.paramSetWithoutEnable(method, param);
+  }
+
+  /** A command that has to wait for the broker keeps the time of its tap. */
+  paramSetWithoutEnable(method: string, param: string | number): void {
+    const text = `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`;
+    this.link.command(() => this.link.publish(`APPWT${this.mac}`, text));
+  }
+}

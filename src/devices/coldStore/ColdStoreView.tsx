@@ -1,0 +1,180 @@
+/** What a cold store's page shows. */
+import { observer } from 'mobx-react-lite';
+import { StyleSheet, View } from 'react-native';
+
+import { asScreen } from '../../navigation/asScreen';
+import { chinese, t } from '../../shell/i18n';
+import { TrendChart, type TrendChartProps } from '../../widgets/charts/TrendChart';
+import { CustomModal } from '../../widgets/overlay/dialogs';
+import { Card, Page } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, radius, space } from '../../widgets/theme';
+import { Touch } from '../../widgets/Touch';
+import { HistoryCard } from '../kit/history/HistoryCard';
+import { BusyCover } from '../kit/line/BusyCover';
+import { WorkPicture } from '../kit/page/WorkPicture';
+import { IndexLengKu } from './ColdStore';
+import { EntryDialog } from './EntryDialog';
+import { pageAxis } from './history';
+import { StageCard } from './StageCard';
+import { dialogs } from './values';
+
+type Props = { screen: IndexLengKu };
+
+const chips = [
+  { label: chinese('化霜:'), reading: 'defrostTemperature', dialog: dialogs.defrostCorrection },
+  { label: chinese('库温:'), reading: 'storeTemperature', dialog: dialogs.storeCorrection },
+] as const;
+
+const StatusArea = observer(({ screen: { line, entries } }: Props) => (
+  <Card style={styles.status}>
+    <View style={styles.backdrop}>
+      <Picture name="coldStore" size={96} color={colors.cool} />
+    </View>
+    {chips.map(({ label, reading, dialog }) => (
+      <Touch key={label} onPress={() => entries.open(dialog)} style={styles.chip} testID={reading}>
+        <Text style={styles.chipLabel}>{label}</Text>
+        <Text style={[styles.degrees, reading === 'storeTemperature' && styles.storeDegrees]}>
+          {line.state.status[reading] ?? '--'}
+          <Text style={styles.chipLabel}>℃</Text>
+        </Text>
+        <Picture name="calibrate" size={18} color={colors.accentDeep} />
+      </Touch>
+    ))}
+    <Text style={styles.runState} testID="run-state">
+      {line.state.status.runText}
+    </Text>
+  </Card>
+));
+
+const powerButtons = [
+  { text: chinese('开机'), code: 1, backgroundColor: colors.good },
+  { text: chinese('关机'), code: 0, backgroundColor: colors.bad },
+];
+
+const PowerCard = observer(({ screen }: Props) => {
+  const { power, cooling, defrost } = screen.line.state.status;
+  return (
+    <Card style={styles.power}>
+      {powerButtons.map(({ text, code, backgroundColor }) => (
+        <Touch
+          key={text}
+          role="radio"
+          on={power === code}
+          onPress={() => screen.setPower(code === 1)}
+          style={[styles.powerButton, power === code && { backgroundColor }]}
+        >
+          <Text style={[styles.powerText, power === code && { color: colors.card }]}>{text}</Text>
+        </Touch>
+      ))}
+      <View style={styles.works}>
+        <WorkPicture size={28} picture={cooling.running ? 'cool' : 'coolOff'} active={cooling.running ? 'cool' : undefined} />
+        <WorkPicture size={28} picture="defrost" active={defrost.running ? 'warm' : undefined} />
+      </View>
+    </Card>
+  );
+});
+
+const defrostTags = {
+  true: { text: chinese('已启用'), color: colors.good, backgroundColor: colors.goodSoft },
+  false: { text: chinese('已停用'), color: colors.bad, backgroundColor: colors.badSoft },
+  undefined: { text: '--', color: colors.text, backgroundColor: colors.page },
+};
+
+const DefrostTags = observer(({ screen }: Props) => {
+  const { alarm, defrostEnabled } = screen.line.state.status;
+  const { text, color, backgroundColor } = defrostTags[`${defrostEnabled}`];
+  return (
+    <>
+      {alarm ? (
+        <View role="alert" style={styles.alarm}>
+          <Picture name="warning" size={18} color={colors.bad} />
+          <Text style={[styles.tagText, { color: colors.bad }]}>{alarm}</Text>
+        </View>
+      ) : null}
+      <Touch
+        label={`${chinese('除霜')} ${text}`}
+        disabled={defrostEnabled === undefined}
+        onPress={() => screen.askToSwitchDefrost()}
+        reach={6}
+        style={[styles.tag, { backgroundColor }]}
+        testID="defrost-tag"
+      >
+        <Text style={[styles.tagText, { color }]}>{text}</Text>
+      </Touch>
+    </>
+  );
+});
+
+const DefrostQuestion = observer(({ screen }: Props) => {
+  const { askedToDefrost } = screen.state;
+  const close = () => (screen.state.askedToDefrost = undefined);
+  return (
+    <CustomModal
+      visible={askedToDefrost !== undefined}
+      title={chinese('提示')}
+      buttonAlone={t('SC1000139')}
+      onConfirm={() => screen.confirmDefrost()}
+      onOutside={close}
+      titleCloses
+    >
+      <Text onPress={close} style={styles.question}>
+        {chinese(askedToDefrost ? '确认启用除霜吗?' : '确认停用除霜吗?')}
+      </Text>
+    </CustomModal>
+  );
+});
+
+const Chart = (chart: TrendChartProps) => <TrendChart {...chart} height={180} bounds={pageAxis} />;
+
+const ColdStoreView = ({ screen }: Props) => (
+  <Page testID="cold-store">
+    <StatusArea screen={screen} />
+    <PowerCard screen={screen} />
+    <StageCard screen={screen} name="cooling" />
+    <StageCard screen={screen} name="defrost">
+      <DefrostTags screen={screen} />
+    </StageCard>
+    <HistoryCard window={screen.history.window} Chart={Chart} plainSlider />
+    <EntryDialog screen={screen} />
+    <DefrostQuestion screen={screen} />
+    <BusyCover busy={screen.line.busy} />
+  </Page>
+);
+
+const styles = StyleSheet.create({
+  status: { gap: 8, paddingTop: space, paddingBottom: 12, backgroundColor: colors.coolSoft },
+  backdrop: { position: 'absolute', top: 20, right: 0, opacity: 0.35 },
+  chip: {
+    width: '66%',
+    minHeight: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    paddingHorizontal: 10,
+    borderRadius: radius.field,
+    backgroundColor: colors.card,
+  },
+  chipLabel: { fontSize: 14, fontWeight: '400', color: colors.quiet },
+  degrees: { flex: 1, fontSize: 18, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  storeDegrees: { fontSize: 26, lineHeight: 56, color: colors.cool },
+  runState: { alignSelf: 'flex-end', fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  power: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 12 },
+  powerButton: {
+    flex: 1,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.button,
+    backgroundColor: colors.page,
+  },
+  powerText: { fontSize: 16, fontWeight: '600', color: colors.quiet },
+  works: { flexDirection: 'row', gap: 14, marginLeft: 8 },
+  alarm: { flexDirection: 'row', alignItems: 'center', gap: 2 },
+  tag: { minWidth: 68, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 16 },
+  tagText: { fontSize: 14, fontWeight: '600' },
+  question: { paddingVertical: 20, fontSize: 16, textAlign: 'center' },
+});
+
+export default asScreen(IndexLengKu, ColdStoreView);
