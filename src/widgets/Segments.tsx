@@ -28,7 +28,16 @@ export interface SegmentsProps<T> {
   disabled?: boolean;
 }
 
-export const Segments = <T,>({ label, choices, marked, onChoice, small, inPairs, tight, disabled }: SegmentsProps<T>) => (
+export const Segments = <T,>({
+  label,
+  choices,
+  marked,
+  onChoice,
+  small,
+  inPairs,
+  tight,
+  disabled,
+}: SegmentsProps<T>) => (
   <SegmentGroup label={label} inPairs={inPairs}>
     {choices.map(({ label: text, value, testID }) => (
       <Segment
@@ -71,7 +80,13 @@ export const Segment = ({ text, on, lit = on, small, inPairs, tight, ...touch }:
     role="radio"
     on={on}
     reach={small ? 6 : undefined}
-    style={[styles.choice, small ? styles.small : styles.wide, inPairs && styles.half, tight && styles.tight, lit && styles.marked]}
+    style={[
+      styles.choice,
+      small ? styles.small : styles.wide,
+      inPairs && styles.half,
+      tight && styles.tight,
+      lit && styles.marked,
+    ]}
   >
     <Text numberOfLines={2} style={[styles.text, tight && styles.tightText, lit && styles.markedText]}>
       {text}

@@ -69,7 +69,11 @@ const PowerCard = observer(({ screen }: Props) => {
         </Touch>
       ))}
       <View style={styles.works}>
-        <WorkPicture size={28} picture={cooling.running ? 'cool' : 'coolOff'} active={cooling.running ? 'cool' : undefined} />
+        <WorkPicture
+          size={28}
+          picture={cooling.running ? 'cool' : 'coolOff'}
+          active={cooling.running ? 'cool' : undefined}
+        />
         <WorkPicture size={28} picture="defrost" active={defrost.running ? 'warm' : undefined} />
       </View>
     </Card>
