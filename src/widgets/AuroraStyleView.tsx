@@ -66,6 +66,6 @@ const styles = StyleSheet.create({
   },
   ground: { ...fill, backgroundColor: '#0d47a1' },
   dusk: { backgroundColor: '#1a237e' },
-  frame: { ...fill, borderWidth: 2, borderRadius: 22, borderColor: 'rgba(255,167,38,0.7)' },
+  frame: { ...fill, borderWidth: 2, borderRadius: 22, borderColor: 'rgba(255,167,38,0.4)' },
   text: { color: glow, fontSize: 12 },
 });

@@ -70,7 +70,9 @@ export function CellBar({ cells: [output, ...others] }: { cells: Cell[] }) {
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center', paddingVertical: 10, paddingLeft: 10, paddingRight: 4 },
   output: {
-    flex: 2.8,
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: 90,
     height: 46,
     marginRight: 4,
     borderRadius: radius.button,
@@ -78,7 +80,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   outputText: { color: colors.card, fontSize: 15, fontWeight: '700' },
-  status: { flex: 1, height: 46, alignItems: 'center', justifyContent: 'center' },
+  status: { flexGrow: 0.3, minWidth: 34, paddingHorizontal: 3, height: 46, alignItems: 'center', justifyContent: 'center' },
   badge: { paddingVertical: 4, borderRadius: 7 },
   alarm: { paddingHorizontal: 4, backgroundColor: colors.bad },
   badgeText: { fontSize: 13, fontWeight: '700' },

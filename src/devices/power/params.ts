@@ -13,24 +13,9 @@ export interface SupplyParams extends DeviceParams {
 }
 
 /** For the settings page of either generation. */
-export interface SupplySettingsParams {
-  macAddress: string;
-  sheBeiBusinessId: string;
-  productBusinessId: string;
-  nickName: string;
-  title: string;
-  guJianBanBen: string | undefined;
-  guJianDownLoadUrl: string | undefined;
-  guJianVersion: string;
-  /** The supply's own firmware and its product code, as they stand in the status array. */
-  chanPinGuJianVersion: unknown;
-  chanPinXingHao: unknown;
+export interface SupplySettingsParams extends Omit<SettingsParams, 'zaiXian' | 'isShare'> {
   /** The screen's own list: it goes on growing while the page is open. */
   daoChuData: readonly ExportRow[];
-  realIp: string;
-  realPort: number;
-  remoteIP: string;
-  remotePort: number;
 }
 
 export interface SecondSettingsParams extends SupplySettingsParams {

@@ -1,4 +1,5 @@
 /** What a device's screen hands to its settings page. */
+import type { DeviceRecord } from '../../record';
 
 export interface SettingsParams {
   macAddress: string;
@@ -24,6 +25,18 @@ export interface SettingsParams {
   realIp?: string;
   realPort?: number | string;
 }
+
+/** What every settings page is told of the device's record. */
+export const aboutDevice = (device: DeviceRecord) =>
+  ({
+    macAddress: device.macAddress,
+    sheBeiBusinessId: device.businessId,
+    productBusinessId: device.productBusinessId,
+    nickName: device.nickName,
+    title: device.nickName,
+    guJianBanBen: device.guJianBanBen,
+    guJianDownLoadUrl: device.guJianDownLoadUrl,
+  }) satisfies Partial<SettingsParams>;
 
 export interface ThermostatSettingsParams extends SettingsParams {
   /** The last status. */

@@ -2,10 +2,8 @@
 import { runInAction } from 'mobx';
 
 import { Screen, watched } from '../../../navigation/Screen';
-import { alert } from '../../../shell/alerts';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
-import { t } from '../../../shell/i18n';
 import { LanLink } from '../../../shell/lanLink';
 import type { Report } from '../../../shell/report';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
@@ -14,6 +12,7 @@ import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { scaled } from '../../kit/readings/decimals';
 import { fullTextOf } from '../../kit/readings/readings';
+import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import type { ExportRow } from '../exportRows';
 import type { SettingsPageParams } from '../params';
@@ -116,28 +115,14 @@ export class AcMeter extends Screen<DeviceParams> {
     });
   }
 
-  clearAlarm(): void {
-    alert(t('SC1000318'), t('SC1000319'), [
-      { text: t('SC1000321'), tone: 'quiet' },
-      { text: t('SC1000320'), onPress: () => this.isOpen && this.commonSingleMessage('alarm', 0) },
-    ]);
-  }
-
   daoChuShuJu(): Promise<void> {
     const rows = this.daoChuData.map(row => row.slice(0, 3));
     return daoChuShuJu(this.device.nickName, 'Day,Time,Voltage(V)', rows, '');
   }
 
   gengDuoCaoZuo(): void {
-    const { macAddress, businessId, productBusinessId, nickName, guJianBanBen, guJianDownLoadUrl } = this.device;
     this.place.navigate('SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen', {
-      macAddress,
-      sheBeiBusinessId: businessId,
-      productBusinessId,
-      nickName,
-      title: nickName,
-      guJianBanBen,
-      guJianDownLoadUrl,
+      ...aboutDevice(this.device),
       guJianVersion: this.guJianVersion,
       daoChuData: this.daoChuData,
     } satisfies Partial<SettingsPageParams>);

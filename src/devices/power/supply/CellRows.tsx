@@ -55,7 +55,7 @@ export const Readings = observer(({ screen }: Props) => (
     {readingCells(screen).map((row, n) => (
       <View key={row[0]?.id} style={[styles.readingRow, n > 0 && styles.lineAbove]}>
         {row.map(cell => (
-          <Frame key={cell.id} cell={cell} style={styles.reading}>
+          <Frame key={cell.id} cell={cell} style={[styles.reading, { minWidth: `${99 / row.length}%` }]}>
             <Text style={styles.label}>{cell.label}</Text>
             <Text numberOfLines={1} style={styles.readingText}>
               {cell.text}
@@ -82,8 +82,9 @@ const styles = StyleSheet.create({
   caption: { flexDirection: 'row', alignItems: 'center', gap: 1 },
   label: { color: colors.quiet, fontSize: 12 },
   readings: { paddingHorizontal: 8 },
-  readingRow: { flexDirection: 'row' },
+  // The counters only ever grow: what no longer fits beside the others goes below them.
+  readingRow: { flexDirection: 'row', flexWrap: 'wrap' },
   lineAbove: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
-  reading: { flex: 1, alignItems: 'center', gap: 4, paddingVertical: 12 },
+  reading: { flexGrow: 1, alignItems: 'center', gap: 4, paddingHorizontal: 3, paddingVertical: 12 },
   readingText: { fontSize: 15, fontWeight: '600', fontVariant: ['tabular-nums'] },
 });

@@ -7,6 +7,7 @@ import { LanLink } from '../../../shell/lanLink';
 import type { Report } from '../../../shell/report';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { shownOf } from '../../kit/readings/registers';
+import { baudRates } from '../../kit/settings/modbus';
 import type { Cell } from '../CellBar';
 import type { SupplySettingsParams } from '../params';
 import { cells } from './cells';
@@ -24,7 +25,7 @@ const texts = {
 const quotedMethods = new Set(['LOCK', 'clearTime', 'clearAh', 'clearWh']);
 
 export class IndexDianYuan extends SupplyScreen {
-  readonly baudRates = [9600, 14_400, 19_200, 38_400, 56_000, 57_600, 115_200];
+  readonly baudRates = baudRates;
   protected readonly placeholder = Array<string>(31).fill('--');
   readonly presence = watched({ zaiXian: false });
   private dianJiPinLv = 0;

@@ -10,6 +10,7 @@ import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
 import { numberOf } from '../../kit/line/wire';
 import { at } from '../../kit/readings/readings';
 import { decimalsOf, plainOf, registers } from '../../kit/readings/registers';
+import { baudRates } from '../../kit/settings/modbus';
 import type { Cell } from '../CellBar';
 import type { SecondSettingsParams, SidePageParams } from '../params';
 import { cells } from './cells';
@@ -26,7 +27,7 @@ const texts = {
 };
 
 export class IndexDianYuan02 extends SupplyScreen {
-  readonly baudRates = [9600, 14_400, 19_200, 38_400, 56_000, 57_600, 115_200, 2400, 4800];
+  readonly baudRates = [...baudRates, 2400, 4800];
   protected readonly placeholder = [...Array<string>(36).fill('--'), 0, 0];
   /** Of the supply's own program: 0 while none runs. */
   readonly program = watched({ status: 0 });

@@ -35,6 +35,7 @@ export const SupplyPanel = ({ screen }: Props) => (
     <Limits screen={screen} />
     <BusRow screen={screen} />
     <TileGrid
+      columns={2}
       tiles={[
         { picture: 'share', label: t('SC1000332'), onPress: () => screen.openShares() },
         { picture: 'dataGroup', label: t('SC1000334'), onPress: () => screen.openDataGroups() },

@@ -2,7 +2,7 @@
 import { runInAction, when } from 'mobx';
 
 import { Screen, watched } from '../../../navigation/Screen';
-import { alert, type AlertButton } from '../../../shell/alerts';
+import { alert } from '../../../shell/alerts';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/lanLink';
 import type { Report } from '../../../shell/report';
@@ -12,6 +12,7 @@ import { numberOf } from '../../kit/line/wire';
 import { is, textOf } from '../../kit/readings/readings';
 import { keypadFor, readSupply, registers, type Supply, type TypedName } from '../../kit/readings/registers';
 import type { StatusParams } from '../../kit/readings/SupplyUnits';
+import { aboutDevice } from '../../kit/settings/params';
 import type { Cell } from '../CellBar';
 import { exportRows } from '../exportRows';
 import type { SupplyParams, SupplySettingsParams } from '../params';
@@ -22,7 +23,6 @@ interface Question {
   message: TextKey;
   yes: TextKey;
   no: TextKey;
-  noFirst?: true;
   value: number;
 }
 const clearing = { title: 'WODESHEBEI提醒', yes: 'GOUMAIINDEX确定', no: 'WODESHEBEI取消', value: 0 } as const;
@@ -30,7 +30,6 @@ const clearing = { title: 'WODESHEBEI提醒', yes: 'GOUMAIINDEX确定', no: 'WOD
 /** Commands that ask first, by their method. */
 const questions = {
   DEVICE: { title: 'DIANYUAN提示', message: 'DIANYUAN确定要开机吗', yes: 'DIANYUAN确定', no: 'DIANYUAN取消', value: 1 },
-  PROTECT: { title: 'SC1000318', message: 'SC1000319', yes: 'SC1000320', no: 'SC1000321', noFirst: true, value: 0 },
   clearTime: { ...clearing, message: 'DIANYUAN是否清空运行时间' },
   clearAh: { ...clearing, message: 'DIANYUAN是否清空Ah数据' },
   clearWh: { ...clearing, message: 'DIANYUAN是否清空Wh数据' },
@@ -133,11 +132,6 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   // Controls
 
-  pressOutput(): void {
-    if (this.state.supply.standby) this.confirm('DEVICE');
-    else this.flip('ONOFF');
-  }
-
   /** Sends the opposite of what was reported. */
   flip(name: 'ONOFF' | 'LOCK' | 'BUZZER' | 'F-C' | 'S-INI'): void {
     const now = this.state.supply[name];
@@ -146,12 +140,11 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   confirm(method: keyof typeof questions): void {
     if (!this.hasReported) return;
-    const { title, message, yes, no, noFirst, value }: Question = questions[method];
-    const buttons: AlertButton[] = [
+    const { title, message, yes, no, value }: Question = questions[method];
+    alert(t(title), t(message), [
       { text: t(yes), onPress: () => this.isOpen && this.commonSingleMessage(method, value) },
       { text: t(no), tone: 'quiet' },
-    ];
-    alert(t(title), t(message), noFirst ? [buttons[1]!, buttons[0]!] : buttons);
+    ]);
   }
 
   edit(name: TypedName): void {
@@ -231,15 +224,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   }
 
   protected get settingsParams() {
-    const { macAddress, businessId, productBusinessId, nickName, guJianBanBen, guJianDownLoadUrl } = this.device;
     return {
-      macAddress,
-      sheBeiBusinessId: businessId,
-      productBusinessId,
-      nickName,
-      title: nickName,
-      guJianBanBen,
-      guJianDownLoadUrl,
+      ...aboutDevice(this.device),
       guJianVersion: this.guJianVersion,
       chanPinGuJianVersion: this.powerReadParam[registers.version.at],
       chanPinXingHao: this.powerReadParam[registers.model.at],

@@ -3,13 +3,13 @@ import { t, type TextKey } from '../../../shell/i18n';
 import type { PictureName } from '../../../widgets/Picture';
 import {
   getDianYuanGongZuoMoShi,
-  getOCPCode,
   type RegisterName,
   shownOf,
   type Supply,
   unitOf,
 } from '../../kit/readings/registers';
 import type { Cell } from '../CellBar';
+import { alarmFace, buzzerFace, lockFace, outputFace } from '../statusCells';
 import type { IndexDianYuan02 } from './IndexDianYuan02';
 import { type SliderName, sliders, type SupplyScreen } from './SupplyScreen';
 
@@ -26,49 +26,34 @@ const sliderCell = (screen: SupplyScreen, name: SliderName, label: TextKey, pict
 export const cells = {
   output(screen: SupplyScreen): Cell {
     const { standby, ONOFF } = screen.state.supply;
-    const cell = { id: 'output', label: t('输出'), tap: () => screen.pressOutput() };
-    if (standby) return { ...cell, text: 'Power OFF', tone: 'violet' };
+    const cell = { id: 'output', label: t('输出') };
+    if (standby) return { ...cell, text: 'Power OFF', tone: 'violet', tap: () => screen.confirm('DEVICE') };
     if (ONOFF === undefined) return { ...cell, tone: 'faint' };
-    return ONOFF === 0 ? { ...cell, text: 'OFF', tone: 'quiet' } : { ...cell, text: 'ON', tone: 'good' };
+    return { ...cell, ...outputFace(ONOFF, () => screen.flip('ONOFF')) };
   },
 
-  alarm(screen: SupplyScreen): Cell {
-    const { alarm } = screen.state.supply;
-    const cell = { id: 'alarm', label: t('报警码') };
-    if (!alarm) return { ...cell, picture: 'checked', tone: 'good' };
-    return { ...cell, text: getOCPCode(alarm), tone: 'bad', tap: () => screen.confirm('PROTECT') };
-  },
+  alarm: (screen: SupplyScreen): Cell => ({
+    id: 'alarm',
+    label: t('报警码'),
+    ...alarmFace(screen.state.supply.alarm, screen, () => screen.commonSingleMessage('PROTECT', 0)),
+  }),
 
   mode({ state: { supply } }: SupplyScreen): Cell {
     const text = getDianYuanGongZuoMoShi(supply.mode) || '--';
     return { id: 'mode', label: t('WENDU工作模式'), text, tone: supply.mode === 0 ? 'good' : 'cool' };
   },
 
-  buzzer(screen: SupplyScreen): Cell {
-    const { BUZZER } = screen.state.supply;
-    const cell = { id: 'buzzer', label: t('DIANLIANG蜂鸣器') };
-    if (BUZZER !== 0 && BUZZER !== 1) return { ...cell, picture: 'noBuzzer', tone: 'faint' };
-    const on = BUZZER === 1;
-    return {
-      ...cell,
-      on,
-      picture: on ? 'buzzer' : 'buzzerOff',
-      tone: on ? 'accent' : 'quiet',
-      tap: () => screen.flip('BUZZER'),
-    };
-  },
+  buzzer: (screen: SupplyScreen): Cell => ({
+    id: 'buzzer',
+    label: t('DIANLIANG蜂鸣器'),
+    ...buzzerFace(screen.state.supply.BUZZER, () => screen.flip('BUZZER')),
+  }),
 
-  lock(screen: SupplyScreen): Cell {
-    const on = Boolean(screen.state.supply.LOCK);
-    return {
-      id: 'lock',
-      label: t('按键锁'),
-      on,
-      picture: on ? 'lock' : 'unlocked',
-      tone: on ? 'accent' : 'quiet',
-      tap: () => screen.flip('LOCK'),
-    };
-  },
+  lock: (screen: SupplyScreen): Cell => ({
+    id: 'lock',
+    label: t('按键锁'),
+    ...lockFace(screen.state.supply.LOCK, () => screen.flip('LOCK')),
+  }),
 
   battery(screen: IndexDianYuan02): Cell {
     const { battery = Infinity } = screen.state.supply;
