@@ -1,6 +1,6 @@
 /** The page of a cold store. Every command goes out whether it is online and powered or not. */
 import { Screen, watched } from '../../navigation/Screen';
-import type { ThermostatSettingsParams } from '../kit/settings/params';
+import { aboutDevice, type ThermostatSettingsParams } from '../kit/settings/params';
 import type { DeviceParams } from '../record';
 import { ColdStoreLine } from './ColdStoreLine';
 import { Entries } from './Entries';
@@ -63,20 +63,12 @@ export class IndexLengKu extends Screen<DeviceParams> {
   }
 
   gengDuoCaoZuo(): void {
-    const { macAddress, businessId, nickName, share, productBusinessId } = this.device;
-    const { guJianBanBen, guJianDownLoadUrl, guJianVersion = '' } = this.device;
     const { zaiXian, status } = this.line.state;
     this.place.navigate('SheBeiCaoZuoIndexLengKuCaoZuoScreen', {
-      macAddress,
-      sheBeiBusinessId: businessId,
-      productBusinessId,
-      nickName,
-      title: nickName,
-      isShare: share,
+      ...aboutDevice(this.device),
+      isShare: this.device.share,
       zaiXian,
-      guJianBanBen,
-      guJianDownLoadUrl,
-      guJianVersion,
+      guJianVersion: this.device.guJianVersion ?? '',
       wenDuParam: this.line.lists.status,
       chanPinXingHao: status.chanPinXingHao,
       chanPinGuJianVersion: status.chanPinGuJianVersion,

@@ -1,13 +1,7 @@
 /** The small cells of a supply's panel: what each shows of the status, and what a tap on it does. */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { PictureName } from '../../../widgets/Picture';
-import {
-  getDianYuanGongZuoMoShi,
-  type RegisterName,
-  shownOf,
-  type Supply,
-  unitOf,
-} from '../../kit/readings/registers';
+import { getDianYuanGongZuoMoShi, type RegisterName, shownOf, type Supply, unitOf } from '../../kit/readings/registers';
 import type { Cell } from '../CellBar';
 import { alarmFace, buzzerFace, lockFace, outputFace } from '../statusCells';
 import type { IndexDianYuan02 } from './IndexDianYuan02';

@@ -6,6 +6,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { Keypad } from '../../kit/entry/Keypad';
 import { fullTextOf } from '../../kit/readings/readings';
+import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import type { Kind } from '../kinds';
 import type { LimitsParams } from '../limits/PwmSettingPage';
@@ -163,22 +164,15 @@ export class Generator extends Screen<DeviceParams> {
 
   gengDuoCaoZuo(): void {
     const { device, settingParam, zaiXian, guJianVersion } = this;
-    const { macAddress, nickName, productBusinessId, guJianBanBen, guJianDownLoadUrl } = device;
     const code = (slot: number | undefined) => (slot === 0 ? null : slot);
     this.place.navigate(this.kind.operationRoute, {
-      macAddress,
-      sheBeiBusinessId: device.businessId,
-      nickName,
+      ...aboutDevice(device),
       zaiXian,
       isShare: device.share,
-      productBusinessId,
-      guJianBanBen,
-      guJianDownLoadUrl,
       guJianVersion,
       chanPinGuJianVersion: code(settingParam?.firmware),
       chanPinXingHao: code(settingParam?.model),
       daoChuData: [],
-      title: nickName,
       ...this.link.handedOver,
     } satisfies OperationParams);
   }

@@ -11,6 +11,7 @@ import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/line/wire';
 import { at } from '../../kit/readings/readings';
+import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import { Commands, type Param } from '../Commands';
 import { Panel } from '../panel/Panel';
@@ -122,18 +123,10 @@ export class MultiChannel extends Screen<DeviceParams> {
   }
 
   gengDuoCaoZuo(): void {
-    const { businessId, nickName, share, productBusinessId, guJianBanBen, guJianDownLoadUrl, guJianVersion } =
-      this.device;
     this.place.navigate('SheBeiCaoZuoIndexDuoLuCaoZuoScreen', {
-      nickName,
-      productBusinessId,
-      guJianBanBen,
-      guJianDownLoadUrl,
-      guJianVersion,
-      macAddress: this.mac,
-      sheBeiBusinessId: businessId,
-      title: nickName,
-      isShare: share,
+      ...aboutDevice(this.device),
+      guJianVersion: this.device.guJianVersion,
+      isShare: this.device.share,
       sheBeiValueChilds: this.childDevices,
     } satisfies Partial<MultiChannelSettingsParams>);
   }

@@ -15,7 +15,7 @@ import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/line/wire';
 import type { Count } from '../../kit/readings/counts';
 import { at, fullTextOf } from '../../kit/readings/readings';
-import type { ThermostatSettingsParams } from '../../kit/settings/params';
+import { aboutDevice, type ThermostatSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import { Commands } from '../Commands';
 import { lists } from '../panel/lists';
@@ -179,22 +179,15 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
   }
 
   gengDuoCaoZuo(): void {
-    const { businessId, nickName, share, guJianBanBen, guJianDownLoadUrl, productBusinessId } = this.device;
     const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
     this.place.navigate('SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen', {
       ...this.state,
-      nickName,
-      guJianBanBen,
-      guJianDownLoadUrl,
-      productBusinessId,
+      ...aboutDevice(this.device),
       realIp,
       realPort,
       remoteIP,
       remotePort,
-      macAddress: this.mac,
-      sheBeiBusinessId: businessId,
-      title: nickName,
-      isShare: share,
+      isShare: this.device.share,
       isDuoLu: this.params.isDuoLu ?? false,
       wenDuParam: this.panel.wenDuParam,
       daoChuData: [...this.daoChuData],

@@ -11,7 +11,7 @@ import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { Loading } from '../../kit/line/Loading';
 import { is, textOf } from '../../kit/readings/readings';
-import type { ThermostatSettingsParams } from '../../kit/settings/params';
+import { aboutDevice, type ThermostatSettingsParams } from '../../kit/settings/params';
 import type { DeviceRecord } from '../../record';
 import { flagsAfter, type ModelFlags, type ModelRules, rulesOf } from './models';
 import { statusOf, type ThermostatStatus, unitSignOf } from './status';
@@ -211,24 +211,17 @@ export class ThermostatLine {
 
   /** What the settings page is opened with. */
   settingsParams(): ThermostatSettingsParams {
-    const { businessId, macAddress, nickName, share, guJianBanBen, guJianDownLoadUrl, productBusinessId } = this.device;
     const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
     const named = (position: number) => (is(this.wenDuParam[position], 0) ? null : this.wenDuParam[position]);
     return {
-      macAddress,
-      sheBeiBusinessId: businessId,
-      nickName,
+      ...aboutDevice(this.device),
       zaiXian: this.state.zaiXian,
-      isShare: share,
-      guJianBanBen,
-      guJianDownLoadUrl,
+      isShare: this.device.share,
       wenDuParam: [...this.wenDuParam],
       guJianVersion: this.state.guJianVersion,
       chanPinGuJianVersion: named(this.dialect.firmwareAt),
       chanPinXingHao: named(this.dialect.modelAt),
       daoChuData: [...this.daoChuData],
-      title: nickName,
-      productBusinessId,
       ...(!this.dialect.keepsAddress && { realIp, realPort, remoteIP, remotePort }),
     };
   }
