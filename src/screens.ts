@@ -164,10 +164,12 @@ export const screens: Screens = {
   SheBeiCaoZuoIndexDianYuanScreen: () => import('./devices/power/supply/IndexDianYuanView'),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: () =>
     import('./devices/power/dataGroups/DataGroupEditorView').then(view => view.dataGroupScreen('second')),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen: () => import('./devices/group/dataGroups/SlaveGroupEditorView'),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: () =>
     import('./devices/power/dataGroups/DataGroupEditorView').then(view => view.dataGroupScreen('classic')),
   SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: supplySettings('meter'),
   SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: () => import('./devices/power/meter/AcMeterView'),
+  SheBeiCaoZuoIndexQunKongScreen: () => import('./devices/group/list/SlaveListView'),
   SheBeiCaoZuoKaiJiBangScreen: () => import('./devices/relay/PcStickView'),
   SheBeiCaoZuoLiXianKongZhiQi: () => import('./devices/relay/OfflineControllerView'),
   SheBeiCaoZuoNoticeItemsIndexScreen: () => import('./devices/alarms/NoticeItemsView'),

@@ -18,6 +18,8 @@ export const colors = {
   badSoft: '#fdeceb',
   cool: '#2f7de1',
   coolSoft: '#e8f1fd',
+  teal: '#0b7f99',
+  tealSoft: '#e3f6fa',
   violet: '#6a4fc0',
   violetSoft: '#efeafc',
   offline: '#a4abb6',

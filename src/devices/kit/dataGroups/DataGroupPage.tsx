@@ -4,11 +4,11 @@ import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { chinese, t } from '../../../shell/i18n';
+import { Badge, type Tone } from '../../../widgets/Badge';
 import { Button } from '../../../widgets/Button';
 import { Switch } from '../../../widgets/Field';
 import { ValueBox } from '../../../widgets/NumberField';
 import { Card, CardHead, Page } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -20,16 +20,6 @@ import { fieldText, fieldUnit, type GroupField, type TypedField } from './groupR
 interface Props {
   form: DataGroupForm;
 }
-
-/** Ink and ground of a badge. */
-const tones = {
-  blue: [colors.cool, colors.coolSoft],
-  red: [colors.bad, colors.badSoft],
-  green: [colors.good, colors.goodSoft],
-  accent: [colors.accentDeep, colors.accentSoft],
-  grey: [colors.quiet, colors.page],
-} as const;
-type Tone = keyof typeof tones;
 
 /** A row without a badge of its own wears its unit. */
 const limits: { field: TypedField; tone: Tone; badge?: string }[] = [
@@ -114,22 +104,9 @@ const GroupBar = observer(({ form }: Props) => (
   </Card>
 ));
 
-function Badge({ tone, text }: { tone: Tone; text?: string }) {
-  const [color, backgroundColor] = tones[tone];
-  return (
-    <View aria-hidden style={[styles.badge, { backgroundColor }]}>
-      {text ? (
-        <Text style={[styles.badgeText, { color }]}>{text}</Text>
-      ) : (
-        <Picture name="power" size={16} color={color} />
-      )}
-    </View>
-  );
-}
-
 const Line = (line: { field: GroupField; tone: Tone; badge?: string; children: ReactNode }) => (
   <View style={styles.line}>
-    <Badge tone={line.tone} text={line.badge} />
+    <Badge tone={line.tone} text={line.badge} picture={line.badge ? undefined : 'power'} />
     <Text style={styles.label}>{t(registers[line.field].caption)}</Text>
     <View style={styles.controls}>{line.children}</View>
   </View>
@@ -166,8 +143,6 @@ const styles = StyleSheet.create({
     borderTopColor: colors.line,
   },
   label: { flex: 1, fontSize: 15 },
-  badge: { width: 28, height: 28, borderRadius: 8, alignItems: 'center', justifyContent: 'center' },
-  badgeText: { fontSize: 12, fontWeight: '700' },
   controls: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   unknown: { marginRight: 6, color: colors.quiet },
   limit: { minWidth: 124 },

@@ -1,0 +1,155 @@
+/** Draws the dialog that adds a slave, and the one with what can be done to a listed slave. */
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { type KeyboardTypeOptions, StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { Badge, type Tone, tones } from '../../../widgets/Badge';
+import { Button, type ButtonProps } from '../../../widgets/Button';
+import { Field } from '../../../widgets/Field';
+import { CloseControl, DialogFrame } from '../../../widgets/overlay/dialogs';
+import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors, radius, space } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import type { AddDevicePanel, DeviceActionPanel } from './addressPanels';
+
+export const AddDeviceDialog = observer(({ panel }: { panel: AddDevicePanel }) => {
+  if (!panel.state.visible) return null;
+  const [close, confirm] = [() => panel.closePanel(), () => panel.confirm()];
+  return (
+    <Box title={t('添加从机')} onClose={close}>
+      <AddressField state={panel.state} onSubmit={confirm} />
+      <Foot onCancel={close} text={t('确认')} onPress={confirm} />
+    </Box>
+  );
+});
+
+export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPanel }) => {
+  const { mode } = panel.state;
+  if (!mode) return null;
+  const [close, back] = [() => panel.closePanel(), () => panel.switchMode('select')];
+  if (mode === 'edit')
+    return (
+      <Box title={t('修改从机地址')} onClose={close} onBack={back}>
+        <AddressField state={panel.state} keyboardType="number-pad" onSubmit={() => panel.onConfirmEdit()} />
+        <Foot onCancel={back} text={t('确认修改')} onPress={() => panel.onConfirmEdit()} />
+      </Box>
+    );
+  if (mode === 'delete_confirm')
+    return (
+      <Box title={t('删除从机')} onClose={close} onBack={back}>
+        <View style={styles.question}>
+          <Badge tone="red" picture="delete" size={52} />
+          <Text style={styles.heading}>{t('确认删除')}</Text>
+          <Text style={styles.centred}>{panel.deleteQuestion}</Text>
+          <Text style={styles.warning}>{t('此操作不可撤销')}</Text>
+        </View>
+        <Foot onCancel={back} text={t('确认删除')} tone="danger" onPress={() => panel.onConfirmDelete()} />
+      </Box>
+    );
+  return (
+    <Box title={t('从机操作')} onClose={close}>
+      <Text style={[styles.hint, styles.centred]}>{t('请选择要执行的操作')}</Text>
+      <Action
+        picture="edit"
+        tone="accent"
+        title={t('修改从机')}
+        detail={t('修改从机地址参数')}
+        onPress={() => panel.switchMode('edit')}
+      />
+      <Action
+        picture="delete"
+        tone="red"
+        title={t('删除从机')}
+        detail={t('从列表中移除此从机')}
+        onPress={() => panel.switchMode('delete_confirm')}
+      />
+      <Action
+        picture="home"
+        tone="blue"
+        title={t('首页设备')}
+        detail={t('将此设备作为首页数据展示')}
+        onPress={() => panel.onHomeData()}
+      />
+    </Box>
+  );
+});
+
+interface BoxProps {
+  title: string;
+  onClose: () => void;
+  /** To the step before. */
+  onBack?: () => void;
+  children: ReactNode;
+}
+
+const Box = ({ title, onClose, onBack, children }: BoxProps) => (
+  <DialogFrame visible hasCancel title={title} onOutside={onClose} onBack={onBack ?? onClose}>
+    <View style={styles.body}>{children}</View>
+    {onBack ? (
+      <Touch label={t('返回')} onPress={onBack} style={styles.back}>
+        <Picture name="back" size={22} color={colors.faint} />
+      </Touch>
+    ) : null}
+    <CloseControl onPress={onClose} testID="dialog-close" />
+  </DialogFrame>
+);
+
+interface AddressFieldProps {
+  state: { address: string };
+  keyboardType?: KeyboardTypeOptions;
+  onSubmit: () => void;
+}
+
+const AddressField = observer(({ state, keyboardType, onSubmit }: AddressFieldProps) => (
+  <Field
+    label={t('从机地址1到247之间')}
+    placeholder={t('请输入从机地址')}
+    value={state.address}
+    onChangeText={text => (state.address = text)}
+    keyboardType={keyboardType}
+    returnKeyType="done"
+    onSubmitEditing={onSubmit}
+  />
+));
+
+const Foot = ({ onCancel, ...confirm }: ButtonProps & { onCancel: () => void }) => (
+  <View style={styles.foot}>
+    <Button text={t('取消')} tone="quiet" onPress={onCancel} style={styles.button} testID="dialog-cancel" />
+    <Button {...confirm} style={styles.button} />
+  </View>
+);
+
+const Action = (action: { picture: PictureName; tone: Tone; title: string; detail: string; onPress: () => void }) => (
+  <Touch label={action.title} onPress={action.onPress} style={styles.action}>
+    <Badge tone={action.tone} picture={action.picture} size={38} />
+    <View style={styles.words}>
+      <Text style={[styles.heading, { color: tones[action.tone].color }]}>{action.title}</Text>
+      <Text style={styles.hint}>{action.detail}</Text>
+    </View>
+    <Picture name="forward" size={20} color={colors.faint} />
+  </Touch>
+);
+
+const styles = StyleSheet.create({
+  body: { paddingHorizontal: space, paddingBottom: space, gap: 10 },
+  back: { position: 'absolute', width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  foot: { flexDirection: 'row', gap: 10, marginTop: 8 },
+  button: { flex: 1, paddingHorizontal: 4 },
+  question: { alignItems: 'center', gap: 8 },
+  heading: { fontSize: 16, fontWeight: '600' },
+  centred: { textAlign: 'center' },
+  hint: { color: colors.quiet, fontSize: 13 },
+  warning: { color: colors.bad, fontSize: 13 },
+  action: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 12,
+    borderRadius: radius.field,
+    borderWidth: 1,
+    borderColor: colors.line,
+  },
+  words: { flex: 1, gap: 2 },
+});

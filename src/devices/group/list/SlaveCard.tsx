@@ -1,0 +1,216 @@
+/** One slave of the list: its name and state, its output, and below a fold seven further readings. */
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { Animated, StyleSheet, View } from 'react-native';
+
+import { nativeDriver } from '../../../platform/animation';
+import { t, type TextKey } from '../../../shell/i18n';
+import { Badge, type Tone, tones } from '../../../widgets/Badge';
+import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors, radius } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { foldedReadings, type Slave } from './Roster';
+import type { SlaveList } from './SlaveList';
+
+/** Without a unit of its own the probe has the slave's degrees. */
+const fieldsConfig: Record<
+  (typeof foldedReadings)[number],
+  { label: TextKey; unit?: string; picture: PictureName; tone: Tone }
+> = {
+  setV: { label: '设置电压', unit: 'V', picture: 'setVoltage', tone: 'blue' },
+  setI: { label: '设置电流', unit: 'A', picture: 'flash', tone: 'blue' },
+  inV: { label: '输入电压', unit: 'V', picture: 'input', tone: 'grey' },
+  tProbe: { label: '探头温度', picture: 'probe', tone: 'red' },
+  time: { label: '输出时间', unit: '', picture: 'timer', tone: 'grey' },
+  cap: { label: '输出容量', unit: 'Ah', picture: 'battery', tone: 'green' },
+  energy: { label: '输出能量', unit: 'Wh', picture: 'heat', tone: 'red' },
+};
+
+const modeTags: Partial<Record<string, (typeof tones)[Tone]>> = {
+  CV: tones.blue,
+  CC: tones.teal,
+  CP: tones.green,
+  MPPT: tones.violet,
+};
+const alarmTag = { color: colors.card, backgroundColor: colors.bad };
+
+interface Props {
+  screen: SlaveList;
+  slave: Slave;
+}
+
+export const SlaveCard = observer(({ screen, slave }: Props) => {
+  const face = slave.face.get();
+  const { state } = slave;
+  const { name, online, outputOn } = face;
+  const turn = useTurn(state.collapsed);
+  const ink = (color: string) => (online ? color : colors.offline);
+  const accent = ink(colors.accentDeep);
+  const output = { color: accent, unitColor: ink(colors.quiet) };
+  return (
+    <View style={styles.card} testID={`slave-${slave.id}`}>
+      <View style={styles.head}>
+        <View testID={face.isHomeDev ? 'home-slave' : undefined}>
+          <Badge tone={face.isHomeDev ? 'blue' : 'accent'} picture="supply" size={30} />
+        </View>
+        <Touch onPress={() => screen.actions.openPanel(slave.id)} reach={12}>
+          <Text style={styles.name}>{name}</Text>
+        </Touch>
+        <ModeTag text={face.tag} onPress={face.hasAlarm ? () => (screen.roster.state.clearing = slave) : undefined} />
+        <View style={styles.temperature}>
+          <Caption picture="thermometer" label="温度" color={ink(colors.bad)} />
+          <Text style={[styles.degrees, { color: ink(colors.bad) }]} testID="tIn">
+            {face.tIn}
+            <Text style={[styles.unit, { color: output.unitColor }]}>{face.tempUnit}</Text>
+          </Text>
+        </View>
+        <Touch label={`${t('详情')} ${name}`} onPress={() => screen.openSlave(slave.id)} reach={8} style={styles.details}>
+          <Chevron turn={turn} range={['-90deg', '0deg']} />
+        </Touch>
+      </View>
+      <View style={styles.quick}>
+        <Output value={face.outV} unit="V" {...output}>
+          <Caption picture="pulse" label="电压" color={colors.quiet} />
+        </Output>
+        <Output value={face.outI} unit="A" {...output}>
+          <Caption picture="current" label="电流" color={colors.quiet} />
+        </Output>
+        <Output value={face.outP} unit="W" {...output}>
+          <Caption picture="flash" label="功率" color={accent} />
+        </Output>
+        <Touch
+          role="switch"
+          on={outputOn}
+          label={`${t('输出')} ${name}`}
+          onPress={() => screen.toggleDevice(state.record)}
+          style={[styles.power, outputOn && styles.powerOn]}
+        >
+          <Picture name="power" size={24} color={outputOn ? colors.card : colors.faint} />
+        </Touch>
+      </View>
+      <Touch
+        label={`${t('更多参数')} ${name}`}
+        open={!state.collapsed}
+        onPress={() => slave.toggleCollapse()}
+        reach={4}
+        style={styles.fold}
+      >
+        <Chevron turn={turn} range={['0deg', '180deg']} />
+      </Touch>
+      {state.collapsed ? null : <Folded slave={slave} degrees={face.tempUnit} />}
+    </View>
+  );
+});
+
+/** From 0, folded, to 1. */
+function useTurn(collapsed: boolean): Animated.Value {
+  const [turn] = useState(() => new Animated.Value(Number(!collapsed)));
+  const shown = useRef(collapsed);
+  useEffect(() => {
+    if (shown.current === collapsed) return;
+    shown.current = collapsed;
+    Animated.timing(turn, { toValue: Number(!collapsed), duration: 250, useNativeDriver: nativeDriver }).start();
+  }, [collapsed, turn]);
+  return turn;
+}
+
+function Chevron({ turn, range }: { turn: Animated.Value; range: string[] }) {
+  const [style] = useState(() => ({
+    transform: [{ rotate: turn.interpolate({ inputRange: [0, 1], outputRange: range }) }],
+  }));
+  return (
+    <Animated.View style={style}>
+      <Picture name="down" size={20} color={colors.faint} />
+    </Animated.View>
+  );
+}
+
+function ModeTag({ text, onPress }: { text: string; onPress?: () => void }) {
+  if (!text) return null;
+  const tag = <Text style={[styles.tag, modeTags[text] ?? alarmTag]}>{text}</Text>;
+  return onPress ? (
+    <Touch onPress={onPress} reach={10}>
+      {tag}
+    </Touch>
+  ) : (
+    tag
+  );
+}
+
+const Caption = ({ picture, label, color }: { picture: PictureName; label: TextKey; color: string }) => (
+  <View style={styles.caption}>
+    <Picture name={picture} size={12} color={color} />
+    <Text style={[styles.captionText, { color }]}>{t(label)}</Text>
+  </View>
+);
+
+const Output = (output: { value: string; unit: string; color: string; unitColor: string; children: ReactNode }) => (
+  <View style={styles.output}>
+    {output.children}
+    <Text numberOfLines={1} style={[styles.value, { color: output.color }]} testID={output.unit}>
+      {output.value}
+      <Text style={[styles.unit, { color: output.unitColor }]}>{output.unit}</Text>
+    </Text>
+  </View>
+);
+
+const Folded = observer(({ slave, degrees }: { slave: Slave; degrees: string }) => {
+  const values = slave.folded.get();
+  return foldedReadings.map((reading, n) => {
+    const { label, unit = degrees, picture, tone } = fieldsConfig[reading];
+    return (
+      <View key={reading} style={styles.line} testID={reading}>
+        <Badge tone={tone} picture={picture} />
+        <Text style={styles.lineLabel}>{t(label)}</Text>
+        <Text style={styles.lineValue}>{values[n]}</Text>
+        <Text style={[styles.unit, styles.lineUnit]}>{unit}</Text>
+      </View>
+    );
+  });
+});
+
+const digits = { fontWeight: '600', fontVariant: ['tabular-nums'] as ['tabular-nums'] } as const;
+
+const styles = StyleSheet.create({
+  card: { marginBottom: 10, paddingHorizontal: 12, borderRadius: radius.card, backgroundColor: colors.card },
+  head: { height: 54, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  name: { fontSize: 15, fontWeight: '600' },
+  tag: { overflow: 'hidden', paddingHorizontal: 5, paddingVertical: 3, borderRadius: 6, fontSize: 11, fontWeight: '700' },
+  temperature: { flex: 1, alignItems: 'flex-end' },
+  degrees: { ...digits, fontSize: 14 },
+  details: {
+    width: 28,
+    height: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 14,
+    backgroundColor: colors.page,
+  },
+  quick: { height: 48, flexDirection: 'row', alignItems: 'center' },
+  output: { flex: 1, gap: 2 },
+  caption: { flexDirection: 'row', alignItems: 'center', gap: 2 },
+  captionText: { fontSize: 11 },
+  value: { ...digits, fontSize: 18 },
+  unit: { color: colors.quiet, fontSize: 12, fontWeight: '400' },
+  power: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 22,
+    backgroundColor: colors.page,
+  },
+  powerOn: { backgroundColor: colors.accent },
+  fold: { height: 28, alignItems: 'center', justifyContent: 'center' },
+  line: {
+    height: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.line,
+  },
+  lineLabel: { flex: 1, marginLeft: 10, fontSize: 14, color: colors.quiet },
+  lineValue: digits,
+  lineUnit: { width: 26, paddingLeft: 4 },
+});

@@ -1,0 +1,93 @@
+/** The two dialogs that keep the master's list: one adds an address, the other changes, removes or shows a slave. */
+import { watched } from '../../../navigation/Screen';
+import { t } from '../../../shell/i18n';
+
+/** What both need of the list. */
+export interface Bus {
+  has(address: number): boolean;
+  send(method: string, param: number[]): void;
+  refuse(text: string): void;
+}
+
+/** The number that a text begins with. */
+function addressIn(text: string): number | undefined {
+  const address = Number(/^\d+/.exec(text.trim())?.[0]);
+  return Number.isSafeInteger(address) ? address : undefined;
+}
+
+const isOnBus = (address: number): boolean => address >= 1 && address <= 247;
+
+export class AddDevicePanel {
+  readonly state = watched({ visible: false, address: '' });
+
+  constructor(private readonly bus: Bus) {}
+
+  openPanel(): void {
+    this.state.address = '';
+    this.state.visible = true;
+  }
+
+  closePanel(): void {
+    this.state.visible = false;
+  }
+
+  /** Whether the bus has room for such an address is left to the master. */
+  confirm(): void {
+    if (!this.state.address.trim()) return;
+    this.closePanel();
+    const address = addressIn(this.state.address);
+    if (address === undefined) this.bus.refuse(t('请输入有效的从机地址'));
+    else if (this.bus.has(address)) this.bus.refuse(t('从机地址已存在请输入其他地址'));
+    else this.bus.send('listadd', [address]);
+  }
+}
+
+export type Mode = 'select' | 'edit' | 'delete_confirm';
+
+export class DeviceActionPanel {
+  /** Without a mode it is closed. `address` is the text of the field. */
+  readonly state = watched({ mode: undefined as Mode | undefined, currentAddress: 0, address: '' });
+
+  constructor(private readonly bus: Bus) {}
+
+  openPanel(id: number): void {
+    this.state.currentAddress = id;
+    this.switchMode('select');
+  }
+
+  closePanel(): void {
+    this.state.mode = undefined;
+  }
+
+  switchMode(mode: Mode): void {
+    this.state.address = String(this.state.currentAddress || '');
+    this.state.mode = mode;
+  }
+
+  onConfirmEdit(): void {
+    const address = addressIn(this.state.address);
+    if (address === undefined || !isOnBus(address)) return;
+    this.closePanel();
+    if (this.bus.has(address)) this.bus.refuse(t('从机地址已存在请输入其他地址'));
+    else this.bus.send('listmodify', [this.state.currentAddress, address]);
+  }
+
+  onHomeData(): void {
+    const { currentAddress } = this.state;
+    this.closePanel();
+    if (isOnBus(currentAddress)) this.bus.send('listhome', [currentAddress]);
+  }
+
+  get deleteQuestion(): string {
+    const { currentAddress } = this.state;
+    const words = currentAddress
+      ? [t('确定要删除地址为'), currentAddress, t('的'), t('从机') + t('吗')]
+      : [t('确定要删除'), t('从机'), t('吗')];
+    return `${words.filter(Boolean).join(' ')}？`;
+  }
+
+  onConfirmDelete(): void {
+    this.closePanel();
+    this.bus.send('listdel', [this.state.currentAddress]);
+  }
+}

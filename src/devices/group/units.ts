@@ -1,0 +1,29 @@
+/** The slaves of one bus may count in different steps and degrees: what a value of one is for another. */
+import { rawOf } from '../kit/readings/decimals';
+import { decimalsOf, type RegisterName, registers, type Supply } from '../kit/readings/registers';
+
+/** As the register table wants them. A list tells no model, so the last small and the first big one stand for their class. */
+export type Units = Required<Pick<Supply, 'model' | 'F-C'>>;
+
+export const unitsOf = (big: boolean, fahrenheit: boolean): Units => ({
+  model: big ? 0x6001 : 0x6000,
+  'F-C': Number(fahrenheit),
+});
+
+export const tempUnit = (units: Units): string => (units['F-C'] ? '℉' : '℃');
+
+export function isTemperature(name: RegisterName): boolean {
+  const register = registers[name];
+  return 'unit' in register && register.unit === 'º';
+}
+
+/** Whether a raw value of this register means the same to both. */
+export const countAlike = (name: RegisterName, one: Units, other: Units): boolean =>
+  isTemperature(name) ? one['F-C'] === other['F-C'] : decimalsOf(one, name) === decimalsOf(other, name);
+
+/** A limit of 0 is no limit in any unit, so it stays. */
+export function converted(raw: number, name: RegisterName, from: Units, to: Units): number {
+  if (raw === 0 || countAlike(name, from, to)) return raw;
+  if (isTemperature(name)) return Math.round(to['F-C'] ? (raw * 9) / 5 + 32 : ((raw - 32) * 5) / 9);
+  return rawOf(raw, decimalsOf(to, name) - decimalsOf(from, name))!;
+}
