@@ -71,6 +71,12 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: supplyPrograms,
   SheBeiCaoZuoIndexDianYuanCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexDianYuanScreen'),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen: deviceOf => ({
+    macAddress: deviceOf('SheBeiCaoZuoIndexQunKongScreen').macAddress,
+    connType: 1,
+    devices: [1, 2, 3, 7].map(id => ({ id, name: `Slave 00${id}`, units: { model: 0x6000, 'F-C': 0 } })),
+    firstOnLineDeviceId: 1,
+  }),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: belowSupply('SheBeiCaoZuoIndexDianYuanScreen'),
   SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexJiaoLiuDianYuanScreen'),
   SheBeiCaoZuoIndexWeather2Screen: clock,

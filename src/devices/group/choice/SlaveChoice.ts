@@ -15,7 +15,8 @@ const everybody = 255;
 const chipCount = 3;
 
 const sameUnits = (one: Units, other: Units) => one.model === other.model && one['F-C'] === other['F-C'];
-const same = (one: Candidate, other: Candidate | undefined) => one.id === other?.id && sameUnits(one.units, other.units);
+const same = (one: Candidate, other: Candidate | undefined) =>
+  one.id === other?.id && sameUnits(one.units, other.units);
 
 export class SlaveChoice {
   readonly state = watched({

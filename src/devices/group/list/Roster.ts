@@ -1,5 +1,5 @@
 /** The slaves of the last list, counted and filtered. Each card is watched by itself, so a list redraws only what has changed. */
-import { comparer, computed, runInAction } from 'mobx';
+import { compareShallow, computed, runInAction } from 'mobx';
 
 import { watched } from '../../../navigation/Screen';
 import { type Reading, readingOf, type SlaveRecord } from '../slaveRecord';
@@ -46,11 +46,11 @@ export class Slave {
         outP: readingOf(record, 'outP'),
       };
     },
-    { equals: comparer.shallow },
+    { equals: compareShallow },
   );
 
   readonly folded = computed(() => foldedReadings.map(reading => readingOf(this.state.record, reading)), {
-    equals: comparer.shallow,
+    equals: compareShallow,
   });
 }
 
@@ -89,7 +89,7 @@ export class Roster {
         online: records.filter(({ on }) => on).length,
         alarm: records.filter(({ alarm }) => alarm).length,
       };
-      if (!comparer.shallow(counts, this.state.counts)) this.state.counts = counts;
+      if (!compareShallow(counts, this.state.counts)) this.state.counts = counts;
       this.sift();
     });
   }
@@ -112,7 +112,7 @@ export class Roster {
       return state.filter === 'alarm' ? record.alarm !== '' : state.filter !== 'online' || record.on !== 0;
     });
     if (state.filter === 'alarm') shown.sort((a, b) => b.state.record.on - a.state.record.on);
-    if (comparer.shallow(shown, state.shown)) return;
+    if (compareShallow(shown, state.shown)) return;
     const staying = new Set(shown);
     for (const slave of state.shown) if (!staying.has(slave)) slave.state.collapsed = true;
     if (state.clearing && !staying.has(state.clearing)) state.clearing = undefined;

@@ -1,7 +1,7 @@
 /** One slave of the list: its name and state, its output, and below a fold seven further readings. */
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { Animated, StyleSheet, View } from 'react-native';
+import { Animated, Dimensions, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../../../platform/animation';
 import { t, type TextKey } from '../../../shell/i18n';
@@ -54,10 +54,12 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
         <View testID={face.isHomeDev ? 'home-slave' : undefined}>
           <Badge tone={face.isHomeDev ? 'blue' : 'accent'} picture="supply" size={30} />
         </View>
-        <Touch onPress={() => screen.actions.openPanel(slave.id)} reach={12}>
-          <Text style={styles.name}>{name}</Text>
-        </Touch>
-        <ModeTag text={face.tag} onPress={face.hasAlarm ? () => (screen.roster.state.clearing = slave) : undefined} />
+        <View style={styles.title}>
+          <Touch onPress={() => screen.actions.openPanel(slave.id)} reach={6}>
+            <Text style={styles.name}>{name}</Text>
+          </Touch>
+          <ModeTag text={face.tag} onPress={face.hasAlarm ? () => (screen.roster.state.clearing = slave) : undefined} />
+        </View>
         <View style={styles.temperature}>
           <Caption picture="thermometer" label="温度" color={ink(colors.bad)} />
           <Text style={[styles.degrees, { color: ink(colors.bad) }]} testID="tIn">
@@ -65,7 +67,12 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
             <Text style={[styles.unit, { color: output.unitColor }]}>{face.tempUnit}</Text>
           </Text>
         </View>
-        <Touch label={`${t('详情')} ${name}`} onPress={() => screen.openSlave(slave.id)} reach={8} style={styles.details}>
+        <Touch
+          label={`${t('详情')} ${name}`}
+          onPress={() => screen.openSlave(slave.id)}
+          reach={8}
+          style={styles.details}
+        >
           <Chevron turn={turn} range={['-90deg', '0deg']} />
         </Touch>
       </View>
@@ -130,7 +137,7 @@ function ModeTag({ text, onPress }: { text: string; onPress?: () => void }) {
   if (!text) return null;
   const tag = <Text style={[styles.tag, modeTags[text] ?? alarmTag]}>{text}</Text>;
   return onPress ? (
-    <Touch onPress={onPress} reach={10}>
+    <Touch onPress={onPress} reach={6}>
       {tag}
     </Touch>
   ) : (
@@ -175,9 +182,17 @@ const digits = { fontWeight: '600', fontVariant: ['tabular-nums'] as ['tabular-n
 const styles = StyleSheet.create({
   card: { marginBottom: 10, paddingHorizontal: 12, borderRadius: radius.card, backgroundColor: colors.card },
   head: { height: 54, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  title: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 6, rowGap: 2 },
   name: { fontSize: 15, fontWeight: '600' },
-  tag: { overflow: 'hidden', paddingHorizontal: 5, paddingVertical: 3, borderRadius: 6, fontSize: 11, fontWeight: '700' },
-  temperature: { flex: 1, alignItems: 'flex-end' },
+  tag: {
+    overflow: 'hidden',
+    paddingHorizontal: 5,
+    paddingVertical: 3,
+    borderRadius: 6,
+    fontSize: 11,
+    fontWeight: '700',
+  },
+  temperature: { alignItems: 'flex-end' },
   degrees: { ...digits, fontSize: 14 },
   details: {
     width: 28,
@@ -191,7 +206,7 @@ const styles = StyleSheet.create({
   output: { flex: 1, gap: 2 },
   caption: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   captionText: { fontSize: 11 },
-  value: { ...digits, fontSize: 18 },
+  value: { ...digits, fontSize: Dimensions.get('window').width < 350 ? 15 : 18 },
   unit: { color: colors.quiet, fontSize: 12, fontWeight: '400' },
   power: {
     width: 44,

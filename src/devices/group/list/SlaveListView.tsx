@@ -72,7 +72,9 @@ const Counts = observer(({ roster }: { roster: Roster }) => (
             {roster.state.counts?.[filter] ?? '--'}
             <Text style={styles.label}>{t('台')}</Text>
           </Text>
-          <Text style={[styles.label, marked && styles.markedLabel]}>{t(label)}</Text>
+          <View style={styles.countLabel}>
+            <Text style={[styles.label, marked && styles.markedLabel]}>{t(label)}</Text>
+          </View>
         </Touch>
       );
     })}
@@ -167,6 +169,7 @@ const styles = StyleSheet.create({
     borderColor: colors.card,
     backgroundColor: colors.card,
   },
+  countLabel: { height: 30, justifyContent: 'center' },
   markedCount: { borderColor: colors.accent },
   number: { fontSize: 22, fontWeight: '700', fontVariant: ['tabular-nums'] },
   label: { color: colors.quiet, fontSize: 12, fontWeight: '400', textAlign: 'center' },

@@ -1,0 +1,166 @@
+/** A master and its slaves, from its tile to each control, over each of its ways. */
+import { expect, test } from 'vitest';
+
+import { soon } from './desk.mts';
+import { openPerson } from './person.mts';
+
+/** Slaves 1, 2 (two decimals), 3 (℉), 7, 5 (offline) and 12 (not offered); 20 is wired and not listed. */
+const mac = 'A4:C1:38:00:F5:A1';
+const without = { bluetooth: { scan: [] }, lan: { lan: { devices: [] } } };
+
+/** The window is high enough for all cards. */
+async function atMaster(radios: object) {
+  const desk = await openPerson({ height: 2000 });
+  const { page } = desk;
+  await desk.phone(radios);
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
+  const card = (id: number) => page.getByTestId(`slave-${id}`);
+  await card(12).waitFor();
+  const reads = (id: number, reading: string, text: string | RegExp, ms?: number) =>
+    soon(async () => expect(await card(id).getByTestId(reading).textContent()).toMatch(text), ms);
+  const phone = async () => (await (await fetch(`${desk.url}/sandbox/phone`)).json()) as object;
+  const overBroker = async (method: string) =>
+    (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
+  let volts = 10;
+  return {
+    ...desk,
+    card,
+    reads,
+    overBroker,
+    async type(id: string, keys: string) {
+      await page.getByTestId(id).last().click();
+      for (const key of [...keys.split(''), 'Confirm']) await desk.tap(key);
+    },
+    /** A change at a slave shows on its card, and its button switches it off and on. */
+    async isAlive(ms = 20_000) {
+      await desk.device(mac, { slave: { address: 1, registers: { 12: 100 * ++volts, 13: 5000 } } });
+      await reads(1, 'V', new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
+      for (const checked of [true, false]) {
+        await card(1).getByRole('switch', { checked }).click();
+        await card(1).getByRole('switch', { checked: !checked }).waitFor();
+      }
+    },
+    async visitSlave() {
+      await desk.tap('Details Slave 007');
+      await page.getByText('Address 007').waitFor();
+      await page.getByTestId('supply').getByTestId('V-SET').getByText('24.00').waitFor({ timeout: 20_000 });
+      await desk.back();
+      await page.getByTestId('supply').waitFor({ state: 'detached' });
+    },
+    async leave() {
+      await desk.back();
+      await soon(async () => expect(await phone()).toMatchObject({ links: [], ports: [] }));
+      expect(desk.errors).toEqual([]);
+    },
+  };
+}
+
+test.concurrent('over the broker: cards, dialogs, batch panel, data groups and the doors', async () => {
+  const desk = await atMaster({ ...without.bluetooth, ...without.lan });
+  const { page, card, reads, tap, type } = desk;
+  await desk.isAlive();
+
+  await desk.device(mac, { slave: { address: 3, registers: { 15: 2 } } });
+  await page.getByTestId('count-alarm').click();
+  await card(1).waitFor({ state: 'detached' });
+  await tap('OCP');
+  await tap('Confirm');
+  await card(3).waitFor({ state: 'detached' });
+  await page.getByTestId('count-all').click();
+
+  await tap('Add New Slave');
+  await desk.fill('Slave address (between 1-247)', '20');
+  await tap('Confirm');
+  await tap('Slave 020');
+  await tap('Modify Slave');
+  await desk.fill('Slave address (between 1-247)', '21');
+  await tap('Confirm Modify');
+  await tap('Slave 021');
+  await tap('Homepage Device');
+  await card(21).getByTestId('home-slave').waitFor();
+  await desk.fill('Search Slaves', '02');
+  await card(1).waitFor({ state: 'detached' });
+  await tap('Slave 021');
+  await tap('Delete Slave');
+  await tap('Confirm Delete');
+  await card(21).waitFor({ state: 'detached' });
+  await desk.fill('Search Slaves', '');
+
+  for (const name of ['001', '002', '007']) await tap(`More Parameters Slave ${name}`);
+  await tap('Batch Ctrl');
+  await type('setI', '1.25');
+  await desk.toast('Command has been sent');
+  await reads(1, 'setI', '1.250A');
+  await reads(2, 'setI', '01.25A');
+  await page.getByRole('radio', { name: 'More' }).click();
+  await page.getByTestId('picker').getByText('Slave 007').click();
+  await page.getByRole('checkbox', { name: 'OFF' }).click();
+  await reads(7, 'V', '00.00V');
+  expect((await desk.overBroker('listsw')).at(-1)).toBe('{"method":"listsw","param":[7,0]}');
+  await page.getByTestId('sheet-close').click();
+  await desk.visitSlave();
+
+  await tap('Data Group');
+  const editor = page.getByTestId('data-group');
+  await editor.getByTestId('I-SET').getByText(/\d/).waitFor();
+  await type('I-SET', '0.75');
+  await page.getByTestId('submit').click();
+  await desk.toast('Operation success');
+  await page.getByTestId('slave-chips').getByText('Slave 002').click();
+  await editor.getByTestId('I-SET').getByText('00.75').waitFor();
+  await desk.back();
+  await tap('Batch Ctrl');
+  await page.getByTestId('dataGroup').click();
+  await page.getByRole('radio', { name: 'M0' }).click();
+  await reads(2, 'setI', '00.75A');
+  await reads(7, 'setI', '0.750A');
+  await page.getByTestId('sheet-close').click();
+
+  for (const [door, behind] of [
+    [desk.button('AI Control'), 'program-home'],
+    [page.getByTestId('header-button').last(), 'settings-page'],
+    [desk.button('Weather'), 'to-supply'],
+  ] as const) {
+    await door.click();
+    await page.getByTestId(behind).waitFor();
+    await desk.back();
+    await page.getByTestId(behind).waitFor({ state: 'detached' });
+  }
+  await desk.leave();
+}, 180_000);
+
+test.concurrent("over Bluetooth alone, also after a slave's screen; over the broker when the link is lost", async () => {
+  const desk = await atMaster(without.lan);
+  const linked = () => soon(async () => expect((await desk.log()).some(({ op }) => op === 'write')).toBe(true), 30_000);
+  await linked();
+  await desk.breakBroker(3600);
+  await desk.isAlive();
+  await desk.visitSlave();
+  await desk.isAlive();
+  await desk.breakBroker(0);
+  expect(await desk.overBroker('listsw')).toEqual([]);
+
+  await desk.phone({ ...without.bluetooth, drop: true });
+  await desk.isAlive();
+  expect(await desk.overBroker('listsw')).toHaveLength(2);
+  await desk.leave();
+}, 180_000);
+
+test.concurrent("over the LAN alone, also after a slave's screen; over the broker when it falls silent", async () => {
+  const desk = await atMaster(without.bluetooth);
+  await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
+  await desk.device(mac, { online: false });
+  await desk.isAlive();
+  await desk.device(mac, { online: true });
+  await desk.visitSlave();
+  await desk.device(mac, { online: false });
+  await desk.isAlive();
+  await desk.device(mac, { online: true });
+  expect(await desk.overBroker('listsw')).toEqual([]);
+
+  await desk.phone(without.lan);
+  await desk.isAlive(40_000);
+  expect(await desk.overBroker('listsw')).toHaveLength(2);
+  await desk.leave();
+}, 180_000);
