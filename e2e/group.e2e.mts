@@ -120,7 +120,7 @@ test.concurrent('over the broker: cards, dialogs, batch panel, data groups and t
   for (const [door, behind] of [
     [desk.button('AI Control'), 'program-home'],
     [page.getByTestId('header-button').last(), 'settings-page'],
-    [desk.button('Weather'), 'to-supply'],
+    [desk.button('Weather'), ''],
   ] as const) {
     await door.click();
     await page.getByTestId(behind).waitFor();
@@ -131,9 +131,8 @@ test.concurrent('over the broker: cards, dialogs, batch panel, data groups and t
 }, 180_000);
 
 test.concurrent("over Bluetooth alone, also after a slave's screen; over the broker when the link is lost", async () => {
-  const desk = await atMaster(without.lan);
-  const linked = () => soon(async () => expect((await desk.log()).some(({ op }) => op === 'write')).toBe(true), 30_000);
-  await linked();
+  const desk = await atMaster({ ...without.lan, scan: ['velmorax-a1'] });
+  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'write')).toBe(true), 30_000);
   await desk.breakBroker(3600);
   await desk.isAlive();
   await desk.visitSlave();

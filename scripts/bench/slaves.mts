@@ -25,7 +25,7 @@ export default async function bench(): Promise<Measure[]> {
   await page.mouse.move(200, 500);
   const atEnd = `document.querySelector('[data-testid=slave-247]') !== null`;
   for (let turns = 0; !(await page.evaluate(atEnd)); turns++) {
-    if (turns > 2000) throw new Error('the last slave never came');
+    if (turns > 400) throw new Error('the last slave never came');
     await page.mouse.wheel(0, 200);
     await page.waitForTimeout(30);
   }

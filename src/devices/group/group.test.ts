@@ -441,7 +441,7 @@ describe('the editor of data groups', () => {
   const write = (add: number, n: number, param: number[]) =>
     `APPWT 1 {"method":"gp_write","ground":${n},"add":${add},"MAC":"${mac}","param":[${param.join(',')}]}`;
 
-  function editorAbove(screen: SlaveList) {
+  function editorAbove(screen: ReturnType<typeof master>) {
     screen.setActiveTab('dataGroups');
     return openScreen(SlaveGroupEditor, screen.place.opened[0]![1] as SlaveGroupParams);
   }

@@ -1,11 +1,12 @@
 /** A sheet with one row for each choice; there may be hundreds. */
-import { FlatList, StyleSheet, useWindowDimensions } from 'react-native';
+import { StyleSheet, useWindowDimensions } from 'react-native';
 
 import { Sheet, type SheetProps } from '../../../widgets/overlay/Sheet';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { WindowedList } from '../../../widgets/WindowedList';
 
 export interface Pickable {
   label: string;
@@ -14,11 +15,9 @@ export interface Pickable {
 }
 
 const rowHeight = 50;
-const getItemLayout = (_: unknown, index: number) => ({ index, length: rowHeight, offset: index * rowHeight });
-const place = (_: unknown, index: number) => String(index);
 
-const renderItem = ({ item: { label, marked, pick } }: { item: Pickable }) => (
-  <Touch role="radio" on={marked} onPress={pick} style={styles.row}>
+const row = ({ label, marked, pick }: Pickable, place: number) => (
+  <Touch key={place} role="radio" on={marked} onPress={pick} style={styles.row}>
     <Text style={[styles.label, marked && styles.marked]}>{label}</Text>
     {marked ? <Picture name="check" size={20} color={colors.accent} /> : null}
   </Touch>
@@ -28,13 +27,10 @@ export function PickerSheet({ rows, ...sheet }: Pick<SheetProps, 'title' | 'onCl
   const { height } = useWindowDimensions();
   return (
     <Sheet visible {...sheet}>
-      <FlatList
-        data={rows}
-        renderItem={renderItem}
-        keyExtractor={place}
-        getItemLayout={getItemLayout}
-        initialNumToRender={12}
-        windowSize={5}
+      <WindowedList
+        items={rows}
+        heightOf={() => rowHeight}
+        row={row}
         style={{ maxHeight: 0.65 * height }}
         testID="picker"
       />

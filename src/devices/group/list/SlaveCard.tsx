@@ -35,6 +35,15 @@ const modeTags: Partial<Record<string, (typeof tones)[Tone]>> = {
 };
 const alarmTag = { color: colors.card, backgroundColor: colors.bad };
 
+const heights = { head: 54, quick: 48, fold: 28, line: 44, gap: 10 };
+
+export const cardHeight = ({ state }: Slave): number =>
+  heights.head +
+  heights.quick +
+  heights.fold +
+  heights.gap +
+  (state.collapsed ? 0 : foldedReadings.length * heights.line);
+
 interface Props {
   screen: SlaveList;
   slave: Slave;
@@ -180,8 +189,8 @@ const Folded = observer(({ slave, degrees }: { slave: Slave; degrees: string }) 
 const digits = { fontWeight: '600', fontVariant: ['tabular-nums'] as ['tabular-nums'] } as const;
 
 const styles = StyleSheet.create({
-  card: { marginBottom: 10, paddingHorizontal: 12, borderRadius: radius.card, backgroundColor: colors.card },
-  head: { height: 54, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  card: { marginBottom: heights.gap, paddingHorizontal: 12, borderRadius: radius.card, backgroundColor: colors.card },
+  head: { height: heights.head, flexDirection: 'row', alignItems: 'center', gap: 6 },
   title: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 6, rowGap: 2 },
   name: { fontSize: 15, fontWeight: '600' },
   tag: {
@@ -202,7 +211,7 @@ const styles = StyleSheet.create({
     borderRadius: 14,
     backgroundColor: colors.page,
   },
-  quick: { height: 48, flexDirection: 'row', alignItems: 'center' },
+  quick: { height: heights.quick, flexDirection: 'row', alignItems: 'center' },
   output: { flex: 1, gap: 2 },
   caption: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   captionText: { fontSize: 11 },
@@ -217,9 +226,9 @@ const styles = StyleSheet.create({
     backgroundColor: colors.page,
   },
   powerOn: { backgroundColor: colors.accent },
-  fold: { height: 28, alignItems: 'center', justifyContent: 'center' },
+  fold: { height: heights.fold, alignItems: 'center', justifyContent: 'center' },
   line: {
-    height: 44,
+    height: heights.line,
     flexDirection: 'row',
     alignItems: 'center',
     borderTopWidth: StyleSheet.hairlineWidth,

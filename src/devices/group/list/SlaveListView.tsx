@@ -1,7 +1,7 @@
 /** A master's page: three counts that filter, a search, a card for each slave, and the bar that leads to what concerns them all. */
 import { observer } from 'mobx-react-lite';
-import { useCallback, useDeferredValue } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { useDeferredValue } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { asScreen } from '../../../navigation/asScreen';
@@ -15,10 +15,11 @@ import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { WindowedList } from '../../../widgets/WindowedList';
 import { BatchControlView } from '../batch/BatchControlView';
 import { AddDeviceDialog, DeviceActionDialog } from './AddressDialogs';
-import type { Filter, Roster, Slave } from './Roster';
-import { SlaveCard } from './SlaveCard';
+import type { Filter, Roster } from './Roster';
+import { cardHeight, SlaveCard } from './SlaveCard';
 import { SlaveList, type Tab } from './SlaveList';
 
 interface Props {
@@ -95,27 +96,20 @@ const Search = observer(({ roster }: { roster: Roster }) => (
   </View>
 ));
 
-const keyOf = ({ key }: Slave) => key;
-
 const Cards = observer(({ screen }: Props) => {
   // A search may bring a window full of other cards: the typed letter does not wait for them.
   const shown = useDeferredValue(screen.roster.state.shown);
-  const renderItem = useCallback(({ item }: { item: Slave }) => <SlaveCard screen={screen} slave={item} />, [screen]);
   return (
-    <FlatList
-      data={shown}
-      renderItem={renderItem}
-      keyExtractor={keyOf}
-      initialNumToRender={4}
-      maxToRenderPerBatch={2}
-      windowSize={3}
-      ListEmptyComponent={<Empty picture="search" lines={[t('未找到从机')]} />}
-      ListFooterComponent={<Button picture="add" text={t('添加新从机')} onPress={() => screen.adding.openPanel()} />}
+    <WindowedList
+      items={shown}
+      heightOf={cardHeight}
+      row={slave => <SlaveCard key={slave.key} screen={screen} slave={slave} />}
       contentContainerStyle={styles.cards}
-      keyboardShouldPersistTaps="handled"
-      keyboardDismissMode="on-drag"
       testID="cards"
-    />
+    >
+      {shown.length ? null : <Empty picture="search" lines={[t('未找到从机')]} />}
+      <Button picture="add" text={t('添加新从机')} onPress={() => screen.adding.openPanel()} />
+    </WindowedList>
   );
 });
 
