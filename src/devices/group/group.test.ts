@@ -239,9 +239,10 @@ describe('the line', () => {
 });
 
 describe('the dialogs', () => {
-  const [invalid, exists] = [/valid slave address/, /already exists/];
+  const invalid = 'Please enter a valid slave address';
+const exists = 'Slave address already exists, please enter another address';
 
-  test.each<['add' | 'edit', string, string | RegExp | 'stays']>([
+  test.each([
     ['add', ' 12 ', 'listadd [12]'],
     ['add', '12abc', 'listadd [12]'],
     ['add', '0', 'listadd [0]'],
@@ -268,7 +269,7 @@ describe('the dialogs', () => {
     }
     const isOpen = adding.state.visible || actions.state.mode !== undefined;
     const happened = [...commands(), toastAtTop(), isOpen && 'stays'].filter(Boolean);
-    expect(happened).toEqual([typeof outcome === 'string' ? outcome : expect.stringMatching(outcome)]);
+    expect(happened).toEqual([outcome]);
   });
 
   test("the home card sends the slave's own address, not an abandoned one; removal asks first", () => {
