@@ -240,7 +240,7 @@ describe('the line', () => {
 
 describe('the dialogs', () => {
   const invalid = 'Please enter a valid slave address';
-const exists = 'Slave address already exists, please enter another address';
+  const exists = 'Slave address already exists, please enter another address';
 
   test.each([
     ['add', ' 12 ', 'listadd [12]'],

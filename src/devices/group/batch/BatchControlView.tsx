@@ -89,13 +89,14 @@ function control(panel: BatchControlPanel, row: Exclude<BatchRow, { is: 'title' 
     );
   if (row.is === 'switch')
     return (
-      <Segments
-        small
-        label={row.label}
-        choices={row.buttons.map(button => ({ label: button.label, value: button }))}
-        marked={row.buttons.find(button => panel.isLit(button))}
-        onChoice={button => panel.toggleSeg(button)}
-      />
+      <View style={styles.halves}>
+        <Segments
+          label={row.label}
+          choices={row.buttons.map(button => ({ label: button.label, value: button }))}
+          marked={row.buttons.find(button => panel.isLit(button))}
+          onChoice={button => panel.toggleSeg(button)}
+        />
+      </View>
     );
   return (
     <View role="group" aria-label={row.label} style={styles.buttons}>
@@ -144,6 +145,7 @@ const styles = StyleSheet.create({
   body: { marginTop: 6 },
   title: { marginTop: 14, marginBottom: 2, color: colors.quiet, fontSize: 13, fontWeight: '600' },
   box: { minWidth: 146 },
+  halves: { width: '74%', marginVertical: 4 },
   buttons: { flexDirection: 'row', gap: 6 },
   button: {
     minWidth: 70,
