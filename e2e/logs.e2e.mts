@@ -153,6 +153,7 @@ test.concurrent.each([
   ['Mains meter', 'Workshop', '00:16'],
   ['Quiet supply', 'Workshop', '02:54'],
   ['Propagator', 'Greenhouse', '00:1D'],
+  ['鲜切花冷库', 'Greenhouse', '00:21'],
 ])('%s takes an interval in its own dialect, and the screens below bear its answers', async (_, category, end) => {
   const person = await openPerson();
   const { page } = person;

@@ -214,18 +214,18 @@ test.concurrent('a thermostat takes the values of a slot when that is due', asyn
   expect(desk.errors).toEqual([]);
 });
 
-test.concurrent.each([['Rain tank', '00:20', '液位预约', '50.5', '51%']])(
-  '%s keeps a slot in its own kind of values',
-  async (_, end, door, typed, listed) => {
-    const { page, back, button, entry, ...desk } = await openAt(`A4:C1:38:00:${end}`, 'Greenhouse');
-    await button(door).click();
-    await entry('FRI THU').getByRole('button', { name: 'Edit' }).click();
-    await page.getByTestId('value-0').fill(typed);
-    await button('Submit').click();
-    await page.getByTestId('value-0').waitFor({ state: 'detached' });
-    await entry('FRI THU').getByText(listed).waitFor();
-    await back();
-    await entry('FRI THU').waitFor({ state: 'detached' });
-    expect(desk.errors).toEqual([]);
-  },
-);
+test.concurrent.each([
+  ['Rain tank', '00:20', '液位预约', '50.5', '51%'],
+  ['鲜切花冷库', '00:21', '定时', '-12.34', '-12.3℃'],
+])('%s keeps a slot in its own kind of values', async (_, end, door, typed, listed) => {
+  const { page, back, button, entry, ...desk } = await openAt(`A4:C1:38:00:${end}`, 'Greenhouse');
+  await button(door).click();
+  await entry('FRI THU').getByRole('button', { name: 'Edit' }).click();
+  await page.getByTestId('value-0').fill(typed);
+  await button('Submit').click();
+  await page.getByTestId('value-0').waitFor({ state: 'detached' });
+  await entry('FRI THU').getByText(listed).waitFor();
+  await back();
+  await entry('FRI THU').waitFor({ state: 'detached' });
+  expect(desk.errors).toEqual([]);
+});

@@ -101,7 +101,7 @@ const styles = StyleSheet.create({
   buttons: { flexDirection: 'row', gap: 10, paddingTop: 2 },
   button: { flexGrow: 1, height: 44, paddingHorizontal: 8 },
   progress: { marginTop: 12, color: colors.quiet, fontSize: 14, textAlign: 'center' },
-  chart: { paddingHorizontal: 4, paddingTop: 10, paddingBottom: 2 },
+  chart: { paddingHorizontal: 4, paddingTop: 10, paddingBottom: 6 },
   note: { marginHorizontal: 4, color: colors.bad, fontSize: 13 },
   head: { paddingTop: 8 },
 });
