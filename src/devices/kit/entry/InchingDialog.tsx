@@ -70,6 +70,5 @@ const styles = StyleSheet.create({
   note: { color: colors.bad, fontSize: 13, lineHeight: 19 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 50 },
   label: { flex: 1, fontSize: 16 },
-  time: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  input: { flexGrow: 0, flexBasis: 44, textAlign: 'center' },
+  time: { minWidth: 0, width: 82 },
 });
