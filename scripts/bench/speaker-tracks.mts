@@ -31,5 +31,6 @@ export default async function bench(): Promise<Measure[]> {
   }
   await closeDesks();
   const task = longestTask(`a further page after ${held} tracks`, Math.max(...tasks));
-  return [{ ...task, note: `all tasks of one page together take ${median(costs).toFixed(0)} ms` }];
+  const together = `all tasks of one page together take ${median(costs).toFixed(0)} ms`;
+  return [{ ...task, note: task.note ? `${task.note}; ${together}` : together }];
 }
