@@ -54,6 +54,8 @@ async function atTheList() {
 test.concurrent('a frame speaker is found, played and remembered; one that fails the handshake is not', async () => {
   const person = await atTheList();
   const { page, chip, track, tap } = person;
+  // The list scans once, for power supplies: that must not pass for the speaker's scan later.
+  await soon(async () => expect((await person.log()).some(({ op }) => op === 'scan')).toBe(true));
   await person.phone({ speakers: { token: 'wrong' } });
   await person.search();
   await person.pick('Velmorax-App-08');
