@@ -8,6 +8,7 @@ import type { Report } from '../../../shell/report';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
 import { numberOf } from '../../kit/line/wire';
 import { decimalsOf } from '../../kit/readings/registers';
+import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import { BatchControlPanel } from '../batch/BatchControlPanel';
 import type { SlaveGroupParams } from '../dataGroups/SlaveGroupEditor';
@@ -157,15 +158,9 @@ export class SlaveList extends Screen<DeviceParams> {
   }
 
   gengDuoCaoZuo(): void {
-    const { businessId, nickName, guJianBanBen, guJianDownLoadUrl } = this.device;
     const { connType, realIp, remoteIP, remotePort } = this.link.handOver();
     this.place.navigate('SheBeiCaoZuoIndexDianYuanCaoZuo02Screen', {
-      macAddress: this.mac,
-      sheBeiBusinessId: businessId,
-      nickName,
-      guJianBanBen,
-      guJianDownLoadUrl,
-      title: nickName,
+      ...aboutDevice(this.device),
       chanPinLeiXing: 'ChuMoPing',
       connType,
       addValue: 255,
