@@ -28,7 +28,9 @@ async function openAt(mac: string, category = 'Home') {
       await page.keyboard.type(text, { delay: 80 });
     },
     params: async (method: string) =>
-      (await person.published(`APPWT${mac}`)).flatMap(text => RegExp(`"${method}","param":(.*),"time"`).exec(text)?.[1] ?? []),
+      (await person.published(`APPWT${mac}`)).flatMap(
+        text => RegExp(`"${method}","param":(.*),"time"`).exec(text)?.[1] ?? [],
+      ),
   };
 }
 
@@ -40,7 +42,9 @@ test.concurrent('the two-relay controller: its ranges, then each relay by hand a
   await person.type(field('Start Temp'), '-0.5');
   await tap('Save');
   await person.button('Save').waitFor({ state: 'detached' });
-  expect(await person.published(`${bathroom}/setstartendtemp`)).toEqual([expect.stringContaining('[-0.500000,26.000000]')]);
+  expect(await person.published(`${bathroom}/setstartendtemp`)).toEqual([
+    expect.stringContaining('[-0.500000,26.000000]'),
+  ]);
   await person.device(bathroom, { temperature: -9 });
   await temperature.getByText('Heating').waitFor();
   await person.fill('Stop Humi', '95');
@@ -121,9 +125,14 @@ test.concurrent('the piano: a field goes out when it is left, but not when it va
   await holds(field('Offset'), '0.0');
   await person.beside();
 
-  // Another phone changes the mode under the finger.
+  // A report changes the mode under the finger.
   await person.type(field('Stop Temp'), '30');
-  await person.device(piano, { publish: { topic: `APPWT${piano}`, text: '{"method":"oprate","param":M}' } });
+  const manual = JSON.stringify({ param: ['M', 'C', 0, 218, 240, 0, 0, 2, 1, 770, 700, 500, 0, 0, 2, 0, 0] });
+  await person.device(piano, { publish: { topic: `PROWT${piano}`, text: manual } });
+  await heater.getByTestId('relay').waitFor();
+  await person.device(piano, { humidity: 80 });
+  await dryer.getByText('Dehumidification').waitFor();
+  await page.getByTestId('mode').click();
   await dryer.getByRole('switch', { checked: true }).click();
   await dryer.getByRole('switch', { checked: false }).waitFor();
   expect(await params('otp')).toEqual(['-0.5']);
@@ -153,7 +162,11 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   const [cooling, defrost] = [page.getByTestId('cooling'), page.getByTestId('defrost')];
   const runs = (text: RegExp) => page.getByTestId('run-state').filter({ hasText: text }).waitFor();
   await runs(/^制冷$/);
-  await page.frameLocator('iframe').getByText(/^\d+\/\d+ /).first().waitFor({ timeout: 40_000 });
+  await page
+    .frameLocator('iframe')
+    .getByText(/^\d+\/\d+ /)
+    .first()
+    .waitFor({ timeout: 40_000 });
 
   await person.type(page.getByTestId('c_start'), '-0.5');
   await person.device(store, { reading: -25 });
@@ -165,7 +178,10 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   await person.fill('修正温度', '15');
   await page.getByText('温度限制-10.0℃到10.0℃').waitFor();
   await tap('Confirm');
-  await page.getByTestId('storeTemperature').getByText(/^-1[45]/).waitFor();
+  await page
+    .getByTestId('storeTemperature')
+    .getByText(/^-1[45]/)
+    .waitFor();
 
   await tap('制冷设置');
   await holds(field('制冷延时'), '30');
@@ -216,10 +232,17 @@ test.concurrent("from a cold store's header: its notices, both upgrades, its nam
     await page.getByTestId('busy').waitFor();
     await page.getByTestId('busy').waitFor({ state: 'detached', timeout: 20_000 });
   }
-  await soon(async () => expect((await person.published(`PowerRefresh${store}`)).filter(text => text.includes('"MAC": ')).length).toBeGreaterThanOrEqual(2));
+  await soon(async () =>
+    expect(
+      (await person.published(`PowerRefresh${store}`)).filter(text => text.includes('"MAC": ')).length,
+    ).toBeGreaterThanOrEqual(2),
+  );
   await row('wifi').getByText('Is last').waitFor();
 
-  for (const [id, there] of [['frequency', 'interval'], ['records', 'row']] as const) {
+  for (const [id, there] of [
+    ['frequency', 'credits'],
+    ['records', 'row'],
+  ] as const) {
     await row(id).click();
     await page.getByTestId(there).first().waitFor();
     await person.back();

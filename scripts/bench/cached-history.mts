@@ -1,10 +1,10 @@
 /** Measures the relay thermostat in a browser, with 10,000 cached samples and 500 periods. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { longestTask, watchLongTasks } from '../browserMeasure.mts';
+import { dragAcross, longestTask, watchLongTasks, watchRedraws } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:01:08';
-const [samples, periods, moves] = [10_000, 500, 120];
+const [samples, periods] = [10_000, 500];
 
 export default async function bench(): Promise<Measure[]> {
   const { page, device } = await openDesk();
@@ -30,23 +30,13 @@ export default async function bench(): Promise<Measure[]> {
   await page.waitForTimeout(1000);
 
   const longest = await watchLongTasks(page);
-  const { x, y, width, height } = (await page.getByTestId('range-slider').boundingBox())!;
-  const before = await chart.textContent();
-  await page.mouse.move(x + 7, y + height / 2);
-  await page.mouse.down();
-  await page.mouse.move(x + width / 2, y + height / 2, { steps: moves / 2 });
-  if ((await chart.textContent()) === before) throw new Error('the drag changed nothing');
-  await page.mouse.move(x + width - 7, y + height / 2, { steps: moves / 2 });
-  await page.mouse.up();
+  await dragAcross(page.getByTestId('range-slider'), chart);
   const drag = await longest();
 
-  // React gives an element new properties whenever its component has run, also where nothing changes on the page.
-  const drawnWith = `[...document.querySelectorAll('[data-testid=trend-chart], [data-testid=period]')]
-    .map(element => element[Object.keys(element).find(key => key.startsWith('__reactProps$'))])`;
-  await page.evaluate(`void (window.before = ${drawnWith})`);
+  const redraws = await watchRedraws(page, '[data-testid=trend-chart], [data-testid=period]');
   await device(mac, { hold: true, reading: 31.5 });
   await page.getByTestId('reading').getByText('31.5').waitFor();
-  const redrawn = await page.evaluate<number>(`${drawnWith}.filter((props, n) => props !== before[n]).length`);
+  const redrawn = await redraws();
   const drawn = await page.getByTestId('period').count();
   await closeDesks();
 

@@ -20,7 +20,10 @@ export default async function bench(): Promise<Measure[]> {
   const chart = page.frameLocator('iframe').locator('svg');
   async function enter() {
     await page.getByTestId(`tile-${mac}`).click();
-    await chart.getByText(/^\d+\/\d+ /).first().waitFor({ timeout: 60_000 });
+    await chart
+      .getByText(/^\d+\/\d+ /)
+      .first()
+      .waitFor({ timeout: 60_000 });
     await page.waitForTimeout(1000);
   }
   // The first visit fills the cache.

@@ -1,11 +1,10 @@
 /** Measures a thermostat's chart in a browser, with 72 hours held at one sample every 5 seconds. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { longestTask, watchLongTasks } from '../browserMeasure.mts';
+import { dragAcross, longestTask, watchLongTasks, watchRedraws } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:00:05';
 const samples = (72 * 3600) / 5;
-const moves = 120;
 
 export default async function bench(): Promise<Measure[]> {
   const { page, device } = await openDesk();
@@ -24,30 +23,19 @@ export default async function bench(): Promise<Measure[]> {
   await page.waitForTimeout(1000);
 
   const longest = await watchLongTasks(page);
-  /** The longest task of a drag from one end to the other. What was drawn halfway shows that the drag did something. */
   async function drag(over: typeof chart) {
-    const { x, y, width, height } = (await over.boundingBox())!;
-    const before = await chart.textContent();
     await longest();
-    await page.mouse.move(x + 7, y + height / 2);
-    await page.mouse.down();
-    await page.mouse.move(x + width / 2, y + height / 2, { steps: moves / 2 });
-    if ((await chart.textContent()) === before) throw new Error('the drag changed nothing');
-    await page.mouse.move(x + width - 7, y + height / 2, { steps: moves / 2 });
-    await page.mouse.up();
+    await dragAcross(over, chart);
     return longest();
   }
   const probe = await drag(chart);
   const handle = await drag(slider);
   await page.getByRole('button', { name: 'Restore' }).click();
 
-  // React gives an element new properties whenever its component has run, also where nothing changes on the page.
-  const drawnWith = `[...document.querySelectorAll('[data-testid=line-chart], [data-testid=range-slider]')]
-    .map(element => element[Object.keys(element).find(key => key.startsWith('__reactProps$'))])`;
-  await page.evaluate(`void (window.before = ${drawnWith})`);
+  const redraws = await watchRedraws(page, '[data-testid=line-chart], [data-testid=range-slider]');
   await device(mac, { hold: true, reading: 31.5 });
   await page.getByTestId('reading').getByText('31.5').waitFor();
-  const redrawn = await page.evaluate<number>(`${drawnWith}.filter((props, n) => props !== before[n]).length`);
+  const redrawn = await redraws();
   await closeDesks();
 
   const task = (what: string, value: number) => longestTask(`${samples} samples, ${what}`, value);

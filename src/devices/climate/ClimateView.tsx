@@ -43,7 +43,7 @@ const UnitAndMode = observer(({ screen }: Props) => (
     />
     <SwitchRow
       label={t('SC1000230')}
-      word={t(screen.state.isZiDong ? 'SC1000231' : 'SC1000232').trim()}
+      word={t(screen.state.isZiDong ? 'SC1000231' : 'SC1000232').replace(/:\s*$/, '')}
       on={screen.state.isZiDong}
       onSwitch={automatic => screen.sheZhiMoShi(automatic)}
       last

@@ -30,7 +30,7 @@ const chips = [
 const StatusArea = observer(({ screen: { line, entries } }: Props) => (
   <Card style={styles.status}>
     <View style={styles.backdrop}>
-      <Picture name="coldStore" size={96} color={colors.cool} />
+      <Picture name="coldStore" size={84} color={colors.cool} />
     </View>
     {chips.map(({ label, reading, dialog }) => (
       <Touch key={label} onPress={() => entries.open(dialog)} style={styles.chip} testID={reading}>
@@ -149,8 +149,9 @@ const ColdStoreView = ({ screen }: Props) => (
 
 const styles = StyleSheet.create({
   status: { gap: 8, paddingTop: space, paddingBottom: 12, backgroundColor: colors.coolSoft },
-  backdrop: { position: 'absolute', top: 20, right: 0, opacity: 0.35 },
+  backdrop: { position: 'absolute', top: 26, right: 0, opacity: 0.35 },
   chip: {
+    minWidth: 190,
     width: '66%',
     minHeight: 44,
     flexDirection: 'row',
@@ -160,9 +161,9 @@ const styles = StyleSheet.create({
     borderRadius: radius.field,
     backgroundColor: colors.card,
   },
-  chipLabel: { fontSize: 14, fontWeight: '400', color: colors.quiet },
+  chipLabel: { flexShrink: 0, fontSize: 14, fontWeight: '400', color: colors.quiet },
   degrees: { flex: 1, fontSize: 18, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  storeDegrees: { fontSize: 26, lineHeight: 56, color: colors.cool },
+  storeDegrees: { fontSize: 24, lineHeight: 52, color: colors.cool },
   runState: { alignSelf: 'flex-end', fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
   power: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 12 },
   powerButton: {

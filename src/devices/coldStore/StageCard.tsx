@@ -136,7 +136,7 @@ const styles = StyleSheet.create({
     marginHorizontal: -10,
     paddingVertical: 14,
   },
-  tile: { width: 68, alignItems: 'center', gap: 6 },
+  tile: { minWidth: 68, alignItems: 'center', gap: 6 },
   picture: {
     width: 48,
     height: 48,
@@ -146,7 +146,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.page,
   },
   tileText: { fontSize: 13, color: colors.quiet },
-  counter: { fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  counter: { fontSize: 12, fontWeight: '600', fontVariant: ['tabular-nums'] },
   fields: { gap: 8 },
   field: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   box: { width: 96 },

@@ -64,7 +64,8 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
         lineStyle: { width: 1.5 },
         markPoint: {
           silent: true,
-          symbolSize: 40,
+          // A white minus beside the pin would be lost on the white ground.
+          symbolSize: extremes && Math.max(`${extremes.least}`.length, `${extremes.most}`.length) > 4 ? 56 : 40,
           label: { color: colors.card, fontSize: 10 },
           data: extremes
             ? [
