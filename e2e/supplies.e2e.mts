@@ -75,6 +75,24 @@ async function workControls({ cell, reads, type, tap, device, mac }: AtSupply, a
   await reads('EXTRACT-M', 'M0');
 }
 
+/** The other limits, and the counters. Each limit is read after later reports, so it is the supply's own. */
+async function limitAndClear({ cell, reads, type, tap, moveClock }: AtSupply) {
+  const limits = { 'S-LVP': '7', 'S-OCP': '9', 'S-OPP': '400', 'S-OHP_H': '8', 'S-OHP_M': '5', 'S-OAH': '6', 'S-OTP': '190' };
+  for (const [id, keys] of Object.entries(limits)) await type(id, ...keys.split(''));
+  await moveClock({ minutes: 61 });
+  for (const [id, cleared] of [
+    ['hours', /Time0:0:\d+$/],
+    ['capacity', /Ah0\.0\d+Ah$/],
+    ['energy', /Wh0\.\d+Wh$/],
+  ] as const) {
+    await soon(async () => expect(await cell(id).textContent()).not.toMatch(cleared));
+    await cell(id).click();
+    await tap('ok');
+    await reads(id, cleared);
+  }
+  for (const [id, keys] of Object.entries(limits)) await reads(id, new RegExp(`^0?${keys}(\\.0+)?\\D*$`));
+}
+
 test.concurrent('a big classic supply: controls, bus, an absence, the export', async () => {
   const desk = await atSupply('02:56');
   const { page, cell, reads, mac } = desk;
@@ -92,6 +110,10 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
   await desk.device(mac, { online: true });
   await desk.tap('Confirm');
   await reads('B-LED', /^0/);
+  await cell('SLEEP').click();
+  await page.getByRole('slider').press('ArrowRight');
+  await desk.tap('Confirm');
+  await reads('SLEEP', /^4m/);
 
   await cell('rate').click();
   await desk.tap('19200');
@@ -99,6 +121,7 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
   await desk.tap('OK');
   await cell('rate').click();
   await desk.tap('9600');
+  await limitAndClear(desk);
 
   const [download] = await Promise.all([page.waitForEvent('download'), desk.tap('Export')]);
   expect(download.suggestedFilename()).toMatch(/^Anodising supply\d{14}\.csv$/);
@@ -126,6 +149,14 @@ test.concurrent('over Bluetooth while the broker is down, then over the broker w
   await reads('V-SET', '7.00', 20_000);
   await cell('lock').click();
   await soon(async () => expect(await desk.overBroker('LOCK')).toHaveLength(1));
+
+  await desk.type('address', '2');
+  await desk.page.getByTestId('alert').getByText('Modbus communication is abnormal').waitFor();
+  await desk.tap('OK');
+  await desk.type('address', '1');
+  await desk.type('S-ETP', '7', '0');
+  await limitAndClear(desk);
+  await reads('S-ETP', /^70/);
   await desk.leave();
 }, 120_000);
 

@@ -1,6 +1,7 @@
 /** The pages above a supply's screen, and the AC meter, against the sandbox's devices. */
 import { readFile } from 'node:fs/promises';
 
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon } from './desk.mts';
@@ -39,7 +40,7 @@ async function atDevice(end: string) {
     settings: screen('settings-page'),
     toSettings: () => page.getByTestId('header-button').last().click(),
     /** Puts a slider's thumb at a share of its track. */
-    async slide(track: ReturnType<typeof page.getByTestId>, share: number) {
+    async slide(track: Locator, share: number) {
       await track.scrollIntoViewIfNeeded();
       const { width, height } = (await track.boundingBox())!;
       await track.click({ position: { x: 1 + share * (width - 2), y: height / 2 } });
@@ -48,10 +49,37 @@ async function atDevice(end: string) {
       const [file] = await Promise.all([page.waitForEvent('download'), click()]);
       return readFile(await file.path(), 'utf8');
     },
+    /** Through a row of the settings page to what shows behind it, and back. */
+    async visit(id: string, there: Locator, act?: () => Promise<void>) {
+      await screen('settings-page').part(id).click();
+      await there.first().waitFor();
+      await act?.();
+      await desk.back();
+      await there.first().waitFor({ state: 'detached' });
+    },
     complaints: () => desk.errors.filter(error => !error.includes('WebSocket')),
   };
 }
 type AtDevice = Awaited<ReturnType<typeof atDevice>>;
+
+test.concurrent.for([
+  ['firmware', /1\.2\.0Is last$/],
+  ['wifi', /V1\.3\.5Is last$/],
+] as const)('a second-generation supply is upgraded from its row "%s"', { timeout: 120_000 }, async ([id, done]) => {
+  const desk = await atDevice('02:54');
+  const { page, supply, settings } = desk;
+  await supply.reads('V-SET', '3.30');
+  await desk.toSettings();
+  await settings.reads(id, /Last/);
+  await settings.part(id).click();
+  await desk.tap('Upgrade now');
+  await desk.tap('Ok');
+  await page.getByTestId('upgrade-page').waitFor({ state: 'detached', timeout: 60_000 });
+  await settings.leave();
+  await desk.toSettings();
+  await settings.reads(id, done);
+  expect(desk.complaints()).toEqual([]);
+});
 
 test.concurrent.for([
   ['a small classic', '02:52', '2.000A', '1.250'],
@@ -141,27 +169,26 @@ async function setDisplay(desk: AtDevice) {
   await page.getByTestId('settings-page').getByText('9', { exact: true }).waitFor();
 }
 
+async function pickCity({ page, settings, fill }: AtDevice) {
+  await settings.part('city').click();
+  await fill('Search region', 'Hangzhou');
+  await page.getByTestId('city').filter({ hasText: 'Hangzhou' }).first().click();
+  await settings.reads('city', 'Hangzhou');
+}
+
 test.concurrent('over the broker: charging, the display, the doors; then the supply is deleted', async () => {
   const desk = await atDevice('02:54');
   const { page, settings } = desk;
   await desk.supply.reads('V-SET', '3.30');
+  await desk.supply.part('output').click();
+  await desk.supply.reads('output', 'OFF');
   await charge(desk);
   await setDisplay(desk);
 
-  await settings.part('city').click();
-  await desk.fill('Search region', 'Hangzhou');
-  await page.getByTestId('city').filter({ hasText: 'Hangzhou' }).first().click();
-  await settings.reads('city', 'Hangzhou');
-  for (const [id, there] of [
-    ['firmware', page.getByText('Power Firmware Update')],
-    ['frequency', page.getByTestId('interval')],
-    ['records', page.getByTestId('row')],
-  ] as const) {
-    await settings.part(id).click();
-    await there.first().waitFor();
-    await desk.back();
-    await there.first().waitFor({ state: 'detached' });
-  }
+  await pickCity(desk);
+  await desk.visit('log', page.getByTestId('row'));
+  await desk.visit('frequency', page.getByTestId('interval'));
+  await desk.visit('records', page.getByTestId('row'));
 
   await settings.part('delete').click();
   await desk.tap('Confirm');
@@ -182,9 +209,14 @@ test.concurrent('over Bluetooth while the broker is down', async () => {
   expect(desk.complaints()).toEqual([]);
 }, 120_000);
 
-test.concurrent('over the LAN while the supply is off the broker', async () => {
+test.concurrent('on the LAN: charging and groups take the broker, the display also works without it', async () => {
   const desk = await atDevice('02:51');
   await desk.supply.reads('V-SET', '15.00');
+  await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
+  await charge(desk);
+  await desk.tap('Modify DGP');
+  await desk.screen('data-group').reads('V-SET', /\d/);
+  await desk.screen('data-group').leave();
   await desk.device(desk.mac, { online: false });
   await desk.device(desk.mac, { registers: { 12: 1400 } });
   await desk.supply.reads('V-SET', '14.00');
@@ -196,10 +228,14 @@ test.concurrent('over the LAN while the supply is off the broker', async () => {
 test.concurrent('a supply behind a master has the short page', async () => {
   const desk = await atDevice('00:13');
   await desk.supply.reads('V-SET', '5.00');
+  await desk.supply.part('output').click();
+  await desk.supply.reads('output', 'OFF');
   await desk.toSettings();
   await desk.settings.reads('model', /KP-\d+$/);
   expect(await desk.settings.part('delete').count()).toBe(0);
   expect(await desk.published(`APPWT${desk.mac}`)).toContainEqual(expect.stringContaining('"front","add":3,'));
+  await desk.visit('log', desk.page.getByTestId('row'));
+  expect(desk.complaints()).toEqual([]);
 }, 120_000);
 
 test.concurrent('the classic page: its module, and both upgrades fail once and then run to their end', async () => {
@@ -216,7 +252,20 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await settings.part('zone').click();
   await page.getByRole('dialog').getByText('UTC+7', { exact: true }).click();
   await settings.reads('zone', /UTC\+7$/);
+  await pickCity(desk);
+  await settings.part('name').click();
+  await desk.fill('Name:', 'Bay "2"');
+  await tap('Confirm');
+  await desk.visit('records', page.getByTestId('row'));
+  await desk.visit('delays', desk.button('Add'), async () => {
+    await tap('Add');
+    await page.getByRole('radio', { name: 'Off', exact: true }).click();
+    await tap('Save');
+    await page.getByTestId('entry').waitFor();
+  });
+  await settings.reads('delays', /1$/);
 
+  await page.getByTestId('toast').waitFor({ state: 'detached' });
   await page.evaluate(`window.toasts = [];
     let last;
     new MutationObserver(() => {
@@ -242,6 +291,8 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await settings.leave();
   const failed = 'upgrade fails, error code:';
   expect(await page.evaluate('toasts')).toEqual([`${failed}9`, `${failed}7`, 'Upgrade completed']);
+  await desk.supply.leave();
+  await page.getByTestId(`tile-${mac}`).getByText('Bay "2"').waitFor();
   expect(desk.complaints()).toEqual([]);
 }, 120_000);
 
