@@ -77,7 +77,15 @@ async function workControls({ cell, reads, type, tap, device, mac }: AtSupply, a
 
 /** The other limits, and the counters. Each limit is read after later reports, so it is the supply's own. */
 async function limitAndClear({ cell, reads, type, tap, moveClock }: AtSupply) {
-  const limits = { 'S-LVP': '7', 'S-OCP': '9', 'S-OPP': '400', 'S-OHP_H': '8', 'S-OHP_M': '5', 'S-OAH': '6', 'S-OTP': '190' };
+  const limits = {
+    'S-LVP': '7',
+    'S-OCP': '9',
+    'S-OPP': '400',
+    'S-OHP_H': '8',
+    'S-OHP_M': '5',
+    'S-OAH': '6',
+    'S-OTP': '190',
+  };
   for (const [id, keys] of Object.entries(limits)) await type(id, ...keys.split(''));
   await moveClock({ minutes: 61 });
   for (const [id, cleared] of [

@@ -206,6 +206,9 @@ test.concurrent('over Bluetooth while the broker is down', async () => {
   await desk.settings.reads('bluetooth', 'connect success');
   await desk.phone({ scan: [], drop: true });
   await desk.settings.reads('bluetooth', 'Unconnected');
+  await desk.settings.part('bluetooth').click();
+  await desk.phone({ scan: ['velmorax-3f'] });
+  await desk.settings.reads('bluetooth', 'connect success');
   expect(desk.complaints()).toEqual([]);
 }, 120_000);
 
@@ -235,6 +238,21 @@ test.concurrent('a supply behind a master has the short page', async () => {
   expect(await desk.settings.part('delete').count()).toBe(0);
   expect(await desk.published(`APPWT${desk.mac}`)).toContainEqual(expect.stringContaining('"front","add":3,'));
   await desk.visit('log', desk.page.getByTestId('row'));
+  expect(desk.complaints()).toEqual([]);
+}, 120_000);
+
+test.concurrent("a master's page sets its display, and leaves its list of slaves alive", async () => {
+  const desk = await atDevice('F5:A1');
+  const { page, settings } = desk;
+  await page.getByTestId('slave-1').waitFor();
+  await desk.toSettings();
+  await settings.reads('wifi', /^Master firmware version/);
+  await settings.part('zone').click();
+  await page.getByRole('dialog').getByText('UTC+9', { exact: true }).click();
+  await settings.reads('zone', /UTC\+9$/);
+  await settings.leave();
+  await desk.device(desk.mac, { slave: { address: 1, registers: { 0: 432 } } });
+  await desk.screen('slave-1').reads('V', /4\.32/);
   expect(desk.complaints()).toEqual([]);
 }, 120_000);
 

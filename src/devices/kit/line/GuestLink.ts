@@ -113,6 +113,8 @@ export class GuestLink {
   /** The user asks for a Bluetooth link. One that comes of it is left to the screen beneath. */
   scan(): void {
     if (!this.finder) return;
+    // The screen beneath looks too, and the phone has one scan: it may be the one that finds the module.
+    if (!this.hasSearched) this.screen.every(500, () => void this.finder?.adopt());
     this.hasSearched = true;
     if (!BleModuleDianYuan.deviceMap.has(this.finder.bluetoothName))
       permissions.ask(['bluetooth']).catch(() => undefined);

@@ -59,13 +59,24 @@ export class NearbyModule {
     }
     const connected = await BleModuleDianYuan.manager.isConnected(id).catch(() => undefined);
     if (!this.screen.isOpen || this.link.isConnecting) return;
-    if (connected) {
-      this.link.stopScan();
-      this.link.takeOver(id);
-      return this.linked(id);
-    }
+    if (connected) return this.takeOver(id);
     if (connected === false) this.plan.unlinked();
     await this.connect(id);
+  }
+
+  /** Takes a link over that another screen has made meanwhile, and makes none itself. */
+  async adopt(): Promise<void> {
+    const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
+    if (id === undefined || this.strangers.has(id) || this.state.connStat !== 2) return;
+    const connected = await BleModuleDianYuan.manager.isConnected(id).catch(() => false);
+    if (connected && this.screen.isOpen && this.state.connStat === 2 && !BleModuleDianYuan.isConnecting)
+      this.takeOver(id);
+  }
+
+  private takeOver(id: string): void {
+    this.link.stopScan();
+    this.link.takeOver(id);
+    this.linked(id);
   }
 
   /** Follows the link of the screen beneath, or its attempt at one; `inUse` also hears it. */

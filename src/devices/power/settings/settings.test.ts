@@ -366,4 +366,14 @@ describe("a guest on the supply's way", () => {
     await pass();
     expect(radio.links.size).toBe(0);
   });
+
+  test('its search also ends in "connected" when the screen beneath is the one that finds the module', async () => {
+    const { tap, line } = await above('broker');
+    tap('bluetooth');
+    await pass(5000);
+    radio.see('id', 'velmorax-7b');
+    await pass(1000);
+    tap('sleep', 5);
+    expect([line('bluetooth'), byWay()]).toEqual(['ble connect=connect success', [0, 1, 0]]);
+  });
 });
