@@ -151,9 +151,12 @@ export class Hotspot extends Screen<HotspotParams> {
   }
 
   private async join(): Promise<void> {
-    await wifi.join(hotspotSsid, settings.hotspotFactoryPassword);
-    // An iPhone's join can't be called off.
-    if (!this.isOpen) leave();
+    try {
+      await wifi.join(hotspotSsid, settings.hotspotFactoryPassword);
+    } finally {
+      // An iPhone's join can't be called off, and even one that fails leaves the network among those that it seeks.
+      if (!this.isOpen && this.flow.join === 'once') leave();
+    }
   }
 
   copyPassword(): void {

@@ -14,9 +14,9 @@ const hotspot = 'RavidoriVuzered';
 const accepted = '{"success":true,"result":{"mac":"A4:C1"}}';
 
 /** `module` and `probe` are the texts of the answers, null for none; the rest is about the phone. */
-type Odd = { joins?: boolean; module?: string | null; probe?: string | null } & Record<string, unknown>;
+type Odd = { joins?: boolean; joinTakes?: number; module?: string | null; probe?: string | null } & Record<string, unknown>;
 
-async function opened({ joins = true, module = accepted, probe = '', ...phone }: Odd = {}) {
+async function opened({ joins = true, joinTakes, module = accepted, probe = '', ...phone }: Odd = {}) {
   const desk = testAdding();
   Object.assign(desk.phone, phone);
   const began = Date.now();
@@ -25,6 +25,7 @@ async function opened({ joins = true, module = accepted, probe = '', ...phone }:
   const system = oneRequestAtATime({
     async join() {
       await note('join');
+      if (joinTakes) await new Promise(resolve => setTimeout(resolve, joinTakes));
       if (!joins) throw new Error('refused');
       desk.phone.ssid = hotspot;
     },
@@ -121,6 +122,13 @@ test.each([1000, 2500, 7000, 10_000])('leaving after %i ms leaves nothing behind
   expect(vi.getTimerCount()).toBe(0);
   await pass(10_000);
   expect([desk.steps().split(', ').at(-1), desk.registered()]).toEqual([`${ms / 1000} leave`, []]);
+});
+
+test.each([true, false])('an iPhone forgets the hotspot when its join ends after leaving; joined: %s', async joins => {
+  const desk = await opened({ system: 'iphone', joins, joinTakes: 3000 });
+  desk.screen.end();
+  await pass(3000);
+  expect(desk.steps()).toBe('0 join, 0 leave, 3 leave');
 });
 
 test.each([

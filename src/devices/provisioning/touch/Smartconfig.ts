@@ -11,7 +11,7 @@ const guideFor = 2000;
 const dataFor = 4000;
 const sendFor = 45_000;
 const listenFor = 60_000;
-/** A burst can't be called off, so each is short: whole guides, and whole bytes. */
+/** A run stops only between two bursts, so each is short: whole guides, and whole bytes. */
 const burstLength = 24;
 
 const guideBurst = Array.from({ length: burstLength }, (_, n) => guideLengths[n % guideLengths.length]!);
@@ -22,6 +22,8 @@ const macIn = (answer: Uint8Array, total: number): string | undefined =>
     ? Array.from(answer.subarray(1, 7), byte => byte.toString(16).padStart(2, '0')).join('')
     : undefined;
 
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
 async function send(socket: LanSocket, data: number[], isOver: () => boolean): Promise<void> {
   const began = Date.now();
   let sent = 0;
@@ -29,7 +31,8 @@ async function send(socket: LanSocket, data: number[], isOver: () => boolean): P
     const isGuide = time % (guideFor + dataFor) < guideFor;
     if (isGuide) sent = 0;
     const lengths = isGuide ? guideBurst : guideBurst.map(() => data[sent++ % data.length]!);
-    await socket.burst(everybody, modulePort, lengths, gap);
+    // A full send buffer, or an iPhone's open question about the local network: all is repeated anyway.
+    await socket.burst(everybody, modulePort, lengths, gap).catch(() => isOver() || pause(burstLength * gap));
   }
 }
 

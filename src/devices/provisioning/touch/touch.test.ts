@@ -15,6 +15,7 @@ function testAir() {
   const air = {
     bursts: [] as { at: number; lengths: number[] }[],
     steps: [] as string[],
+    failingBursts: 0,
     say(_bytes: number[]) {},
   };
   const began = Date.now();
@@ -27,6 +28,7 @@ function testAir() {
       port,
       send: async () => null,
       async burst(_host, _port, lengths, gap) {
+        if (air.failingBursts-- > 0) throw new Error('no buffer space');
         air.bursts.push({ at: Date.now() - began, lengths });
         isSending = true;
         await new Promise(resolve => setTimeout(resolve, lengths.length * gap));
@@ -59,8 +61,9 @@ test('the coding counts bytes, and ends with the last number', () => {
   expect(() => code('x'.repeat(111))).toThrow('too long');
 });
 
-test('without an answer it sends for 45 s, guide and data in turn, and gives up after 60', async () => {
+test('without an answer it sends for 45 s, guide and data in turn, past failed bursts, and gives up after 60', async () => {
   const { air, screen, registered } = await started();
+  air.failingBursts = 3;
   air.say(answer.slice(1));
   air.say([20, ...answer.slice(1)]);
   await pass(59_900);
