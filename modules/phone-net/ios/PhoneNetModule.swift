@@ -89,12 +89,12 @@ public final class PhoneNetModule: Module {
   }
 
   private func open(_ port: Int, _ on: String) throws -> [String: Int] {
+    var address = try Self.address(on, port)
     let fd = socket(AF_INET, SOCK_DGRAM, 0)
     var yes: Int32 = 1
     setsockopt(fd, SOL_SOCKET, SO_BROADCAST, &yes, socklen_t(MemoryLayout<Int32>.size))
     // A send on a socket that the system has taken must fail, not end the app.
     setsockopt(fd, SOL_SOCKET, SO_NOSIGPIPE, &yes, socklen_t(MemoryLayout<Int32>.size))
-    var address = Self.address(on, port)
     var size = socklen_t(MemoryLayout<sockaddr_in>.size)
     let bound = withUnsafeMutablePointer(to: &address) {
       $0.withMemoryRebound(to: sockaddr.self, capacity: 1) { bind(fd, $0, size) == 0 && getsockname(fd, $0, &size) == 0 }
@@ -116,7 +116,7 @@ public final class PhoneNetModule: Module {
 
   private func send(_ id: Int, _ host: String, _ port: Int, _ data: Data) throws {
     guard let fd = sockets[id]?.fd else { throw Exception(name: "ERR_CLOSED", description: "Socket \(id) is closed") }
-    var to = Self.address(host, port)
+    var to = try Self.address(host, port)
     let sent = data.withUnsafeBytes { bytes in
       withUnsafePointer(to: &to) {
         $0.withMemoryRebound(to: sockaddr.self, capacity: 1) {
@@ -156,12 +156,15 @@ public final class PhoneNetModule: Module {
     ])
   }
 
-  private static func address(_ host: String, _ port: Int) -> sockaddr_in {
+  // Devices name these. `inet_addr` would make everybody's address of one that it can't read.
+  private static func address(_ host: String, _ port: Int) throws -> sockaddr_in {
     var a = sockaddr_in()
+    guard let number = UInt16(exactly: port), inet_pton(AF_INET, host, &a.sin_addr) == 1 else {
+      throw Exception(name: "ERR_ADDRESS", description: "No address: \(host):\(port)")
+    }
     a.sin_len = UInt8(MemoryLayout<sockaddr_in>.size)
     a.sin_family = sa_family_t(AF_INET)
-    a.sin_port = UInt16(port).bigEndian
-    a.sin_addr.s_addr = inet_addr(host)
+    a.sin_port = number.bigEndian
     return a
   }
 }

@@ -27,7 +27,7 @@ import kotlin.concurrent.thread
 class PhoneNetModule : Module() {
   private val sockets = ConcurrentHashMap<Int, DatagramSocket>()
   private val lastId = AtomicInteger()
-  @Volatile private var wish: Wish? = null
+  private var wish: Wish? = null
   private val manager: ConnectivityManager
     get() = appContext.reactContext!!.getSystemService(Context.CONNECTIVITY_SERVICE) as ConnectivityManager
 
@@ -134,9 +134,7 @@ class PhoneNetModule : Module() {
     private val waiting = AtomicBoolean(true)
 
     override fun onAvailable(network: Network) {
-      if (wish !== this) return
-      manager.bindProcessToNetwork(network)
-      if (waiting.getAndSet(false)) promise.resolve(null)
+      if (bind(this, network) && waiting.getAndSet(false)) promise.resolve(null)
     }
 
     override fun onUnavailable() {
@@ -144,7 +142,7 @@ class PhoneNetModule : Module() {
     }
 
     override fun onLost(network: Network) {
-      if (wish === this) manager.bindProcessToNetwork(null)
+      bind(this, null)
     }
 
     /** Tells whether somebody was still waiting. */
@@ -159,10 +157,18 @@ class PhoneNetModule : Module() {
   private fun use(request: NetworkRequest, promise: Promise) {
     release()
     val mine = Wish(promise)
-    wish = mine
     manager.requestNetwork(request, mine)
+    wish = mine
     // The system's own time-out for a request came only with Android 8.
     Handler(Looper.getMainLooper()).postDelayed({ giveUp(mine) }, 30_000)
+  }
+
+  /** The system calls back on a thread of its own: a request that is given up just then must not leave the app bound. */
+  @Synchronized
+  private fun bind(by: Wish, network: Network?): Boolean {
+    if (wish !== by) return false
+    manager.bindProcessToNetwork(network)
+    return true
   }
 
   @Synchronized
