@@ -1,13 +1,18 @@
 /** The system's version, its permissions, and the views that are native throughout. */
 const { Platform } = require('react-native');
 
-const { playNativeModule } = require('../play');
+const { playExpoModule, playNativeModule } = require('../play');
 
 playNativeModule('RNCWebViewModule', {});
 playNativeModule('RNPermissions', {
   check: async () => 'granted',
   request: async () => 'granted',
   requestMultiple: async names => Object.fromEntries(names.map(name => [name, 'granted'])),
+});
+playExpoModule('ExpoClipboard', { setStringAsync: async () => true });
+playExpoModule('ExpoLocation', {
+  getForegroundPermissionsAsync: async () => ({ granted: true }),
+  hasServicesEnabledAsync: async () => true,
 });
 Object.defineProperty(Platform, 'Version', { value: Platform.OS === 'android' ? 34 : '18.0' });
 jest.mock('react-native-safe-area-context', () => require('react-native-safe-area-context/jest/mock').default);
