@@ -9,7 +9,9 @@ playNativeModule('RNPermissions', {
   request: async () => 'granted',
   requestMultiple: async names => Object.fromEntries(names.map(name => [name, 'granted'])),
 });
+jest.mock('expo-clipboard/build/ExpoClipboard', () => globalThis.expo.modules.ExpoClipboard);
 playExpoModule('ExpoClipboard', { setStringAsync: async () => true });
+jest.mock('../../node_modules/expo-location/build/ExpoLocation', () => globalThis.expo.modules.ExpoLocation);
 playExpoModule('ExpoLocation', {
   getForegroundPermissionsAsync: async () => ({ granted: true }),
   hasServicesEnabledAsync: async () => true,
