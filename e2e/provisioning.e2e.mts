@@ -137,9 +137,16 @@ test.concurrent('over Bluetooth: refused, never online, and then a second module
   const person = await atTheList();
   const { page } = person;
   const line = (mark: string, text: string) => page.getByTestId(`progress-${mark}`).getByText(text).waitFor(long);
-  const findModule = async () => {
+  const findModule = async (...speakersBefore: string[]) => {
     await person.choose('bluetooth');
     await page.getByRole('radio', { name: 'List' }).click();
+    for (const name of speakersBefore) {
+      await person.button('velmorax-5c').waitFor();
+      await person.tap(name);
+      await person.button('Next track').waitFor(long);
+      await person.back();
+      await person.holdsNothing();
+    }
     await person.tap('velmorax-5c');
   };
   await person.phone({ bluetooth: { recv: 0 } });
@@ -153,7 +160,8 @@ test.concurrent('over Bluetooth: refused, never online, and then a second module
   await person.tap('Back to home page');
   await person.holdsNothing();
 
-  await findModule();
+  // The JSON speaker uses the modules' transport.
+  await findModule('Velmorax-App-12', 'Velmorax-App-26');
   await person.givePassword(right);
   await person.startAs("Tom's lamp", "Tom's room");
   await line('S', '3.Device network connection');

@@ -152,6 +152,8 @@ function DeviceSpot({ device, left, top, labelWidth, connecting, disabled, onPre
       style={[
         styles.spot,
         { left, top, width: labelWidth, marginLeft: -labelWidth / 2, opacity, transform: [{ scale }] },
+        // On a crowded radar the nearest device, most likely the wanted one, is never the one beneath.
+        { zIndex: Math.max(0, Math.round(readRssi(device.rssi)) + 128 || 0) },
       ]}
     >
       <Animated.View

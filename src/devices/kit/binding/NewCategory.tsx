@@ -36,15 +36,13 @@ export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCa
       onConfirm={() => void owner.tianJiaXinFenLei()}
       onOutside={() => (state.tianJiaXinFenLei = false)}
     >
+      {/* Above the field the hint can wrap; in it a narrow phone would cut it. */}
       <Field
-        bare
         label={hint}
-        placeholder={hint}
         value={state.xinJianSheBeiMingCheng}
         onChangeText={text => (state.xinJianSheBeiMingCheng = text)}
         returnKeyType="done"
         onSubmitEditing={() => void owner.tianJiaXinFenLei()}
-        style={styles.field}
       />
     </CustomModal>
   );
@@ -53,5 +51,4 @@ export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCa
 const styles = StyleSheet.create({
   row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
   text: { fontSize: 16, color: colors.accentDeep },
-  field: { fontSize: 13 },
 });

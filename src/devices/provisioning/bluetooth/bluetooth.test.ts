@@ -75,6 +75,17 @@ describe('the search', () => {
     expect([radio.links.size, scan.state.isConnected, radio.scanning, shown()]).toEqual([0, false, true, ['velm-1']]);
   });
 
+  test('with the radio off the user is told, and the search begins by itself once it is on', async () => {
+    const desk = testAdding();
+    const radio = testBluetooth(BleModuleYinXiang);
+    radio.state = 'PoweredOff';
+    const { screen } = await desk.open(Scan);
+    expect([screen.question.state.scanTiShi, radio.scanning]).toEqual([t('请先打开蓝牙'), false]);
+    radio.switchTo('PoweredOn');
+    await pass();
+    expect(radio.scanning).toBe(true);
+  });
+
   test('a link that is lost on the way brings the whole list back', async () => {
     const { radio, scan, shown } = await searching('velm-1', 'velm-2');
     scan.handleDevicePress({ id: 'velm-2' });

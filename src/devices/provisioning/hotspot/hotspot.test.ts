@@ -14,7 +14,10 @@ const hotspot = 'RavidoriVuzered';
 const accepted = '{"success":true,"result":{"mac":"A4:C1"}}';
 
 /** `module` and `probe` are the texts of the answers, null for none; the rest is about the phone. */
-type Odd = { joins?: boolean; joinTakes?: number; module?: string | null; probe?: string | null } & Record<string, unknown>;
+type Odd = { joins?: boolean; joinTakes?: number; module?: string | null; probe?: string | null } & Record<
+  string,
+  unknown
+>;
 
 async function opened({ joins = true, joinTakes, module = accepted, probe = '', ...phone }: Odd = {}) {
   const desk = testAdding();

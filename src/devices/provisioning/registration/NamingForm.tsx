@@ -31,8 +31,14 @@ interface NamingFormProps {
 export const NamingForm = observer((props: NamingFormProps) => {
   const { naming, tellsLimit } = props;
   const { state } = naming;
+  const foot = (
+    <View style={styles.group}>
+      {props.aboveButton}
+      <Button text={props.button} onPress={props.onStart} testID="start" />
+    </View>
+  );
   return (
-    <Page>
+    <Page fixed={state.isKeyBoardShow ? null : foot}>
       {props.children}
       <Field
         label={t('SC1000106')}
@@ -53,8 +59,6 @@ export const NamingForm = observer((props: NamingFormProps) => {
         </Touch>
         {tellsLimit ? <Text style={[styles.label, styles.limit]}>{t('TIANJIA分类提醒')}</Text> : null}
       </View>
-      {props.aboveButton}
-      {state.isKeyBoardShow ? null : <Button text={props.button} onPress={props.onStart} testID="start" />}
       <ChoiceDialog
         visible={state.isAddFenLei}
         title={t('SC1000111')}
