@@ -398,11 +398,14 @@ describe('the settings', () => {
   });
 
   test.each([
-    ['{update:"0"}', ' Upgrade completed'],
-    ['{update:2}', 'upgrade fails, error code:2'],
-    ['', 'Operation timeout'],
-  ])('an upgrade holds the cover until the result %s', async (result, toast) => {
-    const screen = config({ guJianBanBen: 'V1.9', guJianDownLoadUrl: 'http://f/w' });
+    ['Weather', '{update:"0"}', ' Upgrade completed'],
+    ['Weather', '{update:2}', 'upgrade fails, error code:2'],
+    ['Weather', '', 'Operation timeout'],
+    ['DianYuan02', '{update:2}', ' Upgrade completed'],
+    ['DianYuan02', '{update:5}', 'upgrade fails, error code:5'],
+  ])('an upgrade of a %s device holds the cover until the result %s', async (family, result, toast) => {
+    const controllerURL = `SheBeiCaoZuoIndex${family}Screen`;
+    const screen = config({ controllerURL, guJianBanBen: 'V1.9', guJianDownLoadUrl: 'http://f/w' });
     broker.say(`returnisonline${mac}`, '{isOnLine:true,version:"V1.10"}');
     steps();
     testRows(screen).tap('firmware');

@@ -3,7 +3,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
 import { twoDigits } from '../../../widgets/wheels/WheelColumn';
 import { DeviceBinding } from '../../kit/binding/deviceRest';
-import { failureText, isUpToDate, wifiUpgradeLimit, wifiUpgradeText } from '../../kit/firmware/firmware';
+import { failureText, isUpToDate, wifiUpgradeLimit, wifiUpgradeResult, wifiUpgradeText } from '../../kit/firmware/firmware';
 import { at, is, textOf } from '../../kit/readings/readings';
 import { optionsRow, type Rows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
 import type { DeviceParams } from '../../record';
@@ -53,8 +53,7 @@ export class ClockSettings extends Screen<DeviceParams> {
     otherTopics: {
       returnisonline: ({ isOnLine, version }) =>
         isOnLine === true && (this.state.guJianVersion = textOf(version) ?? ''),
-      // Unlike other modules, a clock calls success 0.
-      returnupdate: ({ update }) => this.upgradeEnded(is(update, 0) ? t('SC1000161') : failureText(update)),
+      returnupdate: ({ update }) => this.upgradeEnded(this.resultOf(update)),
     },
   });
 
@@ -87,6 +86,13 @@ export class ClockSettings extends Screen<DeviceParams> {
       () => line.publish(`ServerProducerToClient${macAddress}`, wifiUpgradeText(macAddress, url)),
       () => this.guJianShengJi(),
     );
+  }
+
+  /** A clock calls success 0. The display of a supply is upgraded with the supply's module, which has its own word for it. */
+  private resultOf(update: unknown): string {
+    if (is(update, 0)) return t('SC1000161');
+    const isClock = this.device.controllerURL === 'SheBeiCaoZuoIndexWeatherScreen';
+    return isClock ? failureText(update) : wifiUpgradeResult(update);
   }
 
   private upgradeEnded(result: string) {
