@@ -1,6 +1,6 @@
 /** The city picker's search field and list. */
-import { memo, useCallback } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { memo } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { asScreen } from '../../navigation/asScreen';
@@ -10,21 +10,15 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
+import { WindowedList } from '../../widgets/WindowedList';
 import { type City, countryOf, nameOf } from './cities';
 import { Location } from './Location';
 
 const rowHeight = 52;
-const placeOfRow = (_: unknown, index: number) => ({ length: rowHeight, offset: rowHeight * index, index });
-/** Names repeat, even within one country. */
-const byPosition = (_: City, index: number) => String(index);
 
 function LocationView({ screen }: { screen: Location }) {
   const { text } = screen.state;
   const { bottom } = useSafeAreaInsets();
-  const row = useCallback(
-    ({ item }: { item: City }) => <CityRow city={item} recent={!text} screen={screen} />,
-    [screen, text],
-  );
   return (
     <View style={styles.page}>
       <View style={styles.search}>
@@ -43,14 +37,13 @@ function LocationView({ screen }: { screen: Location }) {
           <Text style={styles.clearText}>{t('WEATHER清空')}</Text>
         </Touch>
       </View>
-      <FlatList
-        data={screen.shown}
-        renderItem={row}
-        keyExtractor={byPosition}
-        getItemLayout={placeOfRow}
-        initialNumToRender={14}
-        windowSize={3}
-        keyboardShouldPersistTaps="handled"
+      <WindowedList
+        // Another search begins at its best match, however far the last one was scrolled.
+        key={text}
+        items={screen.shown}
+        heightOf={() => rowHeight}
+        // Names repeat, even within one country.
+        row={(city, place) => <CityRow key={place} city={city} recent={!text} screen={screen} />}
         keyboardDismissMode="on-drag"
         contentContainerStyle={{ paddingBottom: bottom + space }}
       />
@@ -61,10 +54,13 @@ function LocationView({ screen }: { screen: Location }) {
 const CityRow = memo(({ city, recent, screen }: { city: City; recent: boolean; screen: Location }) => (
   <Touch onPress={() => screen.pick(city)} style={styles.row} testID="city">
     {recent ? <Picture name="clock" size={18} color={colors.faint} /> : null}
-    <Text numberOfLines={2} style={styles.name}>
-      {nameOf(city)}
-      <Text style={styles.country}>{`(${countryOf(city)})`}</Text>
-    </Text>
+    {/* Neither name has a blank to break at: the country goes to the next line whole. */}
+    <View style={styles.names}>
+      <Text numberOfLines={1} style={styles.name}>
+        {nameOf(city)}
+      </Text>
+      <Text numberOfLines={1} style={[styles.name, styles.country]}>{`(${countryOf(city)})`}</Text>
+    </View>
   </Touch>
 ));
 
@@ -91,6 +87,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.line,
   },
-  name: { flex: 1, fontSize: 16 },
+  names: { flex: 1, flexDirection: 'row', flexWrap: 'wrap' },
+  name: { maxWidth: '100%', fontSize: 16 },
   country: { color: colors.quiet },
 });
