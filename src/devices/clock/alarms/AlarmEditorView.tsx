@@ -66,7 +66,7 @@ export default asScreen(AlarmEditor, AlarmEditorView);
 
 const styles = StyleSheet.create({
   wheels: { flexDirection: 'row', gap: 8, paddingVertical: 8 },
-  days: { maxWidth: '60%', color: colors.quiet, textAlign: 'right' },
+  days: { maxWidth: '70%', color: colors.quiet, textAlign: 'right' },
   label: { flex: 3, minWidth: 0, height: 48, color: colors.quiet, textAlign: 'right' },
   rings: { paddingBottom: space },
 });

@@ -10,7 +10,7 @@ import { colors, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { conditionPictures } from './conditions';
 import type { Day, Forecast, Now } from './forecast';
-import { aqiText, chartOption, dateIn, degrees, placeInDay, type TempUnit, windText } from './wording';
+import { aqiText, chartOption, dateIn, degrees, placeInDay, type TempUnit, windLevel, windText } from './wording';
 
 export interface SwiperProps {
   data: { result: Forecast; tempUnit: TempUnit; cityName: string; utc: string };
@@ -143,7 +143,8 @@ function DaysToCome({ all, unit, width }: { all: Day[]; unit: TempUnit; width: n
       {row(day => (
         <>
           <Text style={styles.date}>{degrees(day.templ, unit) + unit}</Text>
-          <Text style={styles.wind}>{windText(day)}</Text>
+          {/* Left to itself, a narrow column breaks the line inside the level's range. */}
+          <Text style={styles.wind}>{`${day.wdir}\n${windLevel(day)}`}</Text>
         </>
       ))}
     </View>

@@ -24,8 +24,8 @@ const inUnit = (celsius: number | undefined, unit: TempUnit) =>
 /** Whole degrees, cut toward zero. */
 export const degrees = (celsius: number | undefined, unit: TempUnit): string => cut(inUnit(celsius, unit), 0) ?? '--';
 
-export const windText = ({ wdir, wlv }: Conditions): string =>
-  I18n.locale === 'en' ? `${wdir} Lv${wlv}` : `${wdir}${wlv}级`;
+export const windLevel = ({ wlv }: Conditions): string => (I18n.locale === 'en' ? `Lv${wlv}` : `${wlv}级`);
+export const windText = (wind: Conditions): string => wind.wdir + (I18n.locale === 'en' ? ' ' : '') + windLevel(wind);
 
 const aqiGrades: [above: number, TextKey][] = [
   [300, 'WEATHER严重'],
