@@ -36,6 +36,13 @@ async function openOwner(options: DeskOptions = {}) {
     holds: (where: Locator, text: string) => soon(async () => expect(await where.innerText()).toContain(text)),
     isOn: (control: Locator, on = true) =>
       soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on))),
+    /** Whether any code that the page has fetched so far holds this word. */
+    hasLoaded: (word: string) =>
+      page.evaluate(async sought => {
+        const scripts = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'));
+        const texts = await Promise.all(scripts.map(async ({ name }) => (await fetch(name)).text()));
+        return texts.some(text => text.includes(sought));
+      }, word),
     /** Without their time. */
     told: async (method: string, mac = bedside) =>
       (await person.published(`APPWT${mac}`))
@@ -49,13 +56,23 @@ type Owner = Awaited<ReturnType<typeof openOwner>>;
 
 test.concurrent('weather, city and zone, night light and settings', async () => {
   const { page, tap, back, see, holds, isOn, told, ...desk } = await openOwner();
+  const weatherQuery = page.waitForRequest(/getWeatherInfo3/, { timeout: 30_000 });
   await desk.openTile(bedside);
   await holds(page.getByTestId('weather-today'), 'aqi:');
+  expect((await weatherQuery).headers()['content-type']).toBe('application/json');
   expect(await page.getByTestId('indoor-temp').innerText()).toMatch(/^\d+\.\d℃/);
   await desk.picture('clock');
   const weather = await page.getByTestId('weather-days').innerText();
 
+  expect(await desk.hasLoaded('Paulo')).toBe(false);
   await page.getByTestId('weather-city').click();
+  await desk.fill('Search region', ' ');
+  expect(await desk.hasLoaded('Paulo')).toBe(true);
+  await page.getByTestId('city').first().hover();
+  await page.mouse.wheel(0, 1e6);
+  await see('(Zimbabwe)');
+  await desk.fill('Search region', 'china');
+  await holds(page.getByTestId('city').first(), 'Nichinan');
   await desk.fill('Search region', 'são paulo');
   await page.getByTestId('city').first().click();
   await holds(page.getByTestId('weather-city'), 'SãoPaulo');
@@ -68,6 +85,18 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   await page.getByTestId('weather-page-1').waitFor();
   await page.frameLocator('iframe').locator('text').first().waitFor();
   await desk.picture('clock-days');
+
+  // A report in the middle of a drag leaves the thumb under the finger.
+  const slider = page.getByTestId('brightness');
+  const track = (await slider.boundingBox())!;
+  await slider.hover();
+  await page.mouse.down();
+  await page.mouse.move(track.x + 0.8 * track.width, track.y + track.height / 2);
+  const report = { topic: `PROWT${bedside}`, text: '{"method":"light","param":[0,0,0,32,60,5]}' };
+  await desk.device(bedside, { publish: report });
+  await isOn(page.getByRole('switch', { name: 'Night light' }), false);
+  await page.mouse.up();
+  await soon(async () => expect(await told('lightlv')).toEqual([expect.stringMatching(/^(79|80|81)$/)]));
 
   await tap('Night light');
   await page.getByRole('radio', { name: 'Breath' }).click();
@@ -262,7 +291,11 @@ test.concurrent('a JPEG slot shows the photo that replaced its former one', asyn
     await withPhoto(owner, 1, 'Replace photo', owner.page.getByTestId('slot-photo'));
     await owner.page.getByTestId('slot-photo').locator('img').waitFor({ state: 'attached' });
   };
+  await owner.button('Photo 1').waitFor();
+  const hasCodec = () => owner.hasLoaded('maxResolutionInMP');
+  expect(await hasCodec()).toBe(false);
   await openSlot();
+  expect(await hasCodec()).toBe(true);
   await pickPortrait(owner);
   await upload(owner);
   const { width, height, data } = decode(await owner.kept(photoClock, 'photo0'));
@@ -284,6 +317,11 @@ test.concurrent("a power supply's clock display has the reduced screen", async (
   await desk.picture('clock-reduced');
   await tap('Alarm');
   await desk.see('07:00');
+  await desk.back();
+  await desk.header();
+  await desk.isOn(page.getByTestId('tm_unit-0'));
+  await page.getByTestId('firmware').click();
+  await desk.see('Upgrade completed');
   await desk.back();
   await page.getByTestId('to-supply').click();
   await page.getByTestId('weather-today').waitFor({ state: 'detached' });

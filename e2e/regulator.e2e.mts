@@ -191,6 +191,10 @@ test.concurrent('a controller’s settings, down to the new pairing that other c
   await part.getByTestId('zone').click();
   await page.getByRole('radio', { name: 'UTC+9', exact: true }).click();
   await shows('zone', 'UTC+9');
+  await part.getByTestId('city').click();
+  await desk.fill('Search region', 'Hangzhou');
+  await page.getByRole('button', { name: /^Hangzhou/ }).click();
+  await shows('city', 'Hangzhou');
   for (const slider of ['light_lv', 'sleep']) {
     const { width, height } = (await part.getByTestId(slider).boundingBox())!;
     await part.getByTestId(slider).click({ position: { x: width - 1, y: height / 2 } });

@@ -3,7 +3,13 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
 import { twoDigits } from '../../../widgets/wheels/WheelColumn';
 import { DeviceBinding } from '../../kit/binding/deviceRest';
-import { failureText, isUpToDate, wifiUpgradeLimit, wifiUpgradeResult, wifiUpgradeText } from '../../kit/firmware/firmware';
+import {
+  failureText,
+  isUpToDate,
+  wifiUpgradeLimit,
+  wifiUpgradeResult,
+  wifiUpgradeText,
+} from '../../kit/firmware/firmware';
 import { at, is, textOf } from '../../kit/readings/readings';
 import { optionsRow, type Rows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
 import type { DeviceParams } from '../../record';
