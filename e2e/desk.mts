@@ -140,6 +140,8 @@ export async function openDesk({
   ends.push(() => context.close());
   const page = await context.newPage();
   page.setDefaultTimeout(10_000);
+  // All walks of a file load the app at the same moment, which a busy machine takes long over.
+  page.setDefaultNavigationTimeout(60_000);
   /** What the page complained of; a good walk leaves it empty. */
   const errors: string[] = [];
   page.on('pageerror', error => errors.push(String(error.stack ?? error)));
