@@ -9,7 +9,6 @@ import type { DeviceRecord } from '../record';
 import { MultiChannel } from './multi/MultiChannel';
 import type { Panel } from './panel/Panel';
 import type { ValueName } from './panel/values';
-import { angleOf } from './single/arc';
 import { IndexWenDuZDLK8, type RegulatorParams } from './single/IndexWenDuZDLK8';
 import { channelOf, type ListName, singleStatusOf } from './status';
 
@@ -388,18 +387,6 @@ describe('the single screen', () => {
     await pass();
     panel.openList('loops');
     expect(screen.place.opened).toHaveLength(3);
-  });
-
-  test.each([
-    [9.5, '9.0', '10.0', 360],
-    [15, '20', '30', 240],
-    [35, '20', '30', 480],
-    [25, '30', '20', 240],
-    [25, '0', '0', 240],
-    [25, undefined, '30', 240],
-    [undefined, '20', '30', 240],
-  ])('the knob of %s between %s and %s stands at %d°', (value, low, high, angle) => {
-    expect(angleOf(value, low, high)).toBe(angle);
   });
 });
 

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 
+import { arcShare } from './arcShare';
 import { visiblePoints } from './curve';
 import { baseline, lineLayout, plotHeight } from './lineLayout';
 import { handleAt, moved } from './rangeRules';
@@ -109,4 +110,16 @@ test('a thinned series keeps the extremes of each column, and their colours', ()
       { gt: 0, lte: 4, color: 'red' },
     ],
   });
+});
+
+test.each([
+  [9.5, 9, 10, 0.5],
+  [15, 20, 30, 0],
+  [35, 20, 30, 1],
+  [25, 30, 20, 0],
+  [25, 0, 0, 0],
+  [25, NaN, 30, 0],
+  [NaN, 20, 30, 0],
+])('the knob of %d between %d and %d stands at %d of its arc', (value, low, high, share) => {
+  expect(arcShare(value, low, high)).toBe(share);
 });

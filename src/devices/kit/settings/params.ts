@@ -1,4 +1,5 @@
 /** What a device's screen hands to its settings page. */
+import { DateUtils } from '../../../shell/dates';
 import type { DeviceRecord } from '../../record';
 
 export interface SettingsParams {
@@ -37,6 +38,14 @@ export const aboutDevice = (device: DeviceRecord) =>
     guJianBanBen: device.guJianBanBen,
     guJianDownLoadUrl: device.guJianDownLoadUrl,
   }) satisfies Partial<SettingsParams>;
+
+/** A reading that was heard during the visit. */
+export type LiveRow = [day: string, time: string, reading: string];
+
+export function liveRow(reading = ''): LiveRow {
+  const now = new Date();
+  return [DateUtils.formatDate(now, 'M-d'), DateUtils.formatDate(now, 'hh:mm:ss'), reading];
+}
 
 export interface ThermostatSettingsParams extends SettingsParams {
   /** The last status. */

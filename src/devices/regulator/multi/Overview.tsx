@@ -10,7 +10,7 @@ import { WorkPicture } from '../../kit/page/WorkPicture';
 import { getYiChangZhuangTai } from '../../kit/readings/readings';
 import { huoQuGongZuoZhuangTaiImg } from '../../kit/readings/workStates';
 import type { Panel } from '../panel/Panel';
-import { SplitReading } from '../SplitReading';
+import { SplitReading } from '../../kit/page/SplitReading';
 import { automatic, smart } from '../status';
 import type { MultiChannel } from './MultiChannel';
 

@@ -15,7 +15,7 @@ import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/line/wire';
 import type { Count } from '../../kit/readings/counts';
 import { at, fullTextOf } from '../../kit/readings/readings';
-import { aboutDevice, type ThermostatSettingsParams } from '../../kit/settings/params';
+import { aboutDevice, liveRow, type LiveRow, type ThermostatSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import { Commands } from '../Commands';
 import { lists } from '../panel/lists';
@@ -51,7 +51,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
   readonly state = watched({ zaiXian: false, guJianVersion: '' });
   readonly alarms = watched(alarmsOf([]));
   /** A row for each report, for the settings page. */
-  private readonly daoChuData: [day: string, time: string, reading: string][] = [];
+  private readonly daoChuData: LiveRow[] = [];
 
   readonly busy = new Busy(this);
   readonly keypad = new Keypad(this);
@@ -144,12 +144,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     const status = singleStatusOf(report);
     this.panel.reported(status, param);
     Object.assign(this.alarms, alarmsOf(param));
-    const now = new Date();
-    this.daoChuData.push([
-      DateUtils.formatDate(now, 'M-d'),
-      DateUtils.formatDate(now, 'hh:mm:ss'),
-      status.reading ?? '',
-    ]);
+    this.daoChuData.push(liveRow(status.reading));
     return true;
   }
 

@@ -3,15 +3,15 @@ import { runInAction } from 'mobx';
 
 import { type Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import { t } from '../../../shell/i18n';
 import { believedFor, type LanFamily, LanLink } from '../../../shell/lanLink';
 import type { Report } from '../../../shell/report';
 import { onWire } from '../../kit/entry/typed';
+import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { Loading } from '../../kit/line/Loading';
 import { is, textOf } from '../../kit/readings/readings';
-import { aboutDevice, type ThermostatSettingsParams } from '../../kit/settings/params';
+import { aboutDevice, liveRow, type LiveRow, type ThermostatSettingsParams } from '../../kit/settings/params';
 import type { DeviceRecord } from '../../record';
 import { flagsAfter, type ModelFlags, type ModelRules, rulesOf } from './models';
 import { statusOf, type ThermostatStatus, unitSignOf } from './status';
@@ -73,7 +73,7 @@ export class ThermostatLine {
   private readonly mac: string;
   /** The last status as it came, and a row for each report: both are for the settings page. */
   private wenDuParam: readonly unknown[] = [];
-  private readonly daoChuData: [day: string, time: string, reading: string][] = [];
+  private readonly daoChuData: LiveRow[] = [];
   private stopBelieving?: () => void;
 
   constructor(
@@ -105,7 +105,7 @@ export class ThermostatLine {
           },
           upload: ({ param }) => {
             this.busy.lower();
-            screen.toast(is(param, 2) ? t('SC1000161') : t('SC1000162') + (textOf(param) ?? ''));
+            screen.toast(wifiUpgradeResult(param));
           },
         },
       },
@@ -174,14 +174,8 @@ export class ThermostatLine {
   private take({ ERR, param }: Report, exported = true): ThermostatStatus | undefined {
     this.state.tongXunYiChang = !is(ERR, 0);
     if (!Array.isArray(param)) return undefined;
-    const now = new Date();
     this.wenDuParam = param;
-    if (exported)
-      this.daoChuData.push([
-        DateUtils.formatDate(now, 'M-d'),
-        DateUtils.formatDate(now, 'hh:mm:ss'),
-        textOf(param[3]) ?? '',
-      ]);
+    if (exported) this.daoChuData.push(liveRow(textOf(param[3])));
     return (this.state.status = statusOf(param));
   }
 

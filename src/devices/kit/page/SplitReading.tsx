@@ -1,9 +1,9 @@
 /** A reading with its whole part large, and beside it the unit above the fraction. */
 import { StyleSheet, View } from 'react-native';
 
-import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
-import { splitNumber } from '../kit/readings/readings';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { splitNumber } from '../readings/readings';
 
 interface SplitReadingProps {
   value: string | undefined;
@@ -11,9 +11,10 @@ interface SplitReadingProps {
   /** The two sizes of its type. */
   large: number;
   small: number;
+  testID?: string;
 }
 
-export function SplitReading({ value, unit, large, small }: SplitReadingProps) {
+export function SplitReading({ value, unit, large, small, testID = 'reading' }: SplitReadingProps) {
   const { integer, fraction } = splitNumber(value);
   const beside = { fontSize: small, lineHeight: large * 0.5 };
   return (
@@ -22,7 +23,7 @@ export function SplitReading({ value, unit, large, small }: SplitReadingProps) {
       role="img"
       aria-label={value === undefined ? '--' : value + unit}
       style={styles.row}
-      testID="reading"
+      testID={testID}
     >
       <Text style={[styles.digits, { fontSize: large, lineHeight: large * 1.2 }]}>
         {value === undefined ? '--' : `${integer}.`}
