@@ -140,6 +140,6 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accentSoft,
   },
   track: { width: '46%', paddingHorizontal: 13 },
-  shortTrack: { width: '40%' },
+  shortTrack: { width: '44%', paddingRight: 6 },
   level: { minWidth: 20, fontVariant: ['tabular-nums'] },
 });

@@ -91,8 +91,8 @@ const HeatCoolView = ({ screen }: { screen: IndexWenDu03 }) => (
 
 const styles = StyleSheet.create({
   reading: { flex: 1, alignItems: 'center', gap: 2 },
-  offset: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  caption: { fontSize: 13, color: colors.quiet },
+  offset: { maxWidth: '88%', flexDirection: 'row', alignItems: 'center', gap: 8 },
+  caption: { flexShrink: 1, textAlign: 'right', fontSize: 13, color: colors.quiet },
   columns: { flexDirection: 'row', alignItems: 'center', marginHorizontal: -10, paddingTop: 4, paddingBottom: 16 },
 });
 
