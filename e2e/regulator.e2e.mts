@@ -7,6 +7,7 @@ import { openPerson } from './person.mts';
 
 const seedFridge = 'A4:C1:38:00:04:01';
 const germinator = 'A4:C1:38:00:05:05';
+const airing = 'A4:C1:38:00:05:06';
 const cabinets = 'A4:C1:38:00:05:07';
 
 async function openRegulator(mac: string) {
@@ -138,9 +139,44 @@ test.concurrent('a program counts down, pauses and stops; without the broker the
   expect(desk.errors.filter(error => !error.includes('WebSocket'))).toEqual([]);
 });
 
+test.concurrent('a loop counts down and stops, and offline only the tabs of the modes stay', async () => {
+  const desk = await openRegulator(airing);
+  const { part, control, press, countsDown } = desk.single;
+  await desk.enter();
+  await countsDown();
+  await press('Stop');
+  await part.getByTestId('loop').waitFor({ state: 'detached' });
+  await desk.device(airing, { online: false });
+  await part.getByTestId('relay').waitFor({ state: 'detached' });
+  await control('radio', 'Manual', true).waitFor();
+  await desk.device(airing, { online: true });
+  await part.getByTestId('relay').waitFor();
+  expect(desk.errors).toEqual([]);
+});
+
+test.concurrent('a controller’s settings lead to its shares and its city, and delete it', async () => {
+  const desk = await openRegulator(cabinets);
+  const { page, tap } = desk;
+  const { part, shows } = desk.within(page.getByTestId('settings-page'));
+  await desk.enter();
+  await page.getByTestId('header-button').last().click();
+  await part.getByTestId('share').click();
+  await page.getByText('The device is not shared to any user').waitFor();
+  await desk.back();
+  await part.getByTestId('city').click();
+  await desk.fill('Search region', 'Shanghai');
+  await page.getByTestId('city').filter({ hasText: 'Shanghai' }).first().click();
+  await shows('city', 'Shanghai');
+  await part.getByTestId('delete').click();
+  await tap('Confirm');
+  await page.getByTestId('multi-channel').waitFor({ state: 'detached' });
+  await desk.tile.waitFor({ state: 'detached' });
+  expect(desk.errors).toEqual([]);
+});
+
 test.concurrent('a controller is run from its cards and from a channel’s own screen', async () => {
   const desk = await openRegulator(cabinets);
-  const { page, card, single } = desk;
+  const { page, tap, card, single } = desk;
   const all = desk.within(page.getByTestId('multi-channel'));
   await desk.enter();
   await card(1).countsDown();
@@ -153,11 +189,39 @@ test.concurrent('a controller is run from its cards and from a channel’s own s
   await card(2).press('Stop');
   await card(2).part.getByTestId('loop').waitFor({ state: 'detached' });
 
+  await card(2).press(/^Select power on state/);
+  await tap('Close');
+  await card(2).part.getByText('POD').waitFor();
+  await card(2).press(/Latch$/);
+  await page.getByRole('dialog').getByRole('switch').click();
+  await desk.fill('Keep time: s', '2.5');
+  await tap('Confirm');
+  await card(2).part.getByText('Inch', { exact: true }).waitFor();
+  await soon(async () =>
+    expect(await desk.published(`APPWT${cabinets}`)).toContain('{"method":"insh_time","param":[1,25]}'),
+  );
+  for (const [number, list] of [
+    [1, /^Curve Temp/],
+    [1, /^Interval Control/],
+    [2, /^Timing/],
+    [2, /^Cycle/],
+  ] as const) {
+    await card(number).press(list);
+    const programs = page.getByTestId('programs');
+    await programs.getByTestId('program').first().waitFor();
+    await desk.back();
+    await programs.waitFor({ state: 'detached' });
+  }
+
   await card(3).turn('radio', 'Automatic');
   await card(3).key('first', '55', '55.0%');
   await card(3).turn('radio', 'Dehum');
   await card(3).press('Cuttings');
   await single.key('second', '44', '44.0%');
+  await page.getByTestId('header-button').last().click();
+  await page.getByTestId('settings-page').getByTestId('records').waitFor();
+  await desk.back();
+  await page.getByTestId('settings-page').waitFor({ state: 'detached' });
   await desk.back();
   await card(3).shows('second', '44.0%');
   await desk.device(cabinets, { channel: { number: 3, sensor: false } });

@@ -4,11 +4,12 @@ import { expect, test } from 'vitest';
 import { soon } from './desk.mts';
 import { openPerson } from './person.mts';
 
-async function openDevice(number: string, category: string, before: object = { hold: true }) {
+async function openDevice(number: string, category: string, before: object = { hold: true }, ip?: string) {
   const mac = `A4:C1:38:00:${number}`;
   const desk = await openPerson({ height: 2000 });
   const { page } = desk;
   await desk.device(mac, before);
+  if (ip) await desk.phone({ lan: { devices: [{ mac, ip, port: 5000 }] } });
   await page.getByRole('tab', { name: category, exact: true }).click();
   await page.getByTestId(`tile-${mac}`).click();
   const shows = (testID: string, text: string | RegExp) => page.getByTestId(testID).filter({ hasText: text }).waitFor();
@@ -33,6 +34,24 @@ async function openDevice(number: string, category: string, before: object = { h
     },
     commands: async (method: RegExp) =>
       (await desk.published(`APPWT${mac}`)).filter(text => method.test(text)).map(text => text.split(/, ?"time"/)[0]),
+    /** Saves a delay and a loop for the relay, and finds both counted. */
+    async addTimers() {
+      await desk.tap('Delay');
+      await desk.tap('Add');
+      await control('radio', 'Off').click();
+      await desk.tap('Save');
+      await page.getByTestId('entry').waitFor();
+      await desk.back();
+      await desk.button('Delay 1').waitFor();
+      await desk.tap('Circle');
+      await control('radio', 'Off').click();
+      await page.getByTestId('zhouQi-hours').click();
+      await control('radio', '01').click();
+      await desk.tap('Save');
+      await page.getByTestId('toast').waitFor();
+      await desk.back();
+      await desk.button('Circle 1').waitFor();
+    },
     async visitSettings() {
       await page.getByTestId('header-button').click();
       await page.getByTestId('settings-page').getByTestId('records').waitFor();
@@ -59,6 +78,10 @@ test.concurrent('heat and cool: only the keyboard’s going sends, and only the 
   await type('delay', '15');
   await type('high', '17', '17.0');
   await turn('switch', 'LED:', false);
+  await desk.tap('Temp offset');
+  await desk.fill('Offset', '1.5');
+  await desk.tap('Confirm');
+  await shows('reading', '19.5℃');
   await turn('radio', 'Manual');
   await turn('switch', 'Cool');
   await turn('checkbox', 'High Temp');
@@ -118,6 +141,18 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   await page.getByRole('button', { name: /^Timer/ }).click();
   await page.getByText('Timer list').waitFor();
   await desk.back();
+  await desk.addTimers();
+  await page.getByTestId('power-on').click();
+  await page.getByRole('dialog').getByText('Open').click();
+  await shows('power-on', 'Open');
+  await desk.tap('Inching');
+  await page.getByRole('switch', { name: 'Close/Open:' }).click();
+  await desk.fill('Keep time: s', '5');
+  await desk.tap('Confirm');
+  await desk.tap('Inching');
+  await page.getByRole('switch', { name: 'Close/Open:', checked: true }).waitFor();
+  await soon(async () => expect(await desk.field('Keep time: s').inputValue()).toBe('5'));
+  await desk.tap('Confirm');
   await desk.visitSettings();
   await page.getByTestId('period').first().waitFor({ timeout: 40_000 });
   await page
@@ -133,6 +168,15 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
     expect(await lastDrawn()).not.toBe(before);
   });
   expect(desk.errors).toEqual([]);
+});
+
+test.concurrent('without the broker the reading of the LAN shows', async () => {
+  const desk = await openDevice('01:08', 'Greenhouse', { hold: true }, '10.0.0.79');
+  await desk.shows('reading', /\d/);
+  await soon(async () => expect(await desk.published('appport')).not.toEqual([]));
+  await desk.breakBroker(60);
+  await desk.set({ reading: 77 });
+  await desk.shows('reading', '77.0℃');
 });
 
 test.concurrent('the level controller', async () => {
@@ -151,6 +195,8 @@ test.concurrent('the level controller', async () => {
   await tap('液位预约');
   await page.getByTestId('entry').first().waitFor();
   await desk.back();
+  await turn('radio', 'Manual');
+  await desk.addTimers();
   await desk.visitSettings();
   expect(desk.errors).toEqual([]);
 });
@@ -176,4 +222,8 @@ test.concurrent('the heating pad still follows its device after a look at the zo
     await shows('temp-value', `${degrees}℃`);
   }
   expect([await desk.commands(/s_temp/), desk.errors]).toEqual([['{"method":"s_temp","param":80'], []]);
+
+  await desk.tap('upgrade');
+  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await shows('fact', /^firmwareV/);
 });

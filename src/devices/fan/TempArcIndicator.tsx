@@ -34,7 +34,13 @@ export function TempArcIndicator({ lowTemp, highTemp, currentTemp, title, titleC
         <>
           <HeatArc size={size} share={arcShare(currentTemp, lowTemp, highTemp)} thickness={12} />
           <Text style={[font(36), styles.bold, { color: titleColor }]}>{title}</Text>
-          <SplitReading value={rounded(currentTemp, 1)} unit="℃" large={large} small={large * 0.4} testID="temperature" />
+          <SplitReading
+            value={rounded(currentTemp, 1)}
+            unit="℃"
+            large={large}
+            small={large * 0.4}
+            testID="temperature"
+          />
           <View style={styles.ends}>
             {end('Low', lowTemp, colors.cool)}
             {end('High', highTemp, colors.bad)}

@@ -47,7 +47,14 @@ export const HeatArc = memo(function Drawing({ size, share, thickness }: HeatArc
           <Stop offset={1} stopColor={knobColor} stopOpacity={0} />
         </RadialGradient>
       </Defs>
-      <Circle cx={middle} cy={middle} r={radius - 6 - thickness / 2} fill="none" stroke={colors.line} strokeWidth={1.2} />
+      <Circle
+        cx={middle}
+        cy={middle}
+        r={radius - 6 - thickness / 2}
+        fill="none"
+        stroke={colors.line}
+        strokeWidth={1.2}
+      />
       <Path
         d={`M${from.cx} ${from.cy}A${radius} ${radius} 0 1 1 ${to.cx} ${to.cy}`}
         fill="none"
