@@ -62,8 +62,11 @@ export class Receiver extends Screen<DeviceParams> {
       link.subscribe(`ClientProducerToServer${mac}`, 0);
     },
     reports: {
-      [`returnisonline${this.mac}`]: ({ isOnLine, version }) =>
-        Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),
+      [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
+        Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' });
+        // Only the receiver's word ends the dialog, and one that has gone would hold the whole app behind it.
+        if (!isOnLine) this.showLearning(false);
+      },
       [`PROWT${this.mac}`]: ({ method, param }) => {
         if (method === 'upload') this.upgraded(param);
         else if ((method ?? null) === null && isStatus(param)) this.reported(param);
@@ -95,11 +98,15 @@ export class Receiver extends Screen<DeviceParams> {
 
     const key = numberOf(learning);
     if (key > 0 && !learnable.has(key)) return;
-    this.stopTicker?.();
-    state.studyModalShow = key > 0;
-    if (key > 0) this.stopTicker = this.every(1000, () => this.tick());
-    else state.remainTime = learningTime;
+    this.showLearning(key > 0);
     this.busy.answered();
+  }
+
+  private showLearning(learns: boolean) {
+    this.stopTicker?.();
+    this.state.studyModalShow = learns;
+    if (learns) this.stopTicker = this.every(1000, () => this.tick());
+    else this.state.remainTime = learningTime;
   }
 
   private tick() {

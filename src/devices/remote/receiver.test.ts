@@ -84,6 +84,14 @@ test.each<[list: string, state: object, learned: Key[]]>([
   expect(([ON, STOP, OFF] as const).filter(key => receiver.isLearned(key))).toEqual(learned);
 });
 
+test('in an outage a key goes out once, and the cover waits for the broker', async () => {
+  broker.up = false;
+  press(ON);
+  expect([isCovered(), commands()]).toEqual([false, []]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect([isCovered(), commands().filter(command => command === 'send1')]).toEqual([true, ['send1']]);
+});
+
 test('a key runs for a second; a silent receiver times out', () => {
   report('0,0,310,2,0,0');
   expect(receiver.state.runningOrder).toBe(STOP);
@@ -128,6 +136,15 @@ test('learning counts down from 60, gives up once, and ends only with the receiv
   learning(2);
   receiver.end();
   expect([vi.getTimerCount(), commands()]).toEqual([0, []]);
+});
+
+test('a receiver that goes offline while it learns gives the screen back', () => {
+  learning(1);
+  vi.advanceTimersByTime(5000);
+  say('returnisonline', '{isOnLine:false}');
+  vi.advanceTimersByTime(70_000);
+  expect(receiver.state).toMatchObject({ studyModalShow: false, remainTime: 60 });
+  expect(commands()).toEqual([]);
 });
 
 test.each([
