@@ -87,6 +87,17 @@ test.concurrent('a motor: run, tuned by dialog, slider and field, and followed o
   await page.getByText('Modbus error').waitFor();
   await desk.picture('motor');
 
+  await tap('Delay');
+  await tap('Add');
+  await radio('On').last().click();
+  await page.getByTestId('wheel-hour').getByText('01', { exact: true }).click();
+  await tap('Save');
+  await id('entry').waitFor();
+  await desk.back();
+  await desk.button('Delay 1').waitFor();
+  await id('upgrade').click();
+  await page.getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+
   await desk.phone({ lan: { devices: [{ mac: motor, ip: '10.0.0.70', port: 5000 }] } });
   await desk.clearLog();
   await tap('Timer');
@@ -97,9 +108,9 @@ test.concurrent('a motor: run, tuned by dialog, slider and field, and followed o
   await desk.moveClock({ minutes: 21 });
   await isOn(id('relay'), false);
   expect(desk.errors.filter(error => !error.includes('/mqtt'))).toEqual([]);
-});
+}, 120_000);
 
-test.concurrent('a receiver: a tapped key runs, a held one is learned', async () => {
+test.concurrent('a receiver: a tapped key runs, a held one is learned; its other pages, a new name, and the end', async () => {
   const desk = await openPerson({ height });
   const { page, tap } = desk;
   const commands = async () =>
@@ -136,8 +147,29 @@ test.concurrent('a receiver: a tapped key runs, a held one is learned', async ()
   await page.getByText('Upgrade completed').waitFor({ timeout: 20_000 });
   await tap('OP Log');
   await page.getByTestId('row').first().waitFor();
+  await desk.back();
+  for (const [tile, behind] of [
+    ['Share', desk.button('Add')],
+    ['Timer', page.getByText('Timer list')],
+    ['Circle', page.getByTestId('time')],
+  ] as const) {
+    await tap(tile);
+    await behind.waitFor();
+    await desk.back();
+    await behind.waitFor({ state: 'detached' });
+  }
+  await page.getByTestId('key-lock').click();
+  await isOn(page.getByTestId('key-lock'));
+
+  await page.getByTestId('device-card').click();
+  await page.getByRole('dialog').getByRole('textbox').fill('Gate');
+  await tap('Confirm');
+  await reads(page.getByTestId('device-card'), 'Gate');
+  await page.getByTestId('header-button').last().click();
+  await tap('Confirm');
+  await page.getByTestId(`tile-${receiver}`).waitFor({ state: 'detached' });
   expect(desk.errors).toEqual([]);
-}, 90_000);
+}, 120_000);
 
 test.concurrent('a time clock, in Chinese: its settings, and an alarm that comes back edited', async () => {
   const desk = await openPerson({ language: 'zh', height });
@@ -178,6 +210,13 @@ test.concurrent('a time clock, in Chinese: its settings, and an alarm that comes
   await alarm.getByRole('switch').click();
   await isOn(alarm.getByRole('switch'), false);
   await desk.picture('time-clock-alarms');
+  await desk.back();
+  await alarm.waitFor({ state: 'detached' });
+  await tap('分享');
+  await desk.button('添加').waitFor();
+  await desk.back();
+  await page.getByTestId('sleep').click();
+  await isOn(page.getByTestId('sleep'));
   expect(desk.errors).toEqual([]);
 });
 

@@ -123,12 +123,15 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
 test.concurrent('one channel over Bluetooth: the limit page goes on with the link, and gives it back', async () => {
   const desk = await atGenerator('18');
   const { cell, reads, type, flip, slide, thumbAt, overBroker } = desk;
+  /** A page that closes stops listening, which is a "notify" too: only one behind a new link counts. */
   const linked = () =>
-    soon(async () => expect((await desk.log()).some(({ op }) => op === 'notify')).toBe(true), 30_000);
+    soon(async () => expect((await desk.log()).map(({ op }) => op).join()).toMatch(/\bconnect,.*notify/), 30_000);
   await desk.phone({ scan: ['velmorax-18'] });
   await desk.enter();
   await reads('CH1-FREQ', '500Hz');
   await linked();
+  await type('CH1-DUTY', '2', '5');
+  await reads('CH1-DUTY', '25.0%');
   await flip('start', 'mode-1');
   await slide('CH1-FREQ-slider', 'right');
   await thumbAt('CH1-FREQ-slider', '4000');
@@ -154,6 +157,16 @@ test.concurrent('one channel over Bluetooth: the limit page goes on with the lin
   await desk.page.getByRole('img', { name: 'K1 ON' }).waitFor({ timeout: 20_000 });
   await flip('stop');
   expect([(await overBroker('P_PULSE')).length, (await overBroker('ONOFF')).length]).toEqual([0, 1]);
+
+  await cell('header-button').click();
+  await flip('LOCK');
+  await desk.phone({ scan: ['velmorax-18'] });
+  await desk.page.getByText('connect success').waitFor({ timeout: 20_000 });
+  await desk.clearLog();
+  await desk.backFrom('settings-page');
+  await linked();
+  await flip('O2');
+  expect(await overBroker('O2')).toEqual([]);
   await desk.back();
   await desk.leftNothing();
 }, 120_000);

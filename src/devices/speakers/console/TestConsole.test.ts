@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
+import { permissions } from '../../../platform/permissions';
 import { alerts, answerAlert } from '../../../shell/alerts';
 import { BleModuleYinXiang } from '../../../shell/ble';
 import { alerted, pass } from '../../../testing/adding';
@@ -27,6 +28,18 @@ test('an empty scan gives its hint until that is answered; named devices stay li
     await pass(10_000);
   }
   expect([screen.state.data.map(({ name }) => name), alerted()]).toEqual([['A', 'B'], []]);
+});
+
+test('a refused location and a scan that fails each say so, and no scan is left', async () => {
+  const { radio } = testSpeakers(BleModuleYinXiang);
+  vi.mocked(permissions.ask).mockResolvedValue(['denied']);
+  radio.works.scan = false;
+  const screen = openScreen(TestConsole, {});
+  await pass();
+  screen.scan();
+  await pass(20_000);
+  expect(alerted()).toEqual([expect.stringContaining('location permission,'), expect.stringContaining('Please confirm')]);
+  expect(screen.state.scaning).toBe(false);
 });
 
 test('the Wi-Fi test sends the network once for each connection, and 0 is success', async () => {
