@@ -1,6 +1,6 @@
 /** What the time clock's page shows. */
 import { observer } from 'mobx-react-lite';
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { chinese, t } from '../../shell/i18n';
@@ -9,7 +9,6 @@ import { Card, Page, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Segments } from '../../widgets/Segments';
 import { Slider } from '../../widgets/Slider';
-import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
@@ -18,6 +17,7 @@ import { DeviceCard } from '../kit/page/DeviceCard';
 import { OfflineView } from '../kit/page/OfflineView';
 import { SwitchRow } from '../kit/page/SwitchRow';
 import { shareTile, type Tile, TileGrid } from '../kit/page/TileGrid';
+import { Waiting } from '../kit/page/Waiting';
 import { AutoBacklightDialog } from './AutoBacklightDialog';
 import { clockUtcTable, limitCityTable } from './settings';
 import { TimeClock } from './TimeClock';
@@ -140,37 +140,22 @@ const Lists = observer(({ clock }: { clock: TimeClock }) => {
 });
 
 const TimeClockView = ({ screen: clock }: { screen: TimeClock }) => (
+<>
+{clock.state.jiaZaiZhong ? <Waiting text={`${t('SHOUSHI数据加载中')}...`} /> : (
   <Page>
-    {clock.state.jiaZaiZhong ? (
-      <View role="status" style={styles.loading}>
-        <ActivityIndicator color={colors.accent} />
-        <Text style={styles.loadingText}>{`${t('SHOUSHI数据加载中')}...`}</Text>
-      </View>
-    ) : (
-      <>
-        <DeviceCard screen={clock} />
-        {clock.state.zaiXian ? (
-          <>
-            <Display clock={clock} />
-            <Controls clock={clock} />
-          </>
-        ) : (
-          <OfflineView />
-        )}
-      </>
-    )}
+    <DeviceCard screen={clock} />
+    {clock.state.zaiXian ? (<><Display clock={clock} /><Controls clock={clock} /></>) : <OfflineView />}
+</Page>)}
     <Lists clock={clock} />
     <AutoBacklightDialog dialog={clock.autoBacklight} />
     <RenameDialog binding={clock.binding} />
     <DeleteConfirm binding={clock.binding} />
     <BusyCover busy={clock.busy} />
-  </Page>
+  </>
 );
 
 export default asScreen(TimeClock, TimeClockView);
 
 const styles = StyleSheet.create({
-  loading: { alignItems: 'center', gap: 12, paddingVertical: 96 },
-  loadingText: { color: colors.quiet },
   track: { paddingHorizontal: 13, paddingBottom: 14, marginTop: -8 },
 });

@@ -32,4 +32,3 @@ export const readSettings = (report: Report) => ({
   ABL: autoBacklightOf(report['A-BL']),
   LIMIT: numberOf(report.LIMIT),
 });
-export type ClockSettings = ReturnType<typeof readSettings>;

@@ -7,7 +7,7 @@ import { Card, Page } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/Segments';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { dual, single } from '../kinds';
-import { Waiting } from '../Waiting';
+import { Waiting } from '../../kit/page/Waiting';
 import { Generator } from './Generator';
 import { MotorPanel } from './MotorPanel';
 import { PanelView } from './PanelView';

@@ -49,11 +49,11 @@ test('each slot of both kinds is shown in its place', () => {
   expect(two.on()).toEqual(['DEVICE', 'O2', 'CH1-EN', 'CH2-FSW']);
   two.reports({ 1: 0, 3: 1 });
   expect(two.text()).toBe(
-    `${display}Shared freq (A = B)Shared freq (A = B)20.0KHzPhase offset (B relative to A)45°` +
+    `${display}Shared freq (A\u00a0=\u00a0B)Shared freq (A\u00a0=\u00a0B)20.0KHzPhase offset (B relative to A)45°` +
       'CH1Duty80.0%Phase10°Pulse5PreparingCH2Duty50.6%Phase90°Pulse6Disable',
   );
   two.reports({ 3: 2 });
-  expect(two.text()).toBe(`${display}Complementary output(B = ¬A)Freq20.0KHzDuty80.0%Dead time12nsPulse5Running`);
+  expect(two.text()).toBe(`${display}Complementary output(B\u00a0=\u00a0¬A)Freq20.0KHzDuty80.0%Dead time12nsPulse5Running`);
   two.reports({ 3: 3 });
   expect(two.text()).toBe(display);
   cleanup();

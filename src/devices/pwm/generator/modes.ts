@@ -35,7 +35,7 @@ const shared: Panel = { channel: 0, heading: sharedFrequencyText, values: ['shar
 
 const complement: Panel = {
   channel: 0,
-  heading: () => `${t('互补输出')}(B = ¬A)`,
+  heading: () => `${t('互补输出')}(B\u00a0=\u00a0¬A)`,
   values: ['frequency', 'duty', 'deadTime', 'pulseCount'],
   runs: true,
 };

@@ -156,7 +156,8 @@ const pulseTime = (title: string, method: string, ms: number, least: number, mos
   ...limited([ms, least, most], 3, milliseconds),
 });
 
-export const sharedFrequencyText = () => `${t('共享频率')} (A = B)`;
+/** A narrow line must not break inside the formula. */
+export const sharedFrequencyText = () => `${t('共享频率')} (A\u00a0=\u00a0B)`;
 
 export const values = {
   frequency,

@@ -16,7 +16,7 @@ import { KeypadView } from '../../kit/entry/KeypadView';
 import { scaled } from '../../kit/readings/decimals';
 import { dual, single } from '../kinds';
 import type { Limits } from '../protocol';
-import { Waiting } from '../Waiting';
+import { Waiting } from '../../kit/page/Waiting';
 import { PwmSettingPage } from './PwmSettingPage';
 
 function LimitsView({ screen }: { screen: PwmSettingPage }) {

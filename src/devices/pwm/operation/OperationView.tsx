@@ -9,7 +9,7 @@ import { DragSlider } from '../../../widgets/slider/DragSlider';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { dual, single } from '../kinds';
-import { Waiting } from '../Waiting';
+import { Waiting } from '../../kit/page/Waiting';
 import { PwmCaoZuo } from './PwmCaoZuo';
 
 const signalModes = ['无效', '点动', '保持'] as const;

@@ -1,5 +1,5 @@
 /** How the link to a speaker stands: on its way, gone, or up. */
-import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { BluetoothIcon, LinkIcon } from '../../../widgets/bluetooth/BleIcons';
@@ -8,14 +8,10 @@ import { Empty } from '../../../widgets/Empty';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
-import { Pill } from './Pill';
+import { Waiting } from '../../kit/page/Waiting';
+import { PillButton } from './PillButton';
 
-export const Connecting = () => (
-  <View role="status" style={styles.middle}>
-    <ActivityIndicator size={48} color={colors.accent} />
-    <Text style={styles.quiet}>{t('SC1000272')}</Text>
-  </View>
-);
+export const Connecting = () => <Waiting text={t('SC1000272')} />;
 
 export const Unreachable = ({ onReconnect }: { onReconnect: () => void }) => (
   <View style={styles.middle}>
@@ -49,7 +45,7 @@ export const SpeakerCard = ({ name, id, version, onDisconnect }: SpeakerCardProp
       <Text numberOfLines={1} style={[styles.quiet, styles.version]} testID="version">
         {version ? `${t('LANYA版本')} ${version}` : '--'}
       </Text>
-      <Pill text={t('SC1000274')} icon={<LinkIcon size={14} color={colors.accentDeep} />} onPress={onDisconnect} />
+      <PillButton text={t('SC1000274')} icon={<LinkIcon size={14} color={colors.accentDeep} />} onPress={onDisconnect} />
     </View>
   </Card>
 );

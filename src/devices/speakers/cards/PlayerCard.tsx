@@ -14,6 +14,7 @@ import {
   VolumeUpIcon,
 } from '../../../widgets/bluetooth/BleIcons';
 import { Card } from '../../../widgets/Page';
+import { Pill } from '../../../widgets/Pill';
 import { Slider } from '../../../widgets/Slider';
 import { useDraggedText } from '../../../widgets/slider/useDraggedText';
 import { Text } from '../../../widgets/Text';
@@ -41,9 +42,7 @@ export const PlayerCard = ({ now, playing, onPrevious, onPlay, onNext, children 
           {now.track}
         </Text>
         <View style={styles.line}>
-          <View style={styles.source}>
-            <Text style={styles.sourceText}>{now.source}</Text>
-          </View>
+          <Pill text={now.source} tone="accent" />
           {now.modes ? <Text style={[styles.caption, styles.modes]}>{now.modes}</Text> : null}
         </View>
       </View>
@@ -119,8 +118,6 @@ const styles = StyleSheet.create({
   now: { alignItems: 'center', gap: 8 },
   track: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
   line: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 8 },
-  source: { paddingHorizontal: 10, paddingVertical: 3, borderRadius: 10, backgroundColor: colors.accentSoft },
-  sourceText: { fontSize: 12, fontWeight: '600', color: colors.accentDeep },
   modes: { flexShrink: 1 },
   caption: { fontSize: 13, color: colors.quiet, textAlign: 'center', fontVariant: ['tabular-nums'] },
   buttons: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 28 },

@@ -8,7 +8,7 @@ import { Card, CardHead } from '../../../widgets/Page';
 import { space } from '../../../widgets/theme';
 import { SwitchRow } from '../../kit/page/SwitchRow';
 import type { TextSetting } from '../TextSetting';
-import { Pill } from './Pill';
+import { PillButton } from './PillButton';
 
 export interface SettingsCardProps {
   title?: string;
@@ -62,7 +62,7 @@ const SettingField = observer(({ id, setting, stopsAtLimit, ...field }: SettingF
     value={setting.state.text}
     maxLength={stopsAtLimit ? setting.longest : undefined}
     onChangeText={text => setting.type(text)}
-    behind={<Pill text={t('LANYA设置')} onPress={() => setting.save()} testID={`set-${id}`} />}
+    behind={<PillButton text={t('LANYA设置')} onPress={() => setting.save()} testID={`set-${id}`} />}
   />
 ));
 

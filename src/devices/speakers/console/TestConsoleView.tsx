@@ -10,7 +10,7 @@ import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { Pill } from '../cards/Pill';
+import { PillButton } from '../cards/PillButton';
 import { PanelCards } from '../frames/PanelCards';
 import { TestConsole } from './TestConsole';
 
@@ -47,7 +47,7 @@ const Panel = observer(({ screen }: Props) => {
       <Card>
         <Row
           label={panel.hasVersion() ? `${t('LANYA版本')}:${panel.state.dangQianBanBen}` : ''}
-          value={<Pill text={t('SC1000276')} onPress={() => screen.disconnect()} />}
+          value={<PillButton text={t('SC1000276')} onPress={() => screen.disconnect()} />}
           last
         />
       </Card>

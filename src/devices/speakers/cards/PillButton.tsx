@@ -6,14 +6,14 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
-export interface PillProps {
+export interface PillButtonProps {
   text: string;
   icon?: ReactNode;
   onPress: () => void;
   testID?: string;
 }
 
-export const Pill = ({ text, icon, ...press }: PillProps) => (
+export const PillButton = ({ text, icon, ...press }: PillButtonProps) => (
   <Touch {...press} reach={6} style={styles.pill}>
     {icon}
     <Text style={styles.text}>{text.trim()}</Text>

@@ -1,14 +1,14 @@
-/** All that a generator's page shows until its device has answered, however long that takes. */
+/** All that a page shows until its device has answered, however long that takes. */
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { t } from '../../shell/i18n';
-import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { t } from '../../../shell/i18n';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
 
-export const Waiting = () => (
+export const Waiting = ({ text = ` ${t('加载中')}` }: { text?: string }) => (
   <View role="status" style={styles.page} testID="waiting">
     <ActivityIndicator size="large" color={colors.accent} />
-    <Text style={styles.text}> {t('加载中')}</Text>
+    <Text style={styles.text}>{text}</Text>
   </View>
 );
 
