@@ -123,7 +123,7 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
 test.concurrent('one channel over Bluetooth: the limit page goes on with the link, and gives it back', async () => {
   const desk = await atGenerator('18');
   const { cell, reads, type, flip, slide, thumbAt, overBroker } = desk;
-  /** A page that closes stops listening, which is a "notify" too: only one behind a new link counts. */
+  /** The page above may begin to listen just before it closes: only listening behind a new link counts. */
   const linked = () =>
     soon(async () => expect((await desk.log()).map(({ op }) => op).join()).toMatch(/\bconnect,.*notify/), 30_000);
   await desk.phone({ scan: ['velmorax-18'] });

@@ -140,12 +140,22 @@ const Lists = observer(({ clock }: { clock: TimeClock }) => {
 });
 
 const TimeClockView = ({ screen: clock }: { screen: TimeClock }) => (
-<>
-{clock.state.jiaZaiZhong ? <Waiting text={`${t('SHOUSHI数据加载中')}...`} /> : (
-  <Page>
-    <DeviceCard screen={clock} />
-    {clock.state.zaiXian ? (<><Display clock={clock} /><Controls clock={clock} /></>) : <OfflineView />}
-</Page>)}
+  <>
+    {clock.state.jiaZaiZhong ? (
+      <Waiting text={`${t('SHOUSHI数据加载中')}...`} />
+    ) : (
+      <Page>
+        <DeviceCard screen={clock} />
+        {clock.state.zaiXian ? (
+          <>
+            <Display clock={clock} />
+            <Controls clock={clock} />
+          </>
+        ) : (
+          <OfflineView />
+        )}
+      </Page>
+    )}
     <Lists clock={clock} />
     <AutoBacklightDialog dialog={clock.autoBacklight} />
     <RenameDialog binding={clock.binding} />

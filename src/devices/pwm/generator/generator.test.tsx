@@ -53,7 +53,9 @@ test('each slot of both kinds is shown in its place', () => {
       'CH1Duty80.0%Phase10°Pulse5PreparingCH2Duty50.6%Phase90°Pulse6Disable',
   );
   two.reports({ 3: 2 });
-  expect(two.text()).toBe(`${display}Complementary output(B\u00a0=\u00a0¬A)Freq20.0KHzDuty80.0%Dead time12nsPulse5Running`);
+  expect(two.text()).toBe(
+    `${display}Complementary output(B\u00a0=\u00a0¬A)Freq20.0KHzDuty80.0%Dead time12nsPulse5Running`,
+  );
   two.reports({ 3: 3 });
   expect(two.text()).toBe(display);
   cleanup();

@@ -42,7 +42,8 @@ export class PwmCaoZuo extends Screen<OperationParams> {
       [`returnupdate${this.mac}`]: report => this.upgrades.wifiEnded(report),
       [`ClientProducerToServer${this.mac}`]: report => {
         if (report['method'] === 'iap') this.upgrades.progressed(report);
-        if (report['method'] === 'upload' && report['param'] !== undefined) this.toast(wifiUpgradeResult(report['param']));
+        if (report['method'] === 'upload' && report['param'] !== undefined)
+          this.toast(wifiUpgradeResult(report['param']));
       },
     },
   });

@@ -45,7 +45,11 @@ export const SpeakerCard = ({ name, id, version, onDisconnect }: SpeakerCardProp
       <Text numberOfLines={1} style={[styles.quiet, styles.version]} testID="version">
         {version ? `${t('LANYA版本')} ${version}` : '--'}
       </Text>
-      <PillButton text={t('SC1000274')} icon={<LinkIcon size={14} color={colors.accentDeep} />} onPress={onDisconnect} />
+      <PillButton
+        text={t('SC1000274')}
+        icon={<LinkIcon size={14} color={colors.accentDeep} />}
+        onPress={onDisconnect}
+      />
     </View>
   </Card>
 );

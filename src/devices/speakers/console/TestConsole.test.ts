@@ -38,7 +38,10 @@ test('a refused location and a scan that fails each say so, and no scan is left'
   await pass();
   screen.scan();
   await pass(20_000);
-  expect(alerted()).toEqual([expect.stringContaining('location permission,'), expect.stringContaining('Please confirm')]);
+  expect(alerted()).toEqual([
+    expect.stringContaining('location permission,'),
+    expect.stringContaining('Please confirm'),
+  ]);
   expect(screen.state.scaning).toBe(false);
 });
 
