@@ -57,7 +57,7 @@ async function atMaster(radios: object) {
   };
 }
 
-test.concurrent('over the broker: cards, dialogs, batch panel, data groups and the doors', async () => {
+test.concurrent('over the broker: cards, dialogs, batch panel and data groups', async () => {
   const desk = await atMaster(noLan);
   const { page, card, reads, tap, type } = desk;
   await desk.isAlive();
@@ -118,18 +118,53 @@ test.concurrent('over the broker: cards, dialogs, batch panel, data groups and t
   await reads(7, 'setI', '0.750A');
   await page.getByTestId('sheet-close').click();
 
-  for (const [door, behind] of [
-    [desk.button('AI Control'), 'program-home'],
-    [page.getByTestId('header-button').last(), 'settings-page'],
-    [desk.button('Weather'), 'weather-pages'],
-  ] as const) {
-    await door.click();
-    await page.getByTestId(behind).waitFor();
-    await desk.back();
-    await page.getByTestId(behind).waitFor({ state: 'detached' });
-  }
   await desk.leave();
 }, 180_000);
+
+test.concurrent.each([
+  ['the broker', noLan, 'publish'],
+  ['Bluetooth', { ...noLan, scan: ['velmorax-a1'] }, 'notify'],
+  ['the LAN', {}, 'datagram'],
+])(
+  "the master's programs, settings and weather, opened over %s",
+  async (_, radios, sign) => {
+    const desk = await atMaster(radios);
+    const { page, tap, reads } = desk;
+    async function leave(screen: string) {
+      await desk.back();
+      await page.getByTestId(screen).waitFor({ state: 'detached' });
+    }
+    await soon(async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(sign))).toBe(true), 30_000);
+    await desk.isAlive();
+
+    await tap('AI Control');
+    await page.getByRole('button', { name: /^AI Control.*\d\/10/ }).click();
+    await desk.button('Execute').first().click();
+    await page.getByTestId('alert').getByRole('button', { name: 'Ok' }).click();
+    await page.getByTestId('running').waitFor();
+    await tap('Stop');
+    await page.getByTestId('running').waitFor({ state: 'detached' });
+    await leave('program-home');
+    await reads(2, 'V', '00.00V');
+
+    await page.getByTestId('header-button').last().click();
+    const settings = page.getByTestId('settings-page');
+    await settings.getByTestId('zone').getByText('UTC+8').waitFor();
+    await settings.getByTestId('zone').click();
+    await page.getByRole('dialog').getByText('UTC+7', { exact: true }).click();
+    await settings.getByTestId('zone').getByText('UTC+7').waitFor();
+    await leave('settings-page');
+
+    await tap('Weather');
+    await page.getByTestId('weather-zone').getByText('UTC+7').waitFor();
+    await leave('weather-pages');
+
+    await desk.card(1).getByRole('switch', { checked: false }).click();
+    await desk.isAlive();
+    await desk.leave();
+  },
+  180_000,
+);
 
 test.concurrent("over Bluetooth alone, also after a slave's screen; over the broker when the link is lost", async () => {
   const desk = await atMaster({ ...noLan, scan: ['velmorax-a1'] });

@@ -476,6 +476,39 @@ describe('the editor of data groups', () => {
     expect(toastsOfReplies).toEqual(['Operation success', undefined]);
   });
 
+  test("the other slaves' answers to a write never reach the form, also when the read-back is lost", async () => {
+    const { form } = editorAbove(master(row(1), row(2, big)));
+    const answer = (param: number[]) => broker.say(`PROWT${mac}`, reply(param));
+    const ofBig = [1200, 51, 1000, 3000, 100, 501, 10, 30, 200, 10_000, 80, 1, 0];
+    answer(group);
+    await pass(500);
+    brokerSteps(mac);
+    form.xiuGaiShuJuZu();
+    const first = brokerSteps(mac);
+    answer(group);
+    await pass(60_000);
+    answer([1100, ...ofBig.slice(1)]);
+    await pass(60_000);
+    form.xiuGaiShuJuZu();
+    expect(brokerSteps(mac)).toEqual(first);
+
+    const limited = [1100, ...group.slice(1)];
+    [limited, ofBig, limited, ofBig].forEach(answer);
+    expect(form.state.record).toEqual(limited);
+  });
+
+  test('an answer that may be that of the slave chosen before is left out, and asked for again if no other comes', async () => {
+    const { form, choice } = editorAbove(master(row(1), row(2, big)));
+    choice.selectDev(choice.state.devices[1]);
+    await pass(500);
+    brokerSteps(mac);
+    broker.say(`PROWT${mac}`, reply());
+    await pass(5000);
+    expect([form.state.record, ...brokerSteps(mac)]).toEqual([[], find(2)]);
+    broker.say(`PROWT${mac}`, reply());
+    expect(form.state.record).toEqual(group);
+  });
+
   test("another choice empties the form, so one slave's group never goes to another; it is read in its own units", () => {
     const { form, choice } = editorAbove(master(row(1), row(2, { ...big, ...fahrenheit })));
     broker.say(`PROWT${mac}`, reply());

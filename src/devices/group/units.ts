@@ -1,6 +1,6 @@
 /** The slaves of one bus may count in different steps and degrees: what a value of one is for another. */
 import { rawOf } from '../kit/readings/decimals';
-import { decimalsOf, type RegisterName, registers, type Supply } from '../kit/readings/registers';
+import { decimalsOf, isTemperature, type RegisterName, type Supply } from '../kit/readings/registers';
 
 /** As the register table wants them. A list tells no model, so the last small and the first big one stand for their class. */
 export type Units = Required<Pick<Supply, 'model' | 'F-C'>>;
@@ -10,12 +10,9 @@ export const unitsOf = (big: boolean, fahrenheit: boolean): Units => ({
   'F-C': Number(fahrenheit),
 });
 
-export const tempUnit = (units: Units): string => (units['F-C'] ? '℉' : '℃');
+export const sameUnits = (one: Units, other: Units): boolean => one.model === other.model && one['F-C'] === other['F-C'];
 
-export function isTemperature(name: RegisterName): boolean {
-  const register = registers[name];
-  return 'unit' in register && register.unit === 'º';
-}
+export const tempUnit = (units: Units): string => (units['F-C'] ? '℉' : '℃');
 
 /** Whether a raw value of this register means the same to both. */
 export const countAlike = (name: RegisterName, one: Units, other: Units): boolean =>

@@ -6,6 +6,7 @@ import { t } from '../../../shell/i18n';
 import { CloseControl } from '../../../widgets/overlay/dialogs';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Card, CardHead, Row } from '../../../widgets/Page';
+import { ProgressBar } from '../../../widgets/ProgressBar';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, shadeGround } from '../../../widgets/theme';
 import { fontFiles, fontSteps, type FontTransfer } from './FontTransfer';
@@ -36,7 +37,7 @@ const TransferDialog = observer(({ fonts }: { fonts: FontTransfer }) => {
           <Text role="status" style={styles.status}>
             {`${t(fontSteps[fontState]!)}${way === 'http' ? '.' : ''}...(${fontSecond})`}
           </Text>
-          <ProgressBar progress={(fontIndex + 1) / fontFiles} />
+          <ProgressBar progress={(100 * (fontIndex + 1)) / fontFiles} height={20} />
           <CloseControl onPress={() => fonts.end()} testID="font-close" />
         </View>
       </View>
@@ -44,16 +45,8 @@ const TransferDialog = observer(({ fonts }: { fonts: FontTransfer }) => {
   );
 });
 
-const ProgressBar = ({ progress }: { progress: number }) => (
-  <View role="progressbar" aria-valuenow={Math.round(progress * 100)} style={styles.track}>
-    <View style={[styles.fill, { width: `${progress * 100}%` }]} />
-  </View>
-);
-
 const styles = StyleSheet.create({
   box: { width: '100%', maxWidth: 400, gap: 14, padding: 24, borderRadius: radius.card, backgroundColor: colors.card },
   title: { marginHorizontal: 16, fontSize: 17, fontWeight: '600', textAlign: 'center' },
   status: { color: colors.quiet, textAlign: 'center', fontVariant: ['tabular-nums'] },
-  track: { height: 20, borderRadius: 10, backgroundColor: colors.line },
-  fill: { height: 20, borderRadius: 10, backgroundColor: colors.accent },
 });

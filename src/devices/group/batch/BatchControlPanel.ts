@@ -2,11 +2,10 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Keypad } from '../../kit/entry/Keypad';
-import { onWire } from '../../kit/entry/typed';
 import { formatVoltage } from '../../kit/readings/formats';
-import { keypadFor, rawFor, type RegisterName, registers, shownOf } from '../../kit/readings/registers';
+import { isTemperature, keypadFor, rawFor, type RegisterName, registers, shownOf } from '../../kit/readings/registers';
 import { SlaveChoice } from '../choice/SlaveChoice';
-import { converted, isTemperature, tempUnit, type Units } from '../units';
+import { converted, tempUnit, type Units } from '../units';
 import { advancedRows, type BatchButton, commonRows, type NumberRow, type SelectRow } from './batchRows';
 
 /** Tells whether the command left the phone. */
@@ -17,18 +16,6 @@ interface Entry {
   number: string;
   unit: string;
   units: Units;
-}
-
-/** An empty entry leaves it open. */
-class PatientKeypad extends Keypad {
-  constructor(private readonly owner: Screen) {
-    super(owner);
-  }
-
-  override handleConfirm(typed: string, unit?: string): void {
-    if (onWire(typed) === undefined) this.owner.toastAtTop(t('值不能为空'));
-    else super.handleConfirm(typed, unit);
-  }
 }
 
 const rawIn = (to: Units, { register }: NumberRow, { number, unit, units }: Entry): number =>
@@ -54,7 +41,7 @@ export class BatchControlPanel {
     private readonly screen: Screen,
     private readonly send: SendGroupCommand,
   ) {
-    this.keypad = new PatientKeypad(screen);
+    this.keypad = new Keypad(screen);
   }
 
   /** The value boxes keep what they showed. */
@@ -129,6 +116,12 @@ export class BatchControlPanel {
       title: row.label,
       unit: this.unitOf(row),
       allowNegative: false,
+      // An empty entry leaves the keypad open.
+      whenEmpty: '',
+      accepts: number => {
+        if (!number) this.screen.toastAtTop(t('值不能为空'));
+        return number !== '';
+      },
       send: (number, { unit }) => this.handleConfirm(row, { number, unit, units }),
     });
   }

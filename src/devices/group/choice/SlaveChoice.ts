@@ -2,7 +2,7 @@
 import { watched } from '../../../navigation/Screen';
 import type { RegisterName } from '../../kit/readings/registers';
 import type { SlaveRecord } from '../slaveRecord';
-import { countAlike, type Units, unitsOf } from '../units';
+import { countAlike, sameUnits, type Units, unitsOf } from '../units';
 
 export type Candidate = Pick<SlaveRecord, 'id' | 'name' | 'units'>;
 
@@ -14,7 +14,6 @@ export interface Recipient {
 const everybody = 255;
 const chipCount = 3;
 
-const sameUnits = (one: Units, other: Units) => one.model === other.model && one['F-C'] === other['F-C'];
 const same = (one: Candidate, other: Candidate | undefined) =>
   one.id === other?.id && sameUnits(one.units, other.units);
 

@@ -48,6 +48,11 @@ export class DataGroupForm {
     return readGroup(this.state.record, this.plan.units());
   }
 
+  /** What was asked for last is not in sight yet. */
+  get isWaiting(): boolean {
+    return this.isStale || !this.state.record.length;
+  }
+
   /** Asks for the group that is selected when the text goes out. */
   powerGDRead(): void {
     this.plan.link.command(() => this.plan.read(this.state.dangQianShuJuZu));
@@ -70,6 +75,11 @@ export class DataGroupForm {
     if (!Array.isArray(param)) return;
     this.state.record = param.map(numberOf);
     this.isStale = false;
+    this.acknowledged(status);
+  }
+
+  /** The answer to a pending write, without its record. */
+  acknowledged(status: unknown): void {
     if (!this.isTiJiao) return;
     this.isTiJiao = false;
     if (!this.plan.byStatus || is(status, 1)) this.screen.toast(t('SC1000349'));

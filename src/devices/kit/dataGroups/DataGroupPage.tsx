@@ -34,13 +34,11 @@ const limits: { field: TypedField; tone: Tone; badge?: string }[] = [
 ];
 const groups = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 
-/** `children` stand above the groups. */
-export const DataGroupPage = observer(({ form, children }: Props & { children?: ReactNode }) => (
+export const DataGroupPage = observer(({ form }: Props) => (
   <Page
     fixed={<Button text={t('SC100020')} onPress={() => form.xiuGaiShuJuZu()} testID="submit" />}
     testID="data-group"
   >
-    {children}
     <GroupBar form={form} />
     <View style={styles.points}>
       {(['V-SET', 'I-SET'] as const).map(field => (

@@ -1,7 +1,7 @@
 /** One of a supply's ten presets: thirteen of its registers, in another order. */
 import type { KeypadRow } from '../entry/Keypad';
 import { formatVoltage } from '../readings/formats';
-import { decimalsOf, keypadFor, plainOf, registers, shownOf, type Supply, unitOf } from '../readings/registers';
+import { decimalsOf, isTemperature, keypadFor, plainOf, registers, shownOf, type Supply, unitOf } from '../readings/registers';
 
 /** By position. The last is the one that the supplies call "S-OOTP" here. */
 // prettier-ignore
@@ -15,7 +15,6 @@ export type TypedField = Exclude<GroupField, 'S-INI'>;
 export type GroupRecord = readonly number[];
 
 const hangsOnModel = (field: GroupField): boolean => decimalsOf({}, field) !== decimalsOf({ model: 0x6001 }, field);
-const isTemperature = (field: GroupField): boolean => field === 'S-OTP' || field === 'S-ETP';
 
 /** The record by names, in a supply's units. While those are unknown, so is all that they scale. */
 export function readGroup(record: GroupRecord, units: Supply | undefined): Supply {

@@ -172,3 +172,5 @@ export const getOCPCode = (code: number): string => getDianYuanYiChang(code) || 
 
 /** How the supply works at the moment. */
 export const getDianYuanGongZuoMoShi = (mode: unknown): string => ['CV', 'CC', 'CP', 'MPPT'][numberOf(mode)] ?? '';
+
+export const isTemperature = (name: RegisterName): boolean => rowOf(name).unit === 'º';

@@ -6,6 +6,7 @@ import { chinese, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/Button';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
+import { ProgressBar } from '../../../widgets/ProgressBar';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -36,12 +37,7 @@ function AIScreenView({ screen }: { screen: AIScreen }) {
 
 function Fill({ count, runs }: { count: Count | undefined; runs: boolean }) {
   const percent = count?.total ? (count.current * 100) / count.total : 0;
-  if (runs) return <ColorfulProgressBar progress={Math.trunc(percent)} height={10} />;
-  return (
-    <View style={styles.track}>
-      <View style={[styles.bar, { width: `${Math.min(percent, 100)}%` }]} />
-    </View>
-  );
+  return runs ? <ColorfulProgressBar progress={Math.trunc(percent)} height={10} /> : <ProgressBar progress={percent} height={10} />;
 }
 
 function StatusCard({ screen, running: { status, name, loopsLeft, paused } }: { screen: AIScreen; running: Running }) {
@@ -84,8 +80,6 @@ const Box = ({ label, value }: { label: string; value: string }) => (
 const styles = StyleSheet.create({
   card: { paddingBottom: space },
   count: { marginRight: -8, color: colors.quiet, fontVariant: ['tabular-nums'] },
-  track: { height: 10, borderRadius: 5, overflow: 'hidden', backgroundColor: colors.line },
-  bar: { height: 10, borderRadius: 5, backgroundColor: colors.accent },
   pair: { flexDirection: 'row', gap: 12 },
   half: { flex: 1 },
   box: { padding: 10, gap: 4, alignItems: 'center', borderRadius: radius.field, backgroundColor: colors.page },

@@ -1,31 +1,14 @@
 /** A bar that shows that something runs: its colour wanders, and a gleam passes over it. */
 import { useEffect, useState } from 'react';
-import { Animated, Easing, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Animated, Easing, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../../../platform/animation';
 import { colors as theme } from '../../../widgets/theme';
 
-interface ColorfulProgressBarProps {
-  /** In percent. */
-  progress?: number;
-  height?: number;
-  /** Of the fill's way to a new `progress`. */
-  duration?: number;
-  colors?: readonly string[];
-  containerStyle?: StyleProp<ViewStyle>;
-  showHighlight?: boolean;
-}
+const colors = ['#FF6B6B', '#4ECDC4', '#45B7D1'];
 
-const wandering = ['#FF6B6B', '#4ECDC4', '#45B7D1'];
-
-export function ColorfulProgressBar({
-  progress = 0,
-  height = 6,
-  duration = 1000,
-  colors = wandering,
-  containerStyle,
-  showHighlight = true,
-}: ColorfulProgressBarProps) {
+/** `progress` is in percent. */
+export function ColorfulProgressBar({ progress, height }: { progress: number; height: number }) {
   const [fill] = useState(() => new Animated.Value(0));
   const [cycle] = useState(() => new Animated.Value(0));
   useEffect(() => {
@@ -33,13 +16,13 @@ export function ColorfulProgressBar({
     // A width is layout, which only the app's own code can move.
     const growing = Animated.timing(fill, {
       toValue,
-      duration,
+      duration: 1000,
       easing: Easing.out(Easing.ease),
       useNativeDriver: false,
     });
     growing.start();
     return () => growing.stop();
-  }, [fill, progress, duration]);
+  }, [fill, progress]);
   useEffect(() => {
     const loop = Animated.loop(
       Animated.timing(cycle, { toValue: 1, duration: 2000, easing: Easing.linear, useNativeDriver: nativeDriver }),
@@ -52,18 +35,16 @@ export function ColorfulProgressBar({
   const width = fill.interpolate({ inputRange: [0, 1], outputRange: ['0%', '100%'] });
   const backgroundColor = cycle.interpolate({
     inputRange: colors.map((_, n) => n / (colors.length - 1)),
-    outputRange: [...colors],
+    outputRange: colors,
   });
   const translateX = cycle.interpolate({ inputRange: [0, 1], outputRange: [-100, 200] });
   return (
-    <View style={[styles.track, shape, containerStyle]} testID="running-bar">
+    <View style={[styles.track, shape]} testID="running-bar">
       <Animated.View style={[shape, { width }]}>
         <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor }]} />
-        {showHighlight ? (
           <Animated.View style={[StyleSheet.absoluteFill, { transform: [{ translateX }] }]}>
             <View style={styles.highlight} />
           </Animated.View>
-        ) : null}
       </Animated.View>
     </View>
   );
