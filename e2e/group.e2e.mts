@@ -42,6 +42,12 @@ async function atMaster(radios: object) {
         await card(1).getByRole('switch', { checked: !checked }).waitFor();
       }
     },
+    /** On a busy machine the sheet may stand still half way up, and move on in the middle of a tap. */
+    async openBatch() {
+      await desk.tap('Batch Ctrl');
+      const sheet = page.getByRole('dialog', { name: 'Batch Ctrl' });
+      await soon(async () => expect(await sheet.getAttribute('style')).toContain('translateY(0px)'));
+    },
     async visitSlave() {
       await desk.tap('Details Slave 007');
       await page.getByText('Address 007').waitFor();
@@ -89,7 +95,7 @@ test.concurrent('over the broker: cards, dialogs, batch panel and data groups', 
   await desk.fill('Search Slaves', '');
 
   for (const name of ['001', '002', '007']) await tap(`More Parameters Slave ${name}`);
-  await tap('Batch Ctrl');
+  await desk.openBatch();
   await type('setI', '1.25');
   await desk.toast('Command has been sent');
   await reads(1, 'setI', '1.250A');
@@ -111,11 +117,16 @@ test.concurrent('over the broker: cards, dialogs, batch panel and data groups', 
   await page.getByTestId('slave-chips').getByText('Slave 002').click();
   await editor.getByTestId('I-SET').getByText('00.75').waitFor();
   await desk.back();
-  await tap('Batch Ctrl');
+  await desk.openBatch();
   await page.getByTestId('dataGroup').click();
   await page.getByRole('radio', { name: 'M0' }).click();
   await reads(2, 'setI', '00.75A');
   await reads(7, 'setI', '0.750A');
+  await tap('More Parameters');
+  await type('overi', '0.5');
+  await card(2).getByText('OCP').waitFor();
+  await page.getByRole('checkbox', { name: 'Alarm' }).click();
+  await card(2).getByText('OCP').waitFor({ state: 'detached' });
   await page.getByTestId('sheet-close').click();
 
   await desk.leave();
@@ -134,7 +145,10 @@ test.concurrent.each([
       await desk.back();
       await page.getByTestId(screen).waitFor({ state: 'detached' });
     }
-    await soon(async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(sign))).toBe(true), 30_000);
+    await soon(
+      async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(sign))).toBe(true),
+      30_000,
+    );
     await desk.isAlive();
 
     await tap('AI Control');
@@ -172,6 +186,11 @@ test.concurrent("over Bluetooth alone, also after a slave's screen; over the bro
   await desk.breakBroker(3600);
   await desk.isAlive();
   await desk.visitSlave();
+  // The slave's screen ends the link, and the list makes a new one.
+  await soon(
+    async () => expect((await desk.log()).filter(({ op }) => op === 'connect').length).toBeGreaterThan(1),
+    30_000,
+  );
   await desk.isAlive();
   await desk.breakBroker(0);
   expect(await desk.overBroker('listsw')).toEqual([]);

@@ -10,7 +10,8 @@ export const unitsOf = (big: boolean, fahrenheit: boolean): Units => ({
   'F-C': Number(fahrenheit),
 });
 
-export const sameUnits = (one: Units, other: Units): boolean => one.model === other.model && one['F-C'] === other['F-C'];
+export const sameUnits = (one: Units, other: Units): boolean =>
+  one.model === other.model && one['F-C'] === other['F-C'];
 
 export const tempUnit = (units: Units): string => (units['F-C'] ? '℉' : '℃');
 

@@ -1,7 +1,16 @@
 /** One of a supply's ten presets: thirteen of its registers, in another order. */
 import type { KeypadRow } from '../entry/Keypad';
 import { formatVoltage } from '../readings/formats';
-import { decimalsOf, isTemperature, keypadFor, plainOf, registers, shownOf, type Supply, unitOf } from '../readings/registers';
+import {
+  decimalsOf,
+  isTemperature,
+  keypadFor,
+  plainOf,
+  registers,
+  shownOf,
+  type Supply,
+  unitOf,
+} from '../readings/registers';
 
 /** By position. The last is the one that the supplies call "S-OOTP" here. */
 // prettier-ignore

@@ -95,7 +95,8 @@ export function TimePickerModal({
 
 const styles = StyleSheet.create({
   columns: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 6 },
-  colon: { fontSize: 22, fontWeight: '600' },
+  // Beside the second row, where the picked values stand at opening.
+  colon: { marginBottom: 2 * rowHeight, fontSize: 22, fontWeight: '600' },
   row: { height: rowHeight, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
   picked: { backgroundColor: colors.accent },
   digits: { fontSize: 18, fontVariant: ['tabular-nums'] },

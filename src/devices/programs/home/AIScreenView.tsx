@@ -37,7 +37,11 @@ function AIScreenView({ screen }: { screen: AIScreen }) {
 
 function Fill({ count, runs }: { count: Count | undefined; runs: boolean }) {
   const percent = count?.total ? (count.current * 100) / count.total : 0;
-  return runs ? <ColorfulProgressBar progress={Math.trunc(percent)} height={10} /> : <ProgressBar progress={percent} height={10} />;
+  return runs ? (
+    <ColorfulProgressBar progress={Math.trunc(percent)} height={10} />
+  ) : (
+    <ProgressBar progress={percent} height={10} />
+  );
 }
 
 function StatusCard({ screen, running: { status, name, loopsLeft, paused } }: { screen: AIScreen; running: Running }) {

@@ -42,9 +42,9 @@ export function ColorfulProgressBar({ progress, height }: { progress: number; he
     <View style={[styles.track, shape]} testID="running-bar">
       <Animated.View style={[shape, { width }]}>
         <Animated.View style={[StyleSheet.absoluteFill, { backgroundColor }]} />
-          <Animated.View style={[StyleSheet.absoluteFill, { transform: [{ translateX }] }]}>
-            <View style={styles.highlight} />
-          </Animated.View>
+        <Animated.View style={[StyleSheet.absoluteFill, { transform: [{ translateX }] }]}>
+          <View style={styles.highlight} />
+        </Animated.View>
       </Animated.View>
     </View>
   );
