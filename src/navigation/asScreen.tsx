@@ -46,7 +46,10 @@ export function usePlace<Params extends object>(): Place<Params> {
         source: route.key,
         target: navigation.getState().key,
       }),
-    setParams: params => navigation.setParams(params as never),
+    setParams(params) {
+      // On a slow phone a screen may be left before it has begun.
+      if (navigation.getState().routes.some(({ key }) => key === route.key)) navigation.setParams(params as never);
+    },
     isInFront: () => navigation.isFocused(),
     onFront(listener) {
       // The navigator tells of the first showing too, and that may be after the screen has opened.
