@@ -283,6 +283,8 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   });
   await settings.reads('delays', /1$/);
 
+  // Off and at a steady temperature it has nothing to report: a report that crossed the command would end the upgrade.
+  await desk.device(mac, { registers: { 16: 0, 9: 300 } });
   await page.getByTestId('toast').waitFor({ state: 'detached' });
   await page.evaluate(`window.toasts = [];
     let last;
