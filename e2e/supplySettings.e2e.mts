@@ -264,6 +264,8 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
       .part(id)
       .click()
       .then(() => tap('Ok'));
+  // Off and at a steady temperature it has nothing to report: a report that crossed the command would end the upgrade.
+  await desk.device(mac, { registers: { 16: 0, 9: 300 } });
   await desk.supply.reads('V-SET', '12.00');
   await desk.toSettings();
   await settings.reads('city', 'Shenzhen');
@@ -283,8 +285,6 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   });
   await settings.reads('delays', /1$/);
 
-  // Off and at a steady temperature it has nothing to report: a report that crossed the command would end the upgrade.
-  await desk.device(mac, { registers: { 16: 0, 9: 300 } });
   await page.getByTestId('toast').waitFor({ state: 'detached' });
   await page.evaluate(`window.toasts = [];
     let last;
@@ -293,6 +293,13 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
       if (now && now !== last) toasts.push(now.trim());
       last = now;
     }).observe(document.body, { childList: true, subtree: true, characterData: true })`);
+  await desk.device(mac, { fail: { stage: 2, err: 7 } });
+  await upgrade('wifi');
+  await desk.toast('upgrade fails, error code:7');
+  await upgrade('wifi');
+  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await settings.reads('wifi', /Is last$/);
+
   await settings.reads('firmware', /Last1\.2\.0$/);
   await desk.device(mac, { fail: { stage: 2, err: 9 } });
   await upgrade('firmware');
@@ -300,17 +307,10 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await upgrade('firmware');
   await page.getByTestId('busy').getByText('Start upgrade').waitFor();
   await settings.reads('firmware', /1\.2\.0Is last$/);
-
-  await desk.device(mac, { fail: { stage: 2, err: 7 } });
-  await upgrade('wifi');
-  await desk.toast('upgrade fails, error code:7');
-  await upgrade('wifi');
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
-  await settings.reads('wifi', /Is last$/);
   await page.getByTestId('toast').waitFor({ state: 'detached' });
   await settings.leave();
   const failed = 'upgrade fails, error code:';
-  expect(await page.evaluate('toasts')).toEqual([`${failed}9`, `${failed}7`, 'Upgrade completed']);
+  expect(await page.evaluate('toasts')).toEqual([`${failed}7`, 'Upgrade completed', `${failed}9`]);
   await desk.supply.leave();
   await page.getByTestId(`tile-${mac}`).getByText('Bay "2"').waitFor();
   expect(desk.complaints()).toEqual([]);
