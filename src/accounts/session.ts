@@ -7,6 +7,7 @@ import { type BackEndLanguage, globals } from '../shell/globals';
 import { type ApiResult, request, signInAgain } from '../shell/rest';
 import { settings } from '../shell/settings';
 import { forGood, storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
+import { pause } from '../shell/waiting';
 import { type Account, cutAccount, joinAccount, numberCode } from './account';
 import { endpoints } from './endpoints';
 
@@ -70,7 +71,7 @@ export function enter(signedIn: SignedIn): void {
 /** Ends the sign-in after a registration or a new password: the app starts anew and finds the record. */
 export async function enterByRestart(signedIn: SignedIn): Promise<void> {
   // A slow store must not lose the sign-in.
-  await Promise.all([keep(signedIn), new Promise(resolve => setTimeout(resolve, 500))]);
+  await Promise.all([keep(signedIn), pause(500)]);
   device.restart();
 }
 

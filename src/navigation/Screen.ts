@@ -4,6 +4,7 @@ import { observable } from 'mobx';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/rest';
+import { ownedTimer } from '../shell/waiting';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import type { RouteName } from './routes';
 
@@ -78,12 +79,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   later(ms: number, act: () => void): () => void {
-    const timer = setTimeout(() => {
-      stop();
-      act();
-    }, ms);
-    const stop = this.own(() => clearTimeout(timer));
-    return stop;
+    return ownedTimer(this, ms, act);
   }
   /** A step that the user has asked for and that happens even if the screen closes meanwhile. It must show nothing. */
   laterAnyway(ms: number, act: () => void): void {

@@ -19,6 +19,7 @@ import { type Endpoint, request } from './rest';
 import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
 import { waitForNetwork } from './waitForNetwork';
+import { pause } from './waiting';
 
 /** What stays of a sign-in. */
 export interface LoginRecord {
@@ -174,7 +175,7 @@ export class AppStart {
     } catch {
       if (this.versionTimes > mostVersionTimes) return this.set({ requestFail: true });
       this.versionTimes++;
-      await new Promise(resolve => setTimeout(resolve, versionRetry));
+      await pause(versionRetry);
       return this.getFuWuQiVersionAndroid(lang);
     }
     await this.getTokenStorage();

@@ -3,6 +3,8 @@ import { fromBase64, toBase64 } from '../platform/base64';
 import type { BleCharacteristic, BlePeripheral } from '../platform/phoneWire';
 import { alert } from './alerts';
 import { type BleCentral, bleCentral, type Peripheral } from './bleCentral';
+import { hexOf } from './bytes';
+import { wordsOf } from './errors';
 import type { Subscription } from './events';
 import { t } from './i18n';
 import { readReportOrList, type Report } from './report';
@@ -26,7 +28,6 @@ export interface WifiSettings {
 
 const uuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
 const bytesOf = (text: string) => new TextEncoder().encode(text);
-const hexOf = (bytes: Iterable<number>) => Array.from(bytes, b => (b & 255).toString(16).padStart(2, '0')).join('');
 const bytesOfHex = (hex: string) => (hex.replace(/\s/g, '').match(/..?/g) ?? []).map(pair => parseInt(pair, 16));
 
 /** What goes out, to the byte. */
@@ -88,7 +89,6 @@ const lists = [
 ] as const;
 
 const discoveryTimeout = 10_000;
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 export class BleModule<Linked extends Peripheral | ServiceMap> {
   /** The device that all reads and writes go to; kept when the link ends. */
@@ -347,7 +347,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     try {
       return hexOf(fromBase64(await this.manager.read(this.peripheralId, service, characteristic)));
     } catch (error) {
-      if (isWanted()) this.alert(`read fail: ${reasonOf(error)}`);
+      if (isWanted()) this.alert(`read fail: ${wordsOf(error)}`);
       throw error;
     }
   }
@@ -373,7 +373,7 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     try {
       await this.manager.write(this.peripheralId, service, characteristic, toBase64(bytesOfHex(hex)), false);
     } catch (error) {
-      this.alert(`writeWithoutResponse fail: ${JSON.stringify({ message: reasonOf(error) })}`);
+      this.alert(`writeWithoutResponse fail: ${JSON.stringify({ message: wordsOf(error) })}`);
       throw error;
     }
   }

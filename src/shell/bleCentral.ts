@@ -2,6 +2,7 @@
 import { ble } from '../platform/ble';
 import type { Ble, BleEvents } from '../platform/ble';
 import type { BleCharacteristic, BlePeripheral } from '../platform/phoneWire';
+import { asError } from './errors';
 import type { Subscription } from './events';
 
 export interface Peripheral {
@@ -11,7 +12,6 @@ export interface Peripheral {
   mtu: number;
 }
 
-const asError = (error: unknown): Error => (error instanceof Error ? error : new Error(String(error)));
 
 /**
  * One function of the radio that is on or off. Steps are taken one after the other, and a step that is taken back in the

@@ -1,17 +1,20 @@
 /** The phone's clock as the numbers and texts that devices and the back end expect. */
-const two = (n: number) => String(n).padStart(2, '0');
+export const twoDigits = (value: number): string => String(value).padStart(2, '0');
+
+/** Seconds as mm:ss, or minutes as hh:mm. The first part keeps all its digits. */
+export const bySixty = (count: number): string => `${twoDigits(Math.floor(count / 60))}:${twoDigits(count % 60)}`;
 
 const tokens: Record<string, (d: Date) => string> = {
   yyyy: d => String(d.getFullYear()),
   yy: d => String(d.getFullYear()).slice(2),
   M: d => String(d.getMonth() + 1),
-  MM: d => two(d.getMonth() + 1),
+  MM: d => twoDigits(d.getMonth() + 1),
   d: d => String(d.getDate()),
-  dd: d => two(d.getDate()),
-  hh: d => two(d.getHours()),
-  HH: d => two(d.getHours()),
-  mm: d => two(d.getMinutes()),
-  ss: d => two(d.getSeconds()),
+  dd: d => twoDigits(d.getDate()),
+  hh: d => twoDigits(d.getHours()),
+  HH: d => twoDigits(d.getHours()),
+  mm: d => twoDigits(d.getMinutes()),
+  ss: d => twoDigits(d.getSeconds()),
 };
 
 export const DateUtils = {

@@ -2,6 +2,8 @@
  * One connection to the broker: MQTT 3.1.1 over a WebSocket, as much of it as the app speaks. Nothing is sent twice and
  * nothing is kept for later: a command that could not go out must not reach a device minutes afterwards.
  */
+import { joined } from './bytes';
+
 type Received = (topic: string, payload: Uint8Array, retained: boolean) => void;
 
 const type = {
@@ -41,15 +43,6 @@ const text = (value: string): [Uint8Array, Uint8Array] => {
   return [uint16(bytes.length), bytes];
 };
 
-function join(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const all = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
-  let at = 0;
-  for (const part of parts) {
-    all.set(part, at);
-    at += part.length;
-  }
-  return all;
-}
 
 /** The number behind a packet's first byte, and where it ends; nothing while a part of it is missing. */
 function lengthAt(bytes: Uint8Array, start: number): { value: number; end: number } | undefined {
@@ -63,7 +56,7 @@ function lengthAt(bytes: Uint8Array, start: number): { value: number; end: numbe
 }
 
 function packet(kind: number, flags: number, ...parts: Uint8Array[]): Uint8Array {
-  const body = join(parts);
+  const body = joined(parts);
   const head = [(kind << 4) | flags];
   // The length comes in groups of seven bits, the lowest first.
   let left = body.length;
@@ -71,7 +64,7 @@ function packet(kind: number, flags: number, ...parts: Uint8Array[]): Uint8Array
     head.push((left & 127) | (left > 127 ? 128 : 0));
     left >>= 7;
   } while (left);
-  return join([Uint8Array.from(head), body]);
+  return joined([Uint8Array.from(head), body]);
 }
 
 export class MqttLink {
@@ -179,7 +172,7 @@ export class MqttLink {
   private flush(): void {
     clearTimeout(this.flushing);
     this.flushing = undefined;
-    const all = join([...this.waiting, Uint8Array.from(this.acknowledgements)]);
+    const all = joined([...this.waiting, Uint8Array.from(this.acknowledgements)]);
     this.waiting = [];
     this.waitingBytes = 0;
     this.acknowledgements = [];
@@ -198,7 +191,7 @@ export class MqttLink {
 
   /** A frame may hold many packets, and a packet many frames. */
   private read(frame: Uint8Array): void {
-    const bytes = this.rest.length ? join([this.rest, frame]) : frame;
+    const bytes = this.rest.length ? joined([this.rest, frame]) : frame;
     let at = 0;
     while (!this.over) {
       const length = lengthAt(bytes, at + 1);

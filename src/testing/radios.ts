@@ -7,6 +7,7 @@ import { lan } from '../platform/lan';
 import { permissions } from '../platform/permissions';
 import { type BleModule, BleModuleDianYuan, type ServiceMap } from '../shell/ble';
 import { BleCentral, type Peripheral } from '../shell/bleCentral';
+import { pause } from '../shell/waiting';
 
 const encode = (text: string) => new TextEncoder().encode(text);
 const decode = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
@@ -68,7 +69,7 @@ export function testBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     stopScan: async () => (radio.scanning = false),
     // Like a phone that is too late to call an attempt off.
     async connect(id) {
-      await new Promise(resolve => setTimeout(resolve, 100));
+      await pause(100);
       must(radio.works.connect);
       radio.links.add(id);
       return { mtu: radio.mtu };
@@ -87,7 +88,7 @@ export function testBluetooth(module: BleModule<Peripheral | ServiceMap> = BleMo
     },
     async read(id) {
       radio.reads++;
-      await new Promise(resolve => setTimeout(resolve, 10));
+      await pause(10);
       must(radio.links.has(id) && radio.works.read);
       return toBase64(binary.encode(radio.readable));
     },

@@ -1,4 +1,6 @@
 /** The kinds of program that a device stores: how a record of each is laid out, and the steps that it makes of it. */
+import { oneDecimal } from '../ranges.mts';
+
 
 /** Number, list type, enabled and weekdays, then the kind's own slots. An action row has only the first two. */
 export type Stored = [id: number, type: number, ...rest: unknown[]];
@@ -27,7 +29,6 @@ export const [SEQUENCES, SCANS, INTERVALS, ACTIONS, TIMERS, LOOPS] = [0, 1, 2, 3
 
 const DAY = 86_400;
 const repeated = { name: 4, time: 5, runs: 6, pause: 7 };
-const tenths = (value: number) => Math.round(value * 10) / 10;
 
 export function secondOfDay(unixSeconds: number) {
   const date = new Date(unixSeconds * 1000);
@@ -67,9 +68,9 @@ const curve: Kind = {
   *steps({ 8: cools, 9: first, 10: hysteresis, 13: segments }) {
     let target = first!;
     for (const [period, change, duration] of segments as unknown as [number, number, number][])
-      for (let left = duration; left > 0; target = tenths(target + change)) {
+      for (let left = duration; left > 0; target = oneDecimal(target + change)) {
         const seconds = period > 0 ? Math.min(period, left) : left;
-        yield { values: [tenths(target + (cools ? hysteresis! : -hysteresis!)), target], seconds };
+        yield { values: [oneDecimal(target + (cools ? hysteresis! : -hysteresis!)), target], seconds };
         left -= seconds;
       }
   },

@@ -2,6 +2,7 @@
 import type { Screen } from '../../navigation/Screen';
 import { wechat } from '../../platform/wechat';
 import { alert } from '../../shell/alerts';
+import { wordsOf } from '../../shell/errors';
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { endpoints } from '../endpoints';
@@ -32,7 +33,6 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
   return false;
 }
 
-const wordsOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** The authorisation code. */
 async function sendWeChatAuth(): Promise<string | undefined> {

@@ -1,4 +1,5 @@
 /** What a cold store's status says beyond the numbers that are set on it. */
+import { twoDigits } from '../../shell/dates';
 import { chinese } from '../../shell/i18n';
 import { numberOf } from '../kit/line/wire';
 import { rawOf } from '../kit/readings/decimals';
@@ -7,7 +8,7 @@ import { asTold, is } from '../kit/readings/readings';
 export type StageName = 'cooling' | 'defrost';
 
 export const convertSecondsToMinutesAndSeconds = (seconds: number | undefined): string =>
-  seconds === undefined ? '--' : chinese(`${Math.trunc(seconds / 60)}分${String(seconds % 60).padStart(2, '0')}秒`);
+  seconds === undefined ? '--' : chinese(`${Math.trunc(seconds / 60)}分${twoDigits(seconds % 60)}秒`);
 
 export const convertMinutesToHoursAndMinutes = (minutes: number | undefined): string =>
   minutes === undefined ? '--' : chinese(`${Math.trunc(minutes / 60)}时${minutes % 60}分`);

@@ -2,6 +2,7 @@
 import { type Place, Screen, watched } from '../../navigation/Screen';
 import { wechat } from '../../platform/wechat';
 import { alert } from '../../shell/alerts';
+import { wordsOf } from '../../shell/errors';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
 import { maybeNumber, recordsOf, text } from '../../shell/records';
@@ -93,7 +94,7 @@ export class Purchase extends Screen<CreditParams> {
     try {
       await wechat.registerApp(settings.wechat.appId, settings.wechat.universalLink);
     } catch (error) {
-      const words = error instanceof Error ? error.message : String(error);
+      const words = wordsOf(error);
       if (this.isOpen) alert(`${t('GOUMAIINDEX注册微信时发生异常')}：`, words, [{ text: t('GOUMAIINDEX确定') }]);
       return;
     }

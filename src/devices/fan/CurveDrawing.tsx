@@ -1,6 +1,7 @@
 /** The curve's four points at fixed places from left to right: their temperatures are labels, and no scale. */
 import { Circle, G, Line, Polyline } from 'react-native-svg';
 
+import { clamp } from '../../shell/clamp';
 import { colors } from '../../widgets/theme';
 import { type CurvePoint, pointColors } from './curve';
 import { Axes, Drawing, Label, lineColor } from './drawing';
@@ -13,7 +14,7 @@ const top = 20;
 
 export function CurveDrawing({ pts, on }: { pts: readonly CurvePoint[]; on: keyof typeof measures }) {
   const { height, left, bottom, xs } = measures[on];
-  const yOf = (duty: number) => bottom - (Math.min(Math.max(duty, 0), 100) / 100) * (bottom - top);
+  const yOf = (duty: number) => bottom - (clamp(duty, 0, 100) / 100) * (bottom - top);
   const points = pts.map((point, n) => ({ ...point, x: xs[n]!, y: yOf(point.duty), color: pointColors[n] }));
   return (
     <Drawing height={height} testID={`curve-${on}`}>

@@ -1,5 +1,7 @@
 /** The four-way fan controller's page. It talks to no device: all it shows is simulated while it is open. */
 import { Screen, watched } from '../../navigation/Screen';
+import { clamp } from '../../shell/clamp';
+import { twoDigits } from '../../shell/dates';
 import { chinese, t } from '../../shell/i18n';
 import type { DeviceParams } from '../record';
 import { calcAutoDuty, type CurvePoint, leadingNumber } from './curve';
@@ -43,7 +45,7 @@ export function formatRunTime(seconds: number): string {
   const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
   return parts
     .slice(parts[0] ? 0 : 1)
-    .map(part => String(part).padStart(2, '0'))
+    .map(twoDigits)
     .join(':');
 }
 
@@ -84,7 +86,7 @@ export class Fan extends Screen<DeviceParams> {
     const temp = this.state.currentTemp + this.direction * (2 + 3 * Math.random());
     if (temp >= hottest) this.direction = -1;
     if (temp <= coldest) this.direction = 1;
-    this.pushTemp(Math.min(Math.max(temp, coldest), hottest));
+    this.pushTemp(clamp(temp, coldest, hottest));
   }
 
   pushTemp(temp: number) {

@@ -1,6 +1,7 @@
 /** The last temperatures as a line, the newest one marked. */
 import { Circle, Line, Polyline } from 'react-native-svg';
 
+import { clamp } from '../../shell/clamp';
 import { DateUtils } from '../../shell/dates';
 import { colors } from '../../widgets/theme';
 import { rounded } from '../kit/readings/decimals';
@@ -19,7 +20,7 @@ const marked = '#ef4444';
 
 const xOf = (n: number) => left + (n * (right - left)) / (historyLength - 1);
 const yOf = (temp: number) =>
-  bottom - Math.min(Math.max((temp - coldest) / (hottest - coldest), 0), 1) * (bottom - top);
+  bottom - clamp((temp - coldest) / (hottest - coldest), 0, 1) * (bottom - top);
 const clockOf = (time: number) => DateUtils.formatDate(new Date(time), 'hh:mm:ss');
 
 export function TempChart({ samples }: { samples: readonly Sample[] }) {

@@ -2,6 +2,7 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
+import { clamp } from '../../shell/clamp';
 import { t, type TextKey } from '../../shell/i18n';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
@@ -32,7 +33,7 @@ const Writing = ({ percent }: { percent: number }) => (
       </Text>
     </View>
     <View style={styles.track}>
-      <View style={[styles.bar, { width: `${Math.min(100, Math.max(0, percent))}%` }]} />
+      <View style={[styles.bar, { width: `${clamp(percent, 0, 100)}%` }]} />
     </View>
   </View>
 );

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { alerts, answerAlert } from '../../shell/alerts';
 import { speak } from '../../shell/i18n';
 import { mqttInit } from '../../shell/mqtt';
-import { testBroker, testPlace } from '../../testing/desk';
+import { testBroker, testPlace, toasted } from '../../testing/desk';
 import { toasts } from '../../widgets/overlay/overlays';
 import { FirmwareUpgradeScreen } from './PwmUpgrade';
 import { DianYuanFirmwareUpgradeScreen } from './SupplyUpgrade';
@@ -54,11 +54,6 @@ const ok = () => answerAlert(alerts[0]!.buttons[0]!);
 const say = (report: object, topic = `ClientProducerToServer${mac}`) => broker.say(topic, JSON.stringify(report));
 const commands = () =>
   broker.sent.filter(({ topic }) => topic === `ServerProducerToClient${mac}`).map(({ text, qos }) => `${qos} ${text}`);
-const toasted = () => {
-  const text = toasts.middle?.text;
-  toasts.middle = undefined;
-  return text;
-};
 
 test.each<[Page, string]>([
   ['wifi', update],

@@ -1,4 +1,5 @@
 /** One row of a master's list of slaves: what it is at the door, and its readings as texts for whoever shows them. */
+import { bySixty } from '../../shell/dates';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/report';
 import { numberOf } from '../kit/line/wire';
@@ -66,10 +67,6 @@ const amperes = (raw: number, { currentResolution }: Raw) =>
 const tenths = (raw: number) => scaled(raw, 1, 2) ?? '--';
 const hundredths = (raw: number) => scaled(raw, 2, 2) ?? '--';
 
-function bySixty(raw: number): string {
-  const count = whole(Math.max(0, Math.floor(raw)));
-  return [Math.floor(count / 60), count % 60].map(part => String(part).padStart(2, '0')).join(':');
-}
 
 const readings = {
   outV: volts,
@@ -80,7 +77,7 @@ const readings = {
   setI: amperes,
   inV: hundredths,
   tProbe: raw => (raw === noProbe ? '--' : tenths(raw)),
-  time: bySixty,
+  time: raw => bySixty(whole(Math.max(0, Math.floor(raw)))),
   cap: hundredths,
   energy: hundredths,
 } satisfies Partial<Record<keyof Raw, (raw: number, all: Raw) => string>>;

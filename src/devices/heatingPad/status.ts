@@ -1,4 +1,7 @@
 /** A heating pad's status array, `DianReTanStatus`, as a record with names, and how it reads. What it lacks is off. */
+import { hexOf } from '../../shell/bytes';
+import { clamp } from '../../shell/clamp';
+import { twoDigits } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
 import { numberOf } from '../kit/line/wire';
 import { is, isSet, textOf } from '../kit/readings/readings';
@@ -19,7 +22,7 @@ export const statusOf = (param: readonly unknown[]) => ({
 });
 
 export const getTimeRemain = ({ hours, minutes }: { hours: number; minutes: number }): string =>
-  [hours, minutes].map(part => (Number.isFinite(part) ? String(part).padStart(2, '0') : '--')).join(':');
+  [hours, minutes].map(part => (Number.isFinite(part) ? twoDigits(part) : '--')).join(':');
 
 /** By the tens of the code; its ones name the sensor. */
 const faults: TextKey[] = ['DIANRETAN路传感器未接', 'DIANRETAN路传感器短路', 'DIANRETAN路传感器高温报警'];
@@ -29,10 +32,10 @@ export function renderError(code = 0): string {
   return kind && sensor ? `${sensor}${t(kind)}` : '';
 }
 
-const rgb2Hex = (...parts: number[]) => `#${parts.map(n => Math.round(n).toString(16).padStart(2, '0')).join('')}`;
+const rgb2Hex = (...parts: number[]) => `#${hexOf(parts.map(Math.round))}`;
 
 /** The blue falls as the pad warms. */
 export function getColorByTemp(zaiXian: boolean, status: PadStatus | undefined): string {
   const reading = numberOf(status?.reading);
-  return zaiXian && Number.isFinite(reading) ? rgb2Hex(0, 100, Math.max(0, Math.min(220 - reading, 255))) : '#DC944C';
+  return zaiXian && Number.isFinite(reading) ? rgb2Hex(0, 100, clamp(220 - reading, 0, 255)) : '#DC944C';
 }

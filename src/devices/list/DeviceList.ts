@@ -18,6 +18,7 @@ import { t } from '../../shell/i18n';
 import { type Message, mqttClient, mqttInit } from '../../shell/mqtt';
 import type { Endpoint } from '../../shell/rest';
 import { settings } from '../../shell/settings';
+import { pause } from '../../shell/waiting';
 import { SettingsQuestion } from '../kit/phone/SettingsQuestion';
 import { is } from '../kit/readings/readings';
 import { removeSpeaker, speakers } from '../kit/phone/storedSpeakers';
@@ -287,7 +288,7 @@ export class DeviceList extends Screen implements TileActions {
       live.getIsOnLine(device);
       if (is(device.isHaveChild, 1)) live.getDuoLuParam(device.macAddress);
       if (Date.now() - since < breath) continue;
-      await new Promise(resolve => setTimeout(resolve));
+      await pause();
       if (!this.isOpen || request !== this.newest) return;
       since = Date.now();
     }

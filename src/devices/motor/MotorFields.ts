@@ -5,6 +5,7 @@ import { t } from '../../shell/i18n';
 import { PendingEdit } from '../kit/entry/PendingEdit';
 import { onWire } from '../kit/entry/typed';
 import { typedNumber } from '../kit/entry/ValueEdit';
+import { typedBusAddress } from '../kit/settings/modbus';
 import { getdutyShow, getdutyValue, getSliderVal } from './codes';
 import type { Motor } from './Motor';
 import { shown } from './status';
@@ -38,9 +39,8 @@ export class MotorFields {
   }
 
   private addressFilter(text: string): string {
-    const digits = text.replace(/\D/g, '');
-    const address = Number(digits);
-    if (!text.startsWith('-') && (!digits || (address >= 1 && address <= 247))) return digits && String(address);
+    const address = typedBusAddress(text);
+    if (address !== undefined) return address;
     this.motor.toast(t('INDEXWENDU011247之间'));
     return shown(this.motor.state.sheBeiDiZhi) ?? '';
   }

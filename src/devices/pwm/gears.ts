@@ -1,4 +1,5 @@
 /** A generator's frequency: the pair that travels, the kHz that it means, its place on the slider, and its texts. */
+import { clamp } from '../../shell/clamp';
 import { rawOf, shifted } from '../kit/readings/decimals';
 
 /** Gear 0 counts its value in Hz, and each further one in ten times as much. */
@@ -16,7 +17,6 @@ const perBand = 1000;
 export const lastPosition = perBand * bands.length;
 
 const isGear = (gear: number) => bands[gear] !== undefined;
-const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 
 export function bandIndexOf(freq: number): number {
   const band = bands.findIndex(({ max }) => freq < max);

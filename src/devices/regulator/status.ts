@@ -2,7 +2,7 @@
 import type { Report } from '../../shell/report';
 import { numberOf } from '../kit/line/wire';
 import { AiListType, type Count, countOf } from '../kit/readings/counts';
-import { at, fullTextOf, is, textOf } from '../kit/readings/readings';
+import { asTold, at, fullTextOf, is, textOf } from '../kit/readings/readings';
 
 export const automatic = 0;
 export const manual = 1;
@@ -70,7 +70,6 @@ export type Counts = Partial<Record<ListName | 'actions', Count>>;
 const numbersOf = (param: unknown, column: 0 | 1) =>
   Object.fromEntries(Object.entries(places).map(([name, row]) => [name, numberOf(at(param, row[column]))])) as Numbers;
 
-const readingOf = (value: unknown) => (Number.isFinite(numberOf(value)) ? textOf(value) : undefined);
 const shown = (value: unknown) => textOf(value) ?? '--';
 const runs = (record: unknown) => Array.isArray(record) && record.length > 0;
 const memberOf = (record: unknown, name: string): unknown =>
@@ -97,7 +96,7 @@ function runningOf(ai: unknown, lop: unknown, resumes: boolean) {
 /** Of `tm_return`. Here only the number 1 turns the pause button, though its text stops the time too. */
 export const singleStatusOf = ({ param, ai, lop }: Report): RegulatorStatus => ({
   ...numbersOf(param, 0),
-  reading: readingOf(at(param, 3)),
+  reading: asTold(at(param, 3)),
   unit: textOf(at(param, 4)),
   ...runningOf(ai, lop, at(ai, 6) === 1),
 });
@@ -134,7 +133,7 @@ export function channelOf(channel: unknown): { status: RegulatorStatus; counts: 
   return {
     status: {
       ...numbersOf(channel, 1),
-      reading: readingOf(at(channel, 0)),
+      reading: asTold(at(channel, 0)),
       unit: textOf(at(channel, 1)),
       ...runningOf(at(ai, 1), at(lop, 1), is(at(at(ai, 1), 6), 1)),
     },

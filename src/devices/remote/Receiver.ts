@@ -1,5 +1,6 @@
 /** The receiver of a radio remote control: it carries out three keys, and learns them. */
 import { Screen, watched } from '../../navigation/Screen';
+import { clamp } from '../../shell/clamp';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { escaped } from '../../shell/rest';
@@ -159,7 +160,7 @@ export class Receiver extends Screen<DeviceParams> {
       inputMaxLength: 6,
       text: t('YAOKONG频率范围'),
       onSubmit: (entry = '0') => {
-        this.commonSingleMessage('fre', rounded(Math.min(Math.max(Number(entry), 310), 580), 2)!);
+        this.commonSingleMessage('fre', rounded(clamp(Number(entry), 310, 580), 2)!);
         this.freqModal.close();
       },
     });

@@ -2,6 +2,8 @@
 import type { ReactNode } from 'react';
 import { Circle, G, Path, Rect, Svg } from 'react-native-svg';
 
+import { clamp } from '../../shell/clamp';
+
 export interface IconProps {
   size?: number;
   color?: string;
@@ -151,7 +153,7 @@ export const SignalIcon = ({
         width={2.8}
         height={height}
         rx={1.1}
-        fill={n < Math.min(Math.max(level, 1), 4) ? color : dimColor}
+        fill={n < clamp(level, 1, 4) ? color : dimColor}
       />
     ))}
   </Svg>

@@ -1,4 +1,6 @@
 /** Where the devices of a Bluetooth search stand on the radar: the stronger the signal, the nearer to the centre. */
+import { clamp } from '../../shell/clamp';
+
 export interface ScanDevice {
   id: string;
   name?: string | null;
@@ -25,7 +27,7 @@ export function radarLayout(devices: readonly ScanDevice[], side: number) {
 
   const points = devices.map(device => {
     const place = strongestFirst.indexOf(device);
-    const clamped = Math.min(Math.max(strength(device), -90), -40);
+    const clamped = clamp(strength(device), -90, -40);
     const radius = inner + (Math.abs(clamped + 40) / 50) * (outer - inner);
     const angle = ((base + place * (360 / count) + (place % 2 ? 6 : -6)) * Math.PI) / 180;
     return { x: centre + radius * Math.cos(angle), y: centre + radius * Math.sin(angle) };
@@ -56,7 +58,7 @@ export function radarLayout(devices: readonly ScanDevice[], side: number) {
       const dy = point.y - centre;
       const distance = Math.hypot(dx, dy);
       if (distance === 0) continue;
-      const scale = Math.min(Math.max(distance, inner), outer) / distance;
+      const scale = clamp(distance, inner, outer) / distance;
       point.x = centre + dx * scale;
       point.y = centre + dy * scale;
     }

@@ -3,6 +3,7 @@ import { memo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Svg from 'react-native-svg';
 
+import { clamp } from '../../shell/clamp';
 import { t } from '../../shell/i18n';
 import { colors } from '../theme';
 import { type Point, smoothCurve, visiblePoints } from './curve';
@@ -33,7 +34,7 @@ export const ChartRangeSlider = memo(function RangeSlider(props: ChartRangeSlide
   // A move may come before the start has been drawn.
   const held = useRef<Handle>('left');
 
-  const touchRatio = ({ x }: Point) => Math.max(0, Math.min((x - sliderMargin) / sliderLength, 1));
+  const touchRatio = ({ x }: Point) => clamp((x - sliderMargin) / sliderLength, 0, 1);
   const updateValue = (at: Point) => {
     const pair = moved(held.current, touchRatio(at), values, max);
     if (pair[0] !== values[0] || pair[1] !== values[1]) onValuesChange(pair);

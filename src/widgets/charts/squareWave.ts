@@ -1,4 +1,6 @@
 /** A square wave as the straight bars that draw it. */
+import { clamp } from '../../shell/clamp';
+
 export interface Wave {
   /** In percent. */
   dutyCycle: number;
@@ -27,7 +29,7 @@ function edgesOf(width: number, { dutyCycle, phase, periodCount }: Wave): Point[
   if (dutyCycle <= 0 || dutyCycle >= 100) return [{ x: 0, high: dutyCycle >= 100 }];
   const period = width / periodCount;
   const highFor = (dutyCycle / 100) * period;
-  const offset = (((Math.min(Math.max(phase, -360), 720) + 360) % 360) / 360) * period;
+  const offset = (((clamp(phase, -360, 720) + 360) % 360) / 360) * period;
   let high = offset < highFor;
   let x = (high ? highFor : period) - offset;
   const points = x > hair ? [{ x: 0, high }] : [];

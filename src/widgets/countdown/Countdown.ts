@@ -1,11 +1,12 @@
 /** A time that runs down on the phone between two reports of a device. */
 import { observable } from 'mobx';
 
-const two = (number: number) => String(Math.floor(number)).padStart(2, '0');
+import { bySixty, twoDigits } from '../../shell/dates';
+
 
 /** Hours keep all their digits. */
-export const formatTime = (seconds: number): string =>
-  `${two(seconds / 3600)}:${two((seconds % 3600) / 60)}:${two(seconds % 60)}`;
+const formatTime = (seconds: number): string =>
+  `${bySixty(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`;
 
 /** Its owner stops it when the screen closes. */
 export class Countdown {

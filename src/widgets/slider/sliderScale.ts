@@ -1,4 +1,6 @@
 /** Between a slider's values and the places on its track. */
+import { clamp } from '../../shell/clamp';
+
 export interface Scale {
   minimumValue: number;
   maximumValue: number;
@@ -8,7 +10,6 @@ export interface Scale {
 
 export const thumbWidth = 26;
 
-const clamp = (value: number, least: number, most: number): number => Math.min(Math.max(value, least), most);
 
 /** The nearest value that the slider can take. */
 export function onScale(value: number, { minimumValue, maximumValue, step }: Scale): number {

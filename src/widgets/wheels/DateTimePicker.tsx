@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { clamp } from '../../shell/clamp';
 import { withDay, withTime } from '../../shell/dates';
 import { chinese, t } from '../../shell/i18n';
 import { CustomModal } from '../overlay/dialogs';
@@ -39,7 +40,7 @@ function resultOf(mode: 'date' | 'time', origin: Date, { year, month, day, hour,
 function Opened({ mode, value, locale, onChange, closeEvent }: Omit<DateTimePickerProps, 'show'>) {
   const [origin] = useState(value);
   const [selection, setSelection] = useState<Selection>({
-    year: Math.max(years.first, Math.min(origin.getFullYear(), years.last)),
+    year: clamp(origin.getFullYear(), years.first, years.last),
     month: origin.getMonth() + 1,
     day: origin.getDate(),
     hour: origin.getHours(),

@@ -2,6 +2,7 @@
 import { memo, useCallback, useRef } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
+import { twoDigits } from '../../shell/dates';
 import { Text } from '../Text';
 import { colors } from '../theme';
 import { snapRow, SnapRows, type SnapRowsHandle } from './SnapRows';
@@ -23,7 +24,6 @@ export interface WheelColumnProps {
   testID?: string;
 }
 
-export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
 const steps = [{ name: 'increment' }, { name: 'decrement' }];
 

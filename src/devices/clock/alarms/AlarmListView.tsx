@@ -2,12 +2,12 @@
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
+import { twoDigits } from '../../../shell/dates';
 import { Switch } from '../../../widgets/Field';
 import { Card, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { twoDigits } from '../../../widgets/wheels/WheelColumn';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { type Alarm, getChongFuStr, labelOf } from './alarm';
 import { AlarmList } from './AlarmList';

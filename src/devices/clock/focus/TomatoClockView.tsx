@@ -4,13 +4,13 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { asScreen } from '../../../navigation/asScreen';
+import { bySixty } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { twoDigits } from '../../../widgets/wheels/WheelColumn';
 import { dim, nameOf } from './plans';
 import { TomatoClock } from './TomatoClock';
 
@@ -82,7 +82,7 @@ const CircleProgress = observer(({ screen, size }: Props & { size: number }) => 
 const Time = observer(({ screen }: Props) => {
   const seconds = Math.max(0, Math.trunc(screen.state.durationTime));
   return (
-    <Text role="timer" style={styles.time}>{`${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`}</Text>
+    <Text role="timer" style={styles.time}>{bySixty(seconds)}</Text>
   );
 });
 

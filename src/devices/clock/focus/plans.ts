@@ -1,4 +1,5 @@
 /** The focus timer's two records: a plan, and how far the current one has come. */
+import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import { maybeText } from '../../../shell/records';
 import { listOf, numberAt, numbersAt } from '../lists';
@@ -70,7 +71,7 @@ export const dim = 0.4;
 
 /** What the face shows. It goes by the time since the report, for timers stand still while a phone sleeps. */
 export function faceAt({ state, length, left, heardAt }: TomatoStatus, now: number) {
-  const filled = (seconds: number) => (length > 0 ? Math.min(1, Math.max(0, 1 - seconds / length)) : 0);
+  const filled = (seconds: number) => (length > 0 ? clamp(1 - seconds / length, 0, 1) : 0);
   if (state === 'paused') return { durationTime: left, progress: filled(left), opacity: dim, moving: false };
   if (state !== 'running') return { durationTime: length, progress: 0, opacity: dim, moving: false };
   const gone = Math.max(0, now - heardAt) / 1000;

@@ -1,11 +1,11 @@
 /** A photo behind a fixed frame: one finger moves it, two zoom it, and it always comes to cover the frame. */
 import { watched } from '../../../navigation/Screen';
 import type { Area, Size } from '../../../platform/photos';
+import { clamp } from '../../../shell/clamp';
 import type { Point } from '../../../widgets/charts/curve';
 
 const margin = 24;
 const mostZoom = 3;
-const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 
 export class Framing {
   readonly state = watched({
@@ -58,11 +58,11 @@ export class Framing {
 
   private shiftTo({ x, y }: Point): void {
     const { slack } = this;
-    this.state.shift = { x: within(x, -slack.x, slack.x), y: within(y, -slack.y, slack.y) };
+    this.state.shift = { x: clamp(x, -slack.x, slack.x), y: clamp(y, -slack.y, slack.y) };
   }
 
   zoomTo(zoom: number): void {
-    this.state.zoom = within(zoom, 1, mostZoom);
+    this.state.zoom = clamp(zoom, 1, mostZoom);
   }
 
   /** At a touch's start and at each move. A finger more or less begins a new gesture from where things stand. */

@@ -3,6 +3,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { HttpError } from '../../../platform/httpError';
 import { type Area, type Photo, photos } from '../../../platform/photos';
 import { alert } from '../../../shell/alerts';
+import { wordsOf } from '../../../shell/errors';
 import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';
 import { isGranted, openAppSettings } from '../../kit/phone/SettingsQuestion';
@@ -24,7 +25,7 @@ export interface PhotoParams {
 
 const reasonOf = (error: unknown): string => {
   if (error instanceof HttpError) return t(error.reason === 'timeout' ? '超时' : '网络错误');
-  return error instanceof Error ? error.message : String(error);
+  return wordsOf(error);
 };
 
 export class PhotoUpload extends Screen<PhotoParams> {

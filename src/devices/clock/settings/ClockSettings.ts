@@ -1,7 +1,7 @@
 /** The clock's settings page: its name and firmware, its display, and when its screen rests. */
 import { Screen, watched } from '../../../navigation/Screen';
+import { twoDigits } from '../../../shell/dates';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
-import { twoDigits } from '../../../widgets/wheels/WheelColumn';
 import { DeviceBinding } from '../../kit/binding/deviceRest';
 import {
   failureText,

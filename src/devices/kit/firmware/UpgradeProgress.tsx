@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../../../platform/animation';
+import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
@@ -22,7 +23,7 @@ export interface RingProgressProps {
   children?: ReactNode;
 }
 
-const shareOf = (progress: number): number => Math.min(1, Math.max(0, progress || 0));
+const shareOf = (progress: number): number => clamp(progress || 0, 0, 1);
 
 /** Fills clockwise from the top: each half of the ring is a half disc that turns into its own window. */
 export function RingProgress({

@@ -1,5 +1,6 @@
 /** How a device gets new firmware: versions, commands, and what it reports until it is done. */
 import { type Screen, watched } from '../../../navigation/Screen';
+import { clamp } from '../../../shell/clamp';
 import { DateUtils } from '../../../shell/dates';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/report';
@@ -66,7 +67,7 @@ export function requestWifiUpgrade(
 export const wifiStages = { downloading: 2, finished: 3, downloadFailed: 4 };
 
 /** Devices count their progress in tenths. */
-export const percentOf = (report: Report): number => Math.min(100, Math.max(0, numberOf(report.percent) * 10 || 0));
+export const percentOf = (report: Report): number => clamp(numberOf(report.percent) * 10 || 0, 0, 100);
 
 /** What the codes of a product upgrade's "iap" reports mean. Two numberings are in use; each page knows one. */
 interface Stages {

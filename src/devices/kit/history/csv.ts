@@ -3,6 +3,7 @@ import { files } from '../../../platform/files';
 import { alert } from '../../../shell/alerts';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
+import { pause } from '../../../shell/waiting';
 
 const type = 'text/csv';
 
@@ -25,7 +26,7 @@ export async function writeCsv(nickName: string, lines: readonly (string | reado
   for (let from = 0; from < lines.length; from += slice) {
     const some = lines.slice(from, from + slice);
     text += some.map(line => `${typeof line === 'string' ? line : line.join(',')}\r\n`).join('');
-    if (lines.length > slice) await new Promise(resolve => setTimeout(resolve));
+    if (lines.length > slice) await pause();
   }
   return files.save(name, text, type);
 }

@@ -3,8 +3,10 @@ import type { Screen } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneWire';
 import type { BleModule, ServiceMap } from '../../../shell/ble';
 import type { Peripheral } from '../../../shell/bleCentral';
+import { asError } from '../../../shell/errors';
 import type { Subscription } from '../../../shell/events';
 import type { Report } from '../../../shell/report';
+import { never, ownedTimer } from '../../../shell/waiting';
 
 /** One attempt, and the link that comes of it. */
 interface Session {
@@ -13,7 +15,6 @@ interface Session {
   ends: Set<() => void>;
 }
 
-const never = () => new Promise<never>(() => undefined);
 
 export class BluetoothLink {
   private session: Session | undefined;
@@ -57,7 +58,7 @@ export class BluetoothLink {
     const session = this.begin(id);
     const failure = await this.module.connect(id, name).then(
       () => undefined,
-      (error: unknown) => (error instanceof Error ? error : new Error(String(error))),
+      asError,
     );
     if (this.session !== session) {
       if (!failure && this.session?.id !== id) this.cancel(id);
@@ -100,12 +101,7 @@ export class BluetoothLink {
   }
 
   later(ms: number, act: () => void): () => void {
-    const timer = setTimeout(() => {
-      stop();
-      act();
-    }, ms);
-    const stop = this.own(() => clearTimeout(timer));
-    return stop;
+    return ownedTimer(this, ms, act);
   }
 
   /** A read, a write or a discovery. Once its link has ended, the steps behind an `await` of it do not run. */

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
+import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/Segments';
@@ -80,7 +81,7 @@ const Controls = observer(({ screen, flat }: Props) => {
           <Slider
             key={unit}
             label={t('ALISLSINDEX频次调整')}
-            value={Math.min(most, Math.max(1, numberOf(shownValue) || 1))}
+            value={clamp(numberOf(shownValue) || 1, 1, most)}
             min={1}
             max={most}
             onChange={value => screen.slide(value)}

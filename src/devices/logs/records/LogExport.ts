@@ -3,6 +3,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { text } from '../../../shell/records';
+import { never } from '../../../shell/waiting';
 import { aliCount, getCurUserLogSurplusCount } from '../../kit/credits/counts';
 import { getAllLogPages, type LogRecord } from '../../kit/history/cloudLog';
 import { fenXiangWenJian, writeCsv } from '../../kit/history/csv';
@@ -17,7 +18,6 @@ export const lineOf =
   (record: LogRecord): string =>
     [timeOf(record, 'M/d'), timeOf(record, 'hh:mm:ss'), ...fields.map(name => text(record[name]))].join(',');
 
-const never = new Promise<never>(() => undefined);
 const toastTime = 2000;
 
 /** As with `Screen.ask`, the steps behind an `await` do not run once the screen has closed. */
@@ -74,7 +74,7 @@ export class LogExport {
       records => goOn() && (this.state.exportSize = rows.push(...records.map(read))),
       goOn,
     );
-    if (!goOn()) return never;
+    if (!goOn()) return never();
     if (end.kind === 'refused') tellRefusal(end.answer);
     if (end.kind !== 'failed') return rows;
     this.hide();
@@ -90,7 +90,7 @@ export class LogExport {
     const { nickName = '', macAddress = '' } = screen.params;
     const address = await writeCsv(nickName, [...head, ...rows]).catch(() => undefined);
     this.hide();
-    if (address === undefined) return screen.isOpen ? 'unwritten' : never;
+    if (address === undefined) return screen.isOpen ? 'unwritten' : never();
     const deducted = await new Promise<boolean>(resolve => {
       const deduct = screen.own(() => resolve(aliCount(macAddress, rows.length)));
       if (!screen.isOpen) return;
@@ -100,7 +100,7 @@ export class LogExport {
         deduct();
       });
     });
-    if (!screen.isOpen) return never;
+    if (!screen.isOpen) return never();
     return deducted ? 'deducted' : 'notDeducted';
   }
 }

@@ -8,6 +8,7 @@ import { mqttClient } from '../../../shell/mqtt';
 import { settings } from '../../../shell/settings';
 import { brokerSteps, testBroker, testFiles, testPlace, toasted } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';
+import { timeless } from '../../../testing/supply';
 import type { SupplyParams } from '../params';
 import { cells, readingCells } from './cells';
 import { IndexDianYuan } from './IndexDianYuan';
@@ -43,7 +44,6 @@ beforeEach(() => {
 afterEach(() => screen.end());
 
 /** With the time of this moment as T. */
-const timeless = (text: string) => text.replace(`"time":${Math.trunc(Date.now() / 1000)}}`, '"time":T}');
 const steps = () => brokerSteps(mac).map(step => timeless(step).replace(/"PORT": 5\d{4}/, '"PORT": P'));
 
 function open<S extends SupplyScreen>(Class: new (place: Place<SupplyParams>) => S, params = {}, record = {}): S {

@@ -2,13 +2,13 @@
 import { Fragment, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { twoDigits } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { snapRow, SnapRows } from '../../../widgets/wheels/SnapRows';
-import { twoDigits } from '../../../widgets/wheels/WheelColumn';
 
 interface TimePickerModalProps {
   visible: boolean;

@@ -1,6 +1,8 @@
 /** Sends a network's credentials into the air until a module answers from that network. */
 import { lan, type LanSocket } from '../../../platform/lan';
 import { wifi } from '../../../platform/wifi';
+import { hexOf } from '../../../shell/bytes';
+import { pause } from '../../../shell/waiting';
 import { guideLengths, touchLengths } from './touchLengths';
 
 const everybody = '255.255.255.255';
@@ -19,10 +21,9 @@ const guideBurst = Array.from({ length: burstLength }, (_, n) => guideLengths[n 
 /** The answer is the total, six bytes of MAC and four of address. */
 const macIn = (answer: Uint8Array, total: number): string | undefined =>
   answer.length === 11 && answer[0] === total
-    ? Array.from(answer.subarray(1, 7), byte => byte.toString(16).padStart(2, '0')).join('')
+    ? hexOf(answer.subarray(1, 7))
     : undefined;
 
-const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 async function send(socket: LanSocket, data: number[], isOver: () => boolean): Promise<void> {
   const began = Date.now();
@@ -32,7 +33,7 @@ async function send(socket: LanSocket, data: number[], isOver: () => boolean): P
     if (isGuide) sent = 0;
     const lengths = isGuide ? guideBurst : guideBurst.map(() => data[sent++ % data.length]!);
     // A full send buffer, or an iPhone's open question about the local network: all is repeated anyway.
-    await socket.burst(everybody, modulePort, lengths, gap).catch(() => isOver() || pause(burstLength * gap));
+    await socket.burst(everybody, modulePort, lengths, gap).catch(() => (isOver() ? undefined : pause(burstLength * gap)));
   }
 }
 

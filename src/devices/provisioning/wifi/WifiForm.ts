@@ -8,6 +8,7 @@ import { wifi } from '../../../platform/wifi';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';
+import { askFirst } from '../../kit/entry/askFirst';
 import { isGranted } from '../../kit/phone/SettingsQuestion';
 import { type AddingParams, type NetworkParams, type ProductParams, touchMode } from '../params';
 import { getSaveWifiPassword, saveWifiPassword } from './passwords';
@@ -65,22 +66,16 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
 
   private async wifiMiMaYanZheng(): Promise<void> {
     const { state } = this;
-    if (state.nowWiFi === hotspotSsid) return this.askToGoOn();
+    if (state.nowWiFi === hotspotSsid) return askFirst(this, t('网络连接提示'), () => this.goOn());
     // The phone's network says nothing about another one.
     if (this.originWifi && this.originWifi !== state.nowWiFi) return this.goOn();
     state.isLoading = true;
     const answer = await this.ask(endpoints.getCurUserInfo);
     state.isLoading = false;
-    if (answer === undefined) this.askToGoOn();
+    if (answer === undefined) askFirst(this, t('网络连接提示'), () => this.goOn());
     else this.goOn();
   }
 
-  private askToGoOn(): void {
-    alert(t('DIANYUAN提示'), t('网络连接提示'), [
-      { text: t('DIANYUAN确定'), onPress: () => this.goOn() },
-      { text: t('DIANYUAN取消'), tone: 'quiet' },
-    ]);
-  }
 
   private goOn(): void {
     // A late answer must not lay a second step over one that is under way.

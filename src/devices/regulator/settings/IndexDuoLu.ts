@@ -2,6 +2,7 @@
 import { runInAction } from 'mobx';
 
 import { Screen, watched } from '../../../navigation/Screen';
+import { clamp } from '../../../shell/clamp';
 import { emit } from '../../../shell/events';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
 import { numberOf } from '../../kit/line/wire';
@@ -19,7 +20,7 @@ export interface MultiChannelSettingsParams extends SettingsParams {
 }
 
 const highestLevel = 8;
-const levelOf = (value: unknown) => Math.max(0, Math.min(highestLevel, numberOf(value) || 0));
+const levelOf = (value: unknown) => clamp(numberOf(value) || 0, 0, highestLevel);
 
 export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
   private readonly channels = (this.params.sheBeiValueChilds ?? []).map(record => watched(record));

@@ -1,5 +1,6 @@
 /** Adds a delay or changes one: a command that runs once, so long after the moment at which it was set. */
 import { watched } from '../../../navigation/Screen';
+import { clamp } from '../../../shell/clamp';
 import { DateUtils } from '../../../shell/dates';
 import { calls, type DingShiRecord } from './record';
 import { RecordEditor } from './RecordEditor';
@@ -22,7 +23,7 @@ function jiSuanKaiShiShiJian({ day, hour, minute }: Duration) {
 }
 
 const wholeOf = (text: string | undefined, most: number) =>
-  Math.max(0, Math.min(Number.parseInt(text ?? '', 10) || 0, most));
+  clamp(Number.parseInt(text ?? '', 10) || 0, 0, most);
 
 /** Opened with a record's fields it changes that record. */
 export class DelayEditor extends RecordEditor<DingShiRecord> {

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { DateUtils } from '../../../shell/dates';
+import { DateUtils, twoDigits } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/Button';
 import { Switch } from '../../../widgets/Field';
@@ -12,7 +12,6 @@ import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { twoDigits } from '../../../widgets/wheels/WheelColumn';
 import { Section, TimeBox } from '../sections';
 import { CommandTiles } from './CommandTiles';
 import { DeleteQuestion } from './DeleteQuestion';

@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
 import { numberOf } from '../../kit/line/wire';
 import { at, is, textOf } from '../../kit/readings/readings';
-import { baudRates } from '../../kit/settings/modbus';
+import { baudRates, typedBusAddress } from '../../kit/settings/modbus';
 import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
 import { Notices } from '../../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
@@ -81,9 +81,8 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   }
 
   private typedAddress(text: string): string {
-    const digits = text.replace(/\D/g, '');
-    const address = Number(digits);
-    if (!text.startsWith('-') && (!digits || (address >= 1 && address <= 247))) return digits && String(address);
+    const address = typedBusAddress(text);
+    if (address !== undefined) return address;
     this.toast(t('INDEXWENDU011247之间'));
     return this.state.bus?.address ?? '';
   }

@@ -1,0 +1,14 @@
+/** Runs of bytes: put together, and written out. */
+export function joined(parts: readonly ArrayLike<number>[]): Uint8Array<ArrayBuffer> {
+  const all = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  let at = 0;
+  for (const part of parts) {
+    all.set(part, at);
+    at += part.length;
+  }
+  return all;
+}
+
+/** Two small digits for the low eight bits of each value. */
+export const hexOf = (bytes: Iterable<number>): string =>
+  Array.from(bytes, byte => (byte & 255).toString(16).padStart(2, '0')).join('');

@@ -1,0 +1,17 @@
+/** Waiting for a while, for ever, or for as long as an owner lives. */
+
+/** Without a time it only lets the page draw and take taps. */
+export const pause = (ms = 0): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
+
+/** What a step gets whose screen has closed: it goes no further. */
+export const never = (): Promise<never> => new Promise(() => undefined);
+
+/** A timer that ends with its owner. Gives a function that ends it earlier. */
+export function ownedTimer(owner: { own(end: () => void): () => void }, ms: number, act: () => void): () => void {
+  const timer = setTimeout(() => {
+    stop();
+    act();
+  }, ms);
+  const stop = owner.own(() => clearTimeout(timer));
+  return stop;
+}
