@@ -227,11 +227,6 @@ test('a scan with the radio off asks to switch it on', async () => {
 test('bytes and digits', () => {
   const ble = BluetoothManager;
   expect([ble.crcH('7E 07 AA'), ble.crcL('7E 07 AA')]).toEqual(['01', '2f']);
-  expect(ble.stringtoHex('{中\n')).toBe('7bE4B8AD0a');
   expect(ble.bytes2Str([1, 171])).toBe('01ab');
-  expect([ble.base64to2('gAH/'), ble.binary_to_base64([-128, 1, 255]), ble.binary_to_base64([])]).toEqual([
-    [-128, 1, -1],
-    'gAH/',
-    '',
-  ]);
+  expect(ble.base64to2('gAH/')).toEqual([-128, 1, -1]);
 });

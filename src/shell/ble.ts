@@ -121,10 +121,6 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     readonly manager: BleCentral,
   ) {}
 
-  async isBluetoothOn(): Promise<boolean> {
-    return (await this.manager.state()) === 'PoweredOn';
-  }
-
   async fetchServicesAndCharacteristicsForDevice({ id }: { id: string }): Promise<ServiceMap> {
     const services: ServiceMap = {};
     for (const { service, ...characteristic } of await this.manager.discover(id)) {
@@ -279,10 +275,6 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     return hexOf(bytes);
   }
 
-  binary_to_base64(bytes: Iterable<number>): string {
-    return toBase64(bytes);
-  }
-
   hexStrToBinaryToBase64(hex: string): string {
     return toBase64(bytesOfHex(hex));
   }
@@ -294,14 +286,6 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
 
   crcL(bytes: string): string {
     return hexOf([sumOf(bytes)]);
-  }
-
-  /** The bytes that a text is sent as. Chinese characters come out in capital digits. */
-  stringtoHex(text: string): string {
-    return Array.from(text, letter => {
-      const hex = hexOf(bytesOf(letter));
-      return letter >= '\u4e00' && letter <= '\u9fa5' ? hex.toUpperCase() : hex;
-    }).join('');
   }
 
   /** The next notified value. After an error it waits for ever. */

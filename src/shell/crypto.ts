@@ -1,5 +1,5 @@
 /** The ciphers that the back end and the receiver of the log-usage report agreed on with the app. */
-import { AES, Base64, CBC, ECB, Hex, Pkcs7, TripleDES, Utf8, ZeroPadding } from 'crypto-es';
+import { AES, Base64, CBC, ECB, Pkcs7, TripleDES, Utf8, ZeroPadding } from 'crypto-es';
 
 import { settings } from './settings';
 
@@ -18,9 +18,6 @@ function blocks(text: string, size: number): string {
 export const CryptoHelper = {
   encrypt: (text: string): string => TripleDES.encrypt(Utf8.parse(text), requestKey, request).toString(),
   decrypt: (text: string): string => TripleDES.decrypt(blocks(text, 8), requestKey, request).toString(Utf8),
-  /** Upper-case hexadecimal text. */
-  aesEncrypt: (text: string): string =>
-    AES.encrypt(Utf8.parse(text), aesKey, aes).ciphertext!.toString(Hex).toUpperCase(),
   aesEncryptBase64: (text: string): string => AES.encrypt(Utf8.parse(text), aesKey, aes).ciphertext!.toString(Base64),
   /** The inverse of `aesEncryptBase64`; NUL characters at the end are lost. */
   aesDecrypt: (text: string): string => AES.decrypt(blocks(text, 16), aesKey, aes).toString(Utf8),

@@ -8,7 +8,6 @@ export interface AppEvents {
   refSheBeiZaiXian: void;
   /** The device list reloads. */
   refSheBeiFenLei: void;
-  refSheBeiFenLeiDuoTongDao: void;
   /** A category was deleted: the device list starts from the first one. */
   refSheBeiFenLeiShanChuFenLei: void;
   /** The device list reloads its categories and stays where it is. */

@@ -118,10 +118,6 @@ export class MqttConnection {
     const at = this.handlers.indexOf(handler);
     if (at >= 0) this.handlers = this.handlers.filter((_, n) => n !== at);
   }
-
-  removeAllListeners(_event?: 'messageReceived'): void {
-    this.handlers = [];
-  }
 }
 
 const decoder = new TextDecoder();

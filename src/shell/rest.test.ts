@@ -69,8 +69,8 @@ test('the ciphers agree with the back end’s', () => {
     expect(CryptoHelper.decrypt(CryptoHelper.encrypt(text))).toBe(text);
     expect(CryptoHelper.aesDecrypt(CryptoHelper.aesEncryptBase64(text))).toBe(text);
   }
-  expect(CryptoHelper.aesEncrypt('')).toBe('');
-  expect(CryptoHelper.aesEncrypt('0123456789abcdef')).toMatch(/^[\dA-F]{32}$/);
+  expect(CryptoHelper.aesEncryptBase64('')).toBe('');
+  expect(CryptoHelper.aesEncryptBase64('0123456789abcdef')).toMatch(/^.{22}==$/);
   for (const bad of ['no base64!', 'AAAA']) {
     expect(() => CryptoHelper.decrypt(bad)).toThrow();
     expect(() => CryptoHelper.aesDecrypt(bad)).toThrow();

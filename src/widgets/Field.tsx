@@ -82,16 +82,14 @@ export interface SwitchProps {
   onPress: () => void;
   /** Taps are ignored; it looks the same. */
   disabled?: boolean;
-  /** Of the track while it is on. */
-  color?: string;
-  trackWidth?: number;
-  trackHeight?: number;
   testID?: string;
 }
 
+const trackWidth = 48;
+const trackHeight = 28;
 const inset = 3;
 
-export function Switch({ on, label, color = colors.accent, trackWidth = 48, trackHeight = 28, ...press }: SwitchProps) {
+export function Switch({ on, label, ...press }: SwitchProps) {
   const [place] = useState(() => new Animated.Value(Number(on)));
   const shown = useRef(on);
   useEffect(() => {
@@ -118,7 +116,7 @@ export function Switch({ on, label, color = colors.accent, trackWidth = 48, trac
       hitSlop={8}
       style={({ pressed }) => [
         styles.track,
-        { width: trackWidth, height: trackHeight, backgroundColor: on ? color : colors.offline },
+        { width: trackWidth, height: trackHeight, backgroundColor: on ? colors.accent : colors.offline },
         pressed && styles.pressed,
       ]}
     >

@@ -28,7 +28,6 @@ export interface FloatingButtonProps {
   /** What a screen reader says. */
   label: string;
   size?: number;
-  initialX?: number;
   initialY?: number;
   /** After the tap has been played; never after a drag. */
   onPress?: () => void;
@@ -91,10 +90,10 @@ function movable(start: Point, size: number) {
   return { place, scale, opacity, panHandlers, press, onTap, within: (measured: Area) => void (area = measured) };
 }
 
-export function FloatingButton({ icon = 'brand', label, size = 45, onPress, testID, ...start }: FloatingButtonProps) {
+export function FloatingButton({ icon = 'brand', label, size = 45, onPress, testID, initialY }: FloatingButtonProps) {
   const [{ place, scale, opacity, panHandlers, press, within, onTap }] = useState(() => {
     const { width, height } = Dimensions.get('window');
-    const first = { x: start.initialX ?? width - 65, y: start.initialY ?? height / 2 - 150 };
+    const first = { x: width - 65, y: initialY ?? height / 2 - 150 };
     return movable(first, size);
   });
   useEffect(() => onTap(onPress), [onTap, onPress]);

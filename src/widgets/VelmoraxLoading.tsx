@@ -1,58 +1,25 @@
 /** The brand word as a wave of letters: the first thing that everybody sees, so it needs nothing but the toolkit. */
 import { useEffect, useState } from 'react';
-import { Animated, Easing, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
+import { Animated, Easing, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../platform/animation';
 import { Text } from './Text';
 import { colors } from './theme';
 
-export interface VelmoraxLoadingProps {
-  text?: string;
-  size?: number;
-  color?: string;
-  /** The line under the word. */
-  dimColor?: string;
-  /** "bounce": each letter jumps in turn. "flow": each lights up in turn, and a dot runs along a line below. */
-  variant?: 'bounce' | 'flow';
-  /** Of one wave, in ms. */
-  duration?: number;
-  /** On each side of every letter. */
-  gap?: number;
-  /** Height of a jump. */
-  lift?: number;
-  /** Centred on a layer that covers the parent. */
-  fullscreen?: boolean;
-  backgroundColor?: string;
-  textStyle?: StyleProp<TextStyle>;
-  style?: StyleProp<ViewStyle>;
-}
+const word = 'Velmorax';
+const size = 28;
+/** Height of a jump. */
+const lift = size * 0.32;
+/** Each letter's share of the wave, in ms. */
+const slotTime = 180;
 
-export function VelmoraxLoading({
-  text = 'Velmorax',
-  size = 28,
-  color = colors.accent,
-  dimColor = 'rgba(233,143,54,0.35)',
-  variant = 'bounce',
-  duration,
-  gap = 2,
-  lift = size * 0.32,
-  fullscreen = false,
-  backgroundColor = 'rgba(255,255,255,0.92)',
-  textStyle,
-  style,
-}: VelmoraxLoadingProps) {
-  const letters = Array.from(text, (letter, n) => ({ letter, n }));
-  const count = Math.max(letters.length, 1);
-  const cycle = duration || count * 180;
+export function VelmoraxLoading() {
   const [progress] = useState(() => new Animated.Value(0));
-  const [width, setWidth] = useState(0);
-
   useEffect(() => {
-    progress.setValue(0);
     const wave = Animated.loop(
       Animated.timing(progress, {
         toValue: 1,
-        duration: cycle,
+        duration: word.length * slotTime,
         easing: Easing.linear,
         useNativeDriver: nativeDriver,
         isInteraction: false,
@@ -60,46 +27,20 @@ export function VelmoraxLoading({
     );
     wave.start();
     return () => wave.stop();
-  }, [progress, cycle]);
+  }, [progress]);
 
-  const follow = (n: number, rest: number, peak: number) => progress.interpolate(letterCurve(n, count, rest, peak));
-  const dot = Math.max(size * 0.18, 5);
-  const word = (
-    <View role="progressbar" aria-label={text} style={[styles.word, style]}>
-      <View style={styles.letters}>
-        {letters.map(({ letter, n }) => (
-          <Animated.View
-            key={n}
-            style={
-              variant === 'bounce'
-                ? { transform: [{ translateY: follow(n, 0, -lift) }] }
-                : { opacity: follow(n, 0.35, 1), transform: [{ scale: follow(n, 1, 1.12) }] }
-            }
-          >
-            <Text style={[styles.letter, { fontSize: size, color, marginHorizontal: gap }, textStyle]}>{letter}</Text>
-          </Animated.View>
-        ))}
-      </View>
-      {variant === 'flow' ? (
-        <View
-          style={[styles.line, { marginTop: size * 0.28, backgroundColor: dimColor }]}
-          onLayout={event => setWidth(event.nativeEvent.layout.width)}
+  return (
+    <View role="progressbar" aria-label={word} style={styles.letters}>
+      {Array.from(word, (letter, n) => (
+        <Animated.View
+          key={n}
+          style={{ transform: [{ translateY: progress.interpolate(letterCurve(n, word.length, 0, -lift)) }] }}
         >
-          <Animated.View
-            style={{
-              width: dot,
-              height: dot,
-              borderRadius: dot / 2,
-              marginLeft: -dot / 2,
-              backgroundColor: color,
-              transform: [{ translateX: progress.interpolate({ inputRange: [0, 1], outputRange: [0, width] }) }],
-            }}
-          />
-        </View>
-      ) : null}
+          <Text style={styles.letter}>{letter}</Text>
+        </Animated.View>
+      ))}
     </View>
   );
-  return fullscreen ? <View style={[styles.cover, { backgroundColor }]}>{word}</View> : word;
 }
 
 /** One letter follows the wave: at rest, up to its peak and back within its own slot of the cycle. */
@@ -120,9 +61,6 @@ export function letterCurve(letter: number, count: number, rest: number, peak: n
 }
 
 const styles = StyleSheet.create({
-  cover: { position: 'absolute', inset: 0, alignItems: 'center', justifyContent: 'center' },
-  word: { alignItems: 'center' },
   letters: { flexDirection: 'row', alignItems: 'flex-end', justifyContent: 'center' },
-  letter: { fontWeight: '800', includeFontPadding: false },
-  line: { alignSelf: 'stretch', height: 2, borderRadius: 1, justifyContent: 'center' },
+  letter: { marginHorizontal: 2, color: colors.accent, fontSize: size, fontWeight: '800', includeFontPadding: false },
 });

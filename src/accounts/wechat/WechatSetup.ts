@@ -9,8 +9,6 @@ import { sendShouQuan } from './wechatBinding';
 export const BIND_UNBOUND = 'unbound';
 export const BIND_BOUND = 'bound';
 export const FOLLOW_NONE = 'none';
-/** Followed, but the link of the service account not opened yet. Nobody tells the app of it. */
-export const FOLLOW_FOLLOWED = 'followed';
 export const FOLLOW_LINKED = 'linked';
 
 /** Brings up the WeChat app. */

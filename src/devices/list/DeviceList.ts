@@ -101,7 +101,6 @@ export class DeviceList extends Screen implements TileActions {
     this.own(drawing);
     this.listen('mqttChongLian', () => this.connected());
     this.listen('refSheBeiFenLei', () => this.reload());
-    this.listen('refSheBeiFenLeiDuoTongDao', () => this.reload());
     this.listen('refSheBeiFenLeiShanChuFenLei', () => this.reload('init'));
     this.listen('refGetSheBeiFenLei', () => void this.getAllUserDeviceClassify('selectClose'));
     this.listen('findnowstatus', mac => mqttClient.isConnected() && live.askStatus(mac));

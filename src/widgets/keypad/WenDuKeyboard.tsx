@@ -21,7 +21,6 @@ export interface WenDuKeyboardProps extends KeypadLimits {
   showUnits?: boolean;
   unitChange1?: string;
   unitChange2?: string;
-  confirmText?: string;
   /** The key of the value that is edited, handed back with it. */
   field?: string;
   /** Gets the text as it was typed: it may be empty, "-" or end with a point. The owner closes the keypad. */
@@ -114,7 +113,7 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
               </View>
             ) : null}
             <Key
-              label={props.confirmText ?? t('确认')}
+              label={t('确认')}
               color={orange}
               style={styles.confirm}
               textStyle={styles.confirmText}

@@ -13,26 +13,23 @@ import { colors } from '../../../widgets/theme';
 import { failureText, type UpgradeRun } from './firmware';
 
 export interface RingProgressProps {
-  size?: number;
   /** The filled share, 0 to 1. */
   progress?: number;
-  thickness?: number;
   color?: string;
   trackColor?: string;
-  centerColor?: string;
   children?: ReactNode;
 }
+
+const size = 168;
+const thickness = 12;
 
 const shareOf = (progress: number): number => clamp(progress || 0, 0, 1);
 
 /** Fills clockwise from the top: each half of the ring is a half disc that turns into its own window. */
 export function RingProgress({
-  size = 168,
   progress = 0,
-  thickness = 12,
   color = colors.accent,
   trackColor = colors.line,
-  centerColor = colors.card,
   children,
 }: RingProgressProps) {
   const [shown] = useState(() => new Animated.Value(shareOf(progress)));
@@ -74,7 +71,7 @@ export function RingProgress({
     >
       {window('right', 0)}
       {window('left', 0.5)}
-      <View style={[styles.center, { inset: thickness, borderRadius: half - thickness, backgroundColor: centerColor }]}>
+      <View style={[styles.center, { inset: thickness, borderRadius: half - thickness, backgroundColor: colors.card }]}>
         {children}
       </View>
     </View>

@@ -42,9 +42,6 @@ const zones: [label: TextKey, hours: number][] = [
   ['UTC+14', 14],
 ];
 
-/** UTC+8. */
-export const defaultTimezone = 27;
-
 /** For a picker, in the language of the moment. */
 export const timezones = (): { label: string; value: number }[] =>
   zones.map(([key], value) => ({ label: t(key), value }));
@@ -55,12 +52,6 @@ export const isTimezone = (index: unknown): boolean => zones[numberOf(index)] !=
 export function timezoneLabel(index: unknown): string {
   const zone = zones[numberOf(index)];
   return zone ? t(zone[0]) : '--';
-}
-
-/** The zone that lies so many hours east of UTC, if devices know it. */
-export function timezoneAt(hours: number): number | undefined {
-  const index = zones.findIndex(([, offset]) => offset === hours);
-  return index < 0 ? undefined : index;
 }
 
 /** The zone nearest to that offset; of two, the eastern. */

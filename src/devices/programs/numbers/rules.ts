@@ -1,5 +1,6 @@
 /** The number fields of programs: what each shows, takes while typing, makes of its text when it is left, and sends. */
 import type { TextKey } from '../../../shell/i18n';
+import { cleanedUp } from '../../kit/entry/typed';
 import { cut, rawOf, rounded, scaled, shifted } from '../../kit/readings/decimals';
 
 export interface Rule {
@@ -25,7 +26,7 @@ export const leading = (text: string): string | undefined => numberAtStart.exec(
 const isNumber = (text: string) => leading(text)?.trim() === text.trim();
 const isEmpty = (text: string) => !text.trim();
 const numberFrom = (text: string | undefined) => (text === undefined ? undefined : Number(text));
-export const wholePart = (text: string) => numberFrom(cut(leading(text), 0));
+export const wholePart = (text: string) => numberFrom(cleanedUp(text, 0));
 
 /** An empty text counts as 0. */
 const formatDecimal = (text: string, decimals: number) =>
