@@ -12,7 +12,6 @@ export interface Peripheral {
   mtu: number;
 }
 
-
 /**
  * One function of the radio that is on or off. Steps are taken one after the other, and a step that is taken back in the
  * same breath is none: phones refuse apps that start a scan every few seconds.

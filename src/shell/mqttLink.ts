@@ -43,7 +43,6 @@ const text = (value: string): [Uint8Array, Uint8Array] => {
   return [uint16(bytes.length), bytes];
 };
 
-
 /** The number behind a packet's first byte, and where it ends; nothing while a part of it is missing. */
 function lengthAt(bytes: Uint8Array, start: number): { value: number; end: number } | undefined {
   let value = 0;

@@ -19,14 +19,24 @@ const step = 140;
 /** So much is made above and below what is to be seen. */
 const margin = 300;
 
-/** `children` stand below the rows. */
-export const WindowedList = observer(<T,>({ items, heightOf, row, children, ...scroll }: WindowedListProps<T>) => {
+/** Where the window stands over content of that height, in whole steps. `scrolling` goes to the scroll view. */
+export function useScrollWindow(full: number, stepHeight: number) {
   const { height } = useWindowDimensions();
   const [at, setAt] = useState(0);
+  const scrolling: ScrollViewProps = {
+    scrollEventThrottle: 16,
+    onScroll: event => setAt(Math.max(0, Math.floor(event.nativeEvent.contentOffset.y / stepHeight))),
+    keyboardShouldPersistTaps: 'handled',
+  };
+  // A list that has become shorter may not have moved yet.
+  return { start: Math.min(at * stepHeight, Math.max(0, full - height)), height, scrolling };
+}
+
+/** `children` stand below the rows. */
+export const WindowedList = observer(<T,>({ items, heightOf, row, children, ...scroll }: WindowedListProps<T>) => {
   const heights = items.map(item => heightOf(item));
   const full = heights.reduce((sum, one) => sum + one, 0);
-  // A list that has become shorter may not have moved yet.
-  const start = Math.min(at * step, Math.max(0, full - height));
+  const { start, height, scrolling } = useScrollWindow(full, step);
   const rows: ReactNode[] = [];
   let [top, above] = [0, 0];
   for (let n = 0; n < items.length && top < start + height + margin; n++) {
@@ -35,12 +45,7 @@ export const WindowedList = observer(<T,>({ items, heightOf, row, children, ...s
     else above = top;
   }
   return (
-    <ScrollView
-      scrollEventThrottle={16}
-      onScroll={event => setAt(Math.max(0, Math.floor(event.nativeEvent.contentOffset.y / step)))}
-      keyboardShouldPersistTaps="handled"
-      {...scroll}
-    >
+    <ScrollView {...scrolling} {...scroll}>
       <View style={{ height: full, paddingTop: above }}>{rows}</View>
       {children}
     </ScrollView>

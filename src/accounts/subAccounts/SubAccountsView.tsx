@@ -6,9 +6,10 @@ import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/Button';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Picture, type PictureName } from '../../widgets/Picture';
+import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
+import { Tool } from '../../widgets/Tool';
 import { Touch } from '../../widgets/Touch';
 import { subAccountLogin } from '../account';
 import { SubAccounts, type ZiZhangHao } from './SubAccounts';
@@ -87,12 +88,6 @@ const SubAccountCard = ({ record, onEdit, onDelete }: SubAccountCardProps) => {
   );
 };
 
-const Tool = ({ picture, label, onPress }: { picture: PictureName; label: string; onPress: () => void }) => (
-  <Touch label={label} onPress={onPress} style={styles.tool}>
-    <Picture name={picture} size={21} color={colors.quiet} />
-  </Touch>
-);
-
 export default asScreen(SubAccounts, SubAccountsView);
 
 const styles = StyleSheet.create({
@@ -102,7 +97,6 @@ const styles = StyleSheet.create({
   title: { color: colors.quiet, fontSize: 13, marginLeft: 4, marginBottom: -4 },
   head: { minHeight: 54, flexDirection: 'row', alignItems: 'center', marginRight: -10 },
   name: { flex: 1, fontSize: 17, fontWeight: '600' },
-  tool: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   line: { color: colors.quiet, lineHeight: 24 },
   categories: { marginTop: 12, borderTopWidth: 1, borderTopColor: colors.line },
   grant: { minHeight: 54, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },

@@ -33,7 +33,6 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
   return false;
 }
 
-
 /** The authorisation code. */
 async function sendWeChatAuth(): Promise<string | undefined> {
   try {

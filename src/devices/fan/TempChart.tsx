@@ -19,8 +19,7 @@ const levels = [
 const marked = '#ef4444';
 
 const xOf = (n: number) => left + (n * (right - left)) / (historyLength - 1);
-const yOf = (temp: number) =>
-  bottom - clamp((temp - coldest) / (hottest - coldest), 0, 1) * (bottom - top);
+const yOf = (temp: number) => bottom - clamp((temp - coldest) / (hottest - coldest), 0, 1) * (bottom - top);
 const clockOf = (time: number) => DateUtils.formatDate(new Date(time), 'hh:mm:ss');
 
 export function TempChart({ samples }: { samples: readonly Sample[] }) {

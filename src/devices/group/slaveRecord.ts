@@ -67,7 +67,6 @@ const amperes = (raw: number, { currentResolution }: Raw) =>
 const tenths = (raw: number) => scaled(raw, 1, 2) ?? '--';
 const hundredths = (raw: number) => scaled(raw, 2, 2) ?? '--';
 
-
 const readings = {
   outV: volts,
   outI: amperes,

@@ -1,8 +1,9 @@
 /** The tiles of a category, two to a row. Rows have known heights, so only those near the window are ever made. */
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
-import { ScrollView, type ScrollViewInstance, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useEffect, useRef } from 'react';
+import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 
+import { useScrollWindow } from '../../widgets/WindowedList';
 import { classOf, type DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
 import { live } from './live';
@@ -42,8 +43,6 @@ export function layRows(devices: readonly DeviceRecord[]): Row[] {
 
 export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   const { resultData, showAll, showError, toTop } = screen.state;
-  const { height } = useWindowDimensions();
-  const [at, setAt] = useState(0);
   const scroll = useRef<ScrollViewInstance>(null);
   useEffect(() => {
     if (toTop) scroll.current?.scrollTo({ y: 0, animated: true });
@@ -54,19 +53,11 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   const rows = layRows(resultData.filter(device => screen.isShown(device)));
   const last = rows.at(-1);
   const full = last ? last.top + last.height + footer : 0;
-  // A list that has become shorter may not have moved yet.
-  const start = Math.min(at * step, Math.max(0, full - height));
+  const { start, height, scrolling } = useScrollWindow(full, step);
   const from = start - margin;
   const to = start + step + height + margin;
   return (
-    <ScrollView
-      ref={scroll}
-      style={styles.grid}
-      scrollEventThrottle={16}
-      onScroll={event => setAt(Math.max(0, Math.floor(event.nativeEvent.contentOffset.y / step)))}
-      keyboardShouldPersistTaps="handled"
-      testID="devices"
-    >
+    <ScrollView ref={scroll} style={styles.grid} {...scrolling} testID="devices">
       <View style={{ height: full }}>
         {rows
           .filter(row => row.top + row.height > from && row.top < to)

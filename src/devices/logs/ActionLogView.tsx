@@ -1,10 +1,9 @@
 /** What the operation log shows. */
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { GrowingListView } from '../kit/lists/GrowingListView';
 import { type Column, TableRow } from '../kit/lists/Table';
 import { ActionLog, LevelActionLog } from './ActionLog';
-import { KeepingNote, LogHead, RangeBar, RangeDialogs } from './records/LogPieces';
+import { LogTable } from './records/LogTable';
 
 const columns: Column[] = [
   { flex: 1, align: 'left' },
@@ -14,20 +13,13 @@ const columns: Column[] = [
 const row = (cells: string[]) => <TableRow columns={columns} cells={cells} />;
 
 const ActionLogView = ({ screen: { list, range } }: { screen: ActionLog }) => (
-  <>
-    <GrowingListView
-      list={list}
-      above={
-        <>
-          <RangeBar range={range} onQuery={() => list.reload()} />
-          <KeepingNote />
-        </>
-      }
-      head={<LogHead columns={columns} cells={[t('WENDURIZHI类型'), t('WENDURIZHI时间'), t('SHEBEICAOZUO执行')]} />}
-      row={row}
-    />
-    <RangeDialogs range={range} />
-  </>
+  <LogTable
+    list={list}
+    range={range}
+    columns={columns}
+    heads={[t('WENDURIZHI类型'), t('WENDURIZHI时间'), t('SHEBEICAOZUO执行')]}
+    row={row}
+  />
 );
 
 export default asScreen(ActionLog, ActionLogView);

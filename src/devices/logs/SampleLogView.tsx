@@ -9,10 +9,10 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-import { GrowingListView } from '../kit/lists/GrowingListView';
 import { type Column, TableRow } from '../kit/lists/Table';
 import { listCurve } from './records/chartOptions';
-import { ExportWait, KeepingNote, LogChart, LogHead, RangeBar, RangeDialogs } from './records/LogPieces';
+import { LogChart } from './records/LogPieces';
+import { LogTable } from './records/LogTable';
 import { LevelLog, type Sample, SampleLog } from './SampleLog';
 
 const columns: Column[] = [
@@ -42,27 +42,16 @@ const SampleLogView = ({ screen }: { screen: SampleLog }) => {
     </Touch>
   );
   return (
-    <>
-      <GrowingListView
-        list={list}
-        above={
-          <>
-            <RangeBar
-              range={range}
-              onQuery={() => list.reload()}
-              run={run}
-              onExport={() => void screen.daoChuShuJu()}
-            />
-            <Chart screen={screen} />
-            <KeepingNote />
-          </>
-        }
-        head={<LogHead columns={columns} cells={[t('WENDURIZHI序号'), t('WENDURIZHI时间'), unit]} />}
-        row={row}
-      />
-      <RangeDialogs range={range} />
-      <ExportWait run={run} />
-    </>
+    <LogTable
+      list={list}
+      range={range}
+      columns={columns}
+      heads={[t('WENDURIZHI序号'), t('WENDURIZHI时间'), unit]}
+      row={row}
+      chart={<Chart screen={screen} />}
+      run={run}
+      onExport={() => void screen.daoChuShuJu()}
+    />
   );
 };
 

@@ -1,9 +1,8 @@
 /** What a power supply's log shows. */
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { GrowingListView } from '../kit/lists/GrowingListView';
 import { type Column, TableRow } from '../kit/lists/Table';
-import { ExportWait, KeepingNote, LogHead, RangeBar, RangeDialogs } from './records/LogPieces';
+import { LogTable } from './records/LogTable';
 import { SupplyLog } from './SupplyLog';
 
 const columns: Column[] = [
@@ -16,26 +15,15 @@ const row = (cells: string[]) => <TableRow columns={columns} cells={cells} />;
 const SupplyLogView = ({ screen }: { screen: SupplyLog }) => {
   const { list, range, run } = screen;
   return (
-    <>
-      <GrowingListView
-        list={list}
-        above={
-          <>
-            <RangeBar
-              range={range}
-              onQuery={() => list.reload()}
-              run={run}
-              onExport={() => void screen.daoChuShuJu()}
-            />
-            <KeepingNote />
-          </>
-        }
-        head={<LogHead columns={columns} cells={[t('WENDURIZHI时间'), 'V', 'A']} />}
-        row={row}
-      />
-      <RangeDialogs range={range} />
-      <ExportWait run={run} />
-    </>
+    <LogTable
+      list={list}
+      range={range}
+      columns={columns}
+      heads={[t('WENDURIZHI时间'), 'V', 'A']}
+      row={row}
+      run={run}
+      onExport={() => void screen.daoChuShuJu()}
+    />
   );
 };
 

@@ -3,9 +3,7 @@ import { StyleSheet } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { Row, type RowProps } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
-import { colors } from '../../widgets/theme';
-import { Touch } from '../../widgets/Touch';
+import { Tool } from '../../widgets/Tool';
 
 interface RemovableRowProps extends Pick<RowProps, 'label' | 'picture' | 'last'> {
   onRemove: () => void;
@@ -14,14 +12,10 @@ interface RemovableRowProps extends Pick<RowProps, 'label' | 'picture' | 'last'>
 export const RemovableRow = ({ onRemove, ...row }: RemovableRowProps) => (
   <Row
     {...row}
-    value={
-      <Touch label={`${t('删除')} ${row.label}`} onPress={onRemove} style={styles.bin}>
-        <Picture name="delete" size={22} color={colors.quiet} />
-      </Touch>
-    }
+    value={<Tool picture="delete" label={`${t('删除')} ${row.label}`} onPress={onRemove} style={styles.bin} />}
   />
 );
 
 const styles = StyleSheet.create({
-  bin: { width: 44, height: 44, marginRight: -10, alignItems: 'center', justifyContent: 'center' },
+  bin: { marginRight: -10 },
 });

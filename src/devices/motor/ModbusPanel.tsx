@@ -5,13 +5,12 @@ import { StyleSheet, View } from 'react-native';
 import { Pulse } from '../../platform/Pulse';
 import { t } from '../../shell/i18n';
 import { ValueBox } from '../../widgets/NumberField';
-import { ChoiceDialog } from '../../widgets/overlay/ChoiceDialog';
 import { Card, CardHead, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius } from '../../widgets/theme';
 import { PendingField } from '../kit/entry/PendingField';
-import { baudRates } from '../kit/settings/modbus';
+import { BaudRateDialog } from '../kit/settings/BaudRateDialog';
 import type { Motor } from './Motor';
 import { shown } from './status';
 
@@ -57,14 +56,11 @@ export const ModbusPanel = observer(({ motor }: { motor: Motor }) => {
 });
 
 export const RatePicker = observer(({ motor: { state, dialogs } }: { motor: Motor }) => (
-  <ChoiceDialog
+  <BaudRateDialog
     visible={dialogs.state.selectBoTeLvVisable}
-    title={t('INDEXWENDU01选择波特率')}
-    choices={baudRates.map(rate => ({ label: String(rate), value: rate }))}
     marked={state.boTeLv}
     onChoice={rate => dialogs.chooseRate(rate)}
     onClose={() => (dialogs.state.selectBoTeLvVisable = false)}
-    titleCloses
   />
 ));
 

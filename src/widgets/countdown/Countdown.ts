@@ -3,7 +3,6 @@ import { observable } from 'mobx';
 
 import { bySixty, twoDigits } from '../../shell/dates';
 
-
 /** Hours keep all their digits. */
 const formatTime = (seconds: number): string =>
   `${bySixty(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`;

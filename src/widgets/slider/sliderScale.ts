@@ -10,7 +10,6 @@ export interface Scale {
 
 export const thumbWidth = 26;
 
-
 /** The nearest value that the slider can take. */
 export function onScale(value: number, { minimumValue, maximumValue, step }: Scale): number {
   const decimals = String(step).split('.')[1]?.length ?? 0;

@@ -24,7 +24,6 @@ export interface WheelColumnProps {
   testID?: string;
 }
 
-
 const steps = [{ name: 'increment' }, { name: 'decrement' }];
 
 export function WheelColumn(props: WheelColumnProps) {

@@ -82,7 +82,9 @@ const CircleProgress = observer(({ screen, size }: Props & { size: number }) => 
 const Time = observer(({ screen }: Props) => {
   const seconds = Math.max(0, Math.trunc(screen.state.durationTime));
   return (
-    <Text role="timer" style={styles.time}>{bySixty(seconds)}</Text>
+    <Text role="timer" style={styles.time}>
+      {bySixty(seconds)}
+    </Text>
   );
 });
 

@@ -20,7 +20,6 @@ function adler32(bytes: Uint8Array): number {
 
 const bigEndian = (word: number) => [24, 16, 8, 0].map(shift => (word >>> shift) & 255);
 
-
 const longestBlock = 65_535;
 
 function zlibStored(data: Uint8Array): Uint8Array {
@@ -34,10 +33,7 @@ function zlibStored(data: Uint8Array): Uint8Array {
 }
 
 function pngChunk(type: string, data: ArrayLike<number>): Uint8Array {
-  const checked = joined([
-    Array.from(type, letter => letter.charCodeAt(0)),
-    data,
-  ]);
+  const checked = joined([Array.from(type, letter => letter.charCodeAt(0)), data]);
   return joined([bigEndian(data.length), checked, bigEndian(crc32(checked))]);
 }
 

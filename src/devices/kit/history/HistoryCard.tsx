@@ -8,10 +8,9 @@ import { ChartRangeSlider, sliderMargin } from '../../../widgets/charts/ChartRan
 import { LineChartClass } from '../../../widgets/charts/LineChartClass';
 import type { Series } from '../../../widgets/charts/series';
 import { Card, CardHead } from '../../../widgets/Page';
-import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
-import { Touch } from '../../../widgets/Touch';
+import { Tool } from '../../../widgets/Tool';
 import { type ChartWindow, lastIndexOf } from './ChartWindow';
 
 const inset = 6;
@@ -52,7 +51,7 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
         </View>
       ) : withoutSlider ? null : (
         <View style={styles.bar}>
-          <Tool picture="cut" label={t('剪切')} onPress={chartWindow.cut} />
+          <Tool picture="cut" label={t('剪切')} onPress={chartWindow.cut} size={20} style={styles.tool} />
           <ChartRangeSlider
             values={logMultiSliderValue}
             max={lastIndexOf(riZhiData)}
@@ -60,19 +59,13 @@ export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps
             sliderLength={width - 2 * (buttonWidth + sliderMargin)}
             onValuesChange={chartWindow.slide}
           />
-          <Tool picture="restore" label={t('还原')} onPress={chartWindow.restore} />
+          <Tool picture="restore" label={t('还原')} onPress={chartWindow.restore} size={20} style={styles.tool} />
         </View>
       )}
       {children}
     </Card>
   );
 });
-
-const Tool = ({ picture, ...touch }: { picture: PictureName; label: string; onPress: () => void }) => (
-  <Touch {...touch} style={styles.tool}>
-    <Picture name={picture} size={20} color={colors.quiet} />
-  </Touch>
-);
 
 const styles = StyleSheet.create({
   card: { paddingHorizontal: inset, paddingBottom: inset },
@@ -81,5 +74,5 @@ const styles = StyleSheet.create({
   bar: { height: 44, flexDirection: 'row', alignItems: 'center' },
   loading: { justifyContent: 'center', gap: 8 },
   loadingText: { color: colors.quiet, fontSize: 14 },
-  tool: { width: buttonWidth, height: 44, alignItems: 'center', justifyContent: 'center' },
+  tool: { width: buttonWidth },
 });

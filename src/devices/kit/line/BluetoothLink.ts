@@ -15,7 +15,6 @@ interface Session {
   ends: Set<() => void>;
 }
 
-
 export class BluetoothLink {
   private session: Session | undefined;
   private scanning: Subscription | undefined;
@@ -56,10 +55,7 @@ export class BluetoothLink {
     if (this.closed) return never();
     if (this.session?.id !== id) this.disconnect();
     const session = this.begin(id);
-    const failure = await this.module.connect(id, name).then(
-      () => undefined,
-      asError,
-    );
+    const failure = await this.module.connect(id, name).then(() => undefined, asError);
     if (this.session !== session) {
       if (!failure && this.session?.id !== id) this.cancel(id);
       return never();

@@ -8,7 +8,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { unbroken } from '../../../widgets/wheels/week';
+import { PhraseLine } from '../../kit/lists/PhraseLine';
 import type { CardText, Phrase } from '../kinds/kind';
 
 interface ProgramCardProps extends CardText {
@@ -83,14 +83,7 @@ export function ProgramCard({
 }
 
 const Line = ({ phrases, on }: { phrases: readonly Phrase[]; on: boolean }) => (
-  <View style={[styles.line, styles.untouchable]}>
-    {phrases.map(([label, value]) => (
-      <View key={label} style={styles.phrase}>
-        <Text style={styles.label}>{label}：</Text>
-        <Text style={[styles.value, !on && styles.off]}>{unbroken(value)}</Text>
-      </View>
-    ))}
-  </View>
+  <PhraseLine phrases={phrases.map(([label, value]) => ({ label: `${label}：`, value }))} on={on} />
 );
 
 const styles = StyleSheet.create({
@@ -102,8 +95,6 @@ const styles = StyleSheet.create({
   title: { paddingVertical: 6, fontSize: 16, fontWeight: '600' },
   switchLabel: { paddingLeft: 8 },
   delete: { height: 44, paddingLeft: 12, flexDirection: 'row', alignItems: 'center', gap: 2 },
-  line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 16, rowGap: 8 },
-  phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline' },
   label: { fontSize: 14, color: colors.quiet },
   value: { flexShrink: 1, fontSize: 14, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
   off: { color: colors.quiet },

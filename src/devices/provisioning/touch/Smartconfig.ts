@@ -20,10 +20,7 @@ const guideBurst = Array.from({ length: burstLength }, (_, n) => guideLengths[n 
 
 /** The answer is the total, six bytes of MAC and four of address. */
 const macIn = (answer: Uint8Array, total: number): string | undefined =>
-  answer.length === 11 && answer[0] === total
-    ? hexOf(answer.subarray(1, 7))
-    : undefined;
-
+  answer.length === 11 && answer[0] === total ? hexOf(answer.subarray(1, 7)) : undefined;
 
 async function send(socket: LanSocket, data: number[], isOver: () => boolean): Promise<void> {
   const began = Date.now();
@@ -33,7 +30,9 @@ async function send(socket: LanSocket, data: number[], isOver: () => boolean): P
     if (isGuide) sent = 0;
     const lengths = isGuide ? guideBurst : guideBurst.map(() => data[sent++ % data.length]!);
     // A full send buffer, or an iPhone's open question about the local network: all is repeated anyway.
-    await socket.burst(everybody, modulePort, lengths, gap).catch(() => (isOver() ? undefined : pause(burstLength * gap)));
+    await socket
+      .burst(everybody, modulePort, lengths, gap)
+      .catch(() => (isOver() ? undefined : pause(burstLength * gap)));
   }
 }
 

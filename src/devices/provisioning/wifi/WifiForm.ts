@@ -76,7 +76,6 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     else this.goOn();
   }
 
-
   private goOn(): void {
     // A late answer must not lay a second step over one that is under way.
     if (!this.isOpen || !this.place.isInFront()) return;

@@ -22,8 +22,7 @@ function jiSuanKaiShiShiJian({ day, hour, minute }: Duration) {
   return { kaiShiTime, zhiXingTime: new Date(sameTimeOfDay.getTime() + (hour * 60 + minute) * 60_000) };
 }
 
-const wholeOf = (text: string | undefined, most: number) =>
-  clamp(Number.parseInt(text ?? '', 10) || 0, 0, most);
+const wholeOf = (text: string | undefined, most: number) => clamp(Number.parseInt(text ?? '', 10) || 0, 0, most);
 
 /** Opened with a record's fields it changes that record. */
 export class DelayEditor extends RecordEditor<DingShiRecord> {

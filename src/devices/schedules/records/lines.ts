@@ -2,7 +2,8 @@
 import { DateUtils } from '../../../shell/dates';
 import { t, type TextKey } from '../../../shell/i18n';
 import { getChongFuStr } from '../../../widgets/wheels/week';
-import type { Lines, Phrase } from '../EntryCard';
+import type { Phrase } from '../../kit/lists/PhraseLine';
+import type { Lines } from '../EntryCard';
 import { daysOf, type DingShiRecord } from './record';
 
 const everyDay = '11111110';

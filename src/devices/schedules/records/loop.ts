@@ -1,7 +1,6 @@
 /** The two spans of a loop, as the editor holds them and as the back end keeps them. */
 import { twoDigits } from '../../../shell/dates';
 
-
 export interface Span {
   hours: number;
   minutes: number;

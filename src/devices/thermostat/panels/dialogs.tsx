@@ -2,13 +2,12 @@
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
-import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { InchingDialog } from '../../kit/entry/InchingDialog';
 import { OffsetDialog } from '../../kit/entry/OffsetDialog';
 import { PowerOnDialog } from '../../kit/entry/PowerOnDialog';
+import { BaudRateDialog } from '../../kit/settings/BaudRateDialog';
 import type { Calibration } from '../controls/Calibration';
-import { baudRates } from '../../kit/settings/modbus';
 import type { Switches } from '../controls/Switches';
 import type { ThermostatInching, TimeField } from '../controls/ThermostatInching';
 
@@ -72,12 +71,9 @@ export const PowerOnPicker = observer(({ switches }: { switches: Switches }) => 
 ));
 
 export const BaudRatePicker = observer(({ switches }: { switches: Switches }) => (
-  <ChoiceDialog
+  <BaudRateDialog
     visible={switches.state.selectBoTeLvVisable}
-    title={t('INDEXWENDU01选择波特率')}
-    titleCloses
-    choices={baudRates.map(String).map(rate => ({ label: rate, value: rate }))}
-    onChoice={rate => switches.setBaudRate(rate)}
+    onChoice={rate => switches.setBaudRate(String(rate))}
     onClose={() => (switches.state.selectBoTeLvVisable = false)}
   />
 ));

@@ -1,0 +1,40 @@
+/** A line on the card of a timer or a program: names with their values, which wrap and go grey when it is switched off. */
+import { StyleSheet, View } from 'react-native';
+
+import { Pill } from '../../../widgets/Pill';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { unbroken } from '../../../widgets/wheels/week';
+
+export interface Phrase {
+  /** With its colon. */
+  label?: string;
+  value: string;
+  /** Says that it has run. */
+  mark?: string;
+}
+
+/** `head` is a card's first line. Taps pass through it to the card. */
+export const PhraseLine = ({ phrases, on, head }: { phrases: readonly Phrase[]; on: boolean; head?: boolean }) => (
+  <View style={styles.line}>
+    {phrases.map(({ label, value, mark }) => (
+      <View key={label ?? value} style={styles.phrase}>
+        {label ? <Text style={styles.label}>{label}</Text> : null}
+        <Text style={[styles.value, head && (label ? styles.plain : styles.title), !on && styles.off]}>
+          {unbroken(value)}
+        </Text>
+        {mark ? <Pill text={mark} tone="green" /> : null}
+      </View>
+    ))}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 14, rowGap: 6, pointerEvents: 'none' },
+  phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 4 },
+  label: { fontSize: 14, color: colors.quiet },
+  value: { flexShrink: 1, fontSize: 14, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
+  title: { fontSize: 16, color: colors.text },
+  plain: { color: colors.text },
+  off: { color: colors.quiet },
+});
