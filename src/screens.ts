@@ -1,4 +1,4 @@
-/** Where the code of each route lies. A route without a row shows a placeholder. */
+/** Where the code of each route lies. Its type demands a row for every route that can be shown. */
 import type { pages as supplyPages } from './devices/power/settings/pages';
 import type { KindName as ProgramKind } from './devices/programs/kinds/kinds';
 import type { pages as settingsPages } from './devices/thermostat/settings/pages';

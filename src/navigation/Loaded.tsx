@@ -20,8 +20,8 @@ async function contentOf<Props>(load: Loader<Props>): Promise<ComponentType<Prop
 }
 
 /** Gets the code on its way before it is needed. What fails now is tried again then. */
-export function expect<Props>(load: Loader<Props> | undefined): void {
-  if (load) contentOf(load).catch(() => undefined);
+export function expect<Props>(load: Loader<Props>): void {
+  contentOf(load).catch(() => undefined);
 }
 
 export const Loaded = <Props extends object>(props: { load: Loader<Props>; props: Props }) => (

@@ -14,7 +14,7 @@ import { Text } from '../widgets/Text';
 import { colors } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 import { screenOf, type Screens } from './screenOf';
-import { type RouteName, routeTitle } from './routes';
+import { routeTitle, type ShownRoute } from './routes';
 import { BackArrow, HeaderBand } from './ScreenHeader';
 
 interface TabKind {
@@ -39,7 +39,7 @@ const Stack = createStackNavigator();
 const bare = { headerShown: false, cardStyle: { flex: 1 } };
 
 export function tabBarNavigation(screens: Screens) {
-  const route = (name: RouteName) => <Stack.Screen name={name} component={screenOf(name, screens[name])} />;
+  const route = (name: ShownRoute) => <Stack.Screen name={name} component={screenOf(name, screens[name])} />;
 
   const StackNavigator = () => (
     <Stack.Navigator

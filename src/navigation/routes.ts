@@ -192,8 +192,13 @@ export const routes = {
 export type RouteName = keyof typeof routes;
 const table: Record<string, Route> = routes;
 
+/** The routes of the stack above the tab bar. */
+type Openable = { [Name in RouteName]: (typeof routes)[Name]['header'] extends 'none' ? never : Name }[RouteName];
+/** Those, and the first screens of the tabs' own stacks. */
+export type ShownRoute = Openable | 'NoticeIndexScreen' | 'ChanPinWenDangScreen' | 'WoDeIndexScreen';
+
 /** False for the routes that no navigator holds: a device record that names one opens nothing. */
-export const isOpenable = (name: string): name is RouteName =>
+export const isOpenable = (name: string): name is Openable =>
   Object.hasOwn(table, name) && table[name]!.header !== 'none';
 
 /** What a route's header says, in the language of the moment, unless whoever opens the route says it. */
