@@ -5,9 +5,9 @@ import { StatusBar } from 'expo-status-bar';
 import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
+import { codeOf } from './firstScreens';
 import { expect, Loaded } from './navigation/Loaded';
 import { survive } from './platform/uncaught';
-import { screens } from './screens';
 import { AppStart } from './shell/AppStart';
 import { t } from './shell/i18n';
 import { startReconnectCheck } from './shell/mqtt';
@@ -27,7 +27,7 @@ const tree = () => import('./navigation/Navigation');
 expect(tree);
 
 // Before anything is drawn: the first answers are under way while the cover appears.
-const start = new AppStart(signedIn => expect(screens[signedIn ? 'WoDeSheBeiIndexScreen' : 'Login']));
+const start = new AppStart(signedIn => expect(codeOf(signedIn ? 'WoDeSheBeiIndexScreen' : 'Login')));
 start.begin();
 
 export const App = observer(() => {
@@ -51,7 +51,7 @@ export const App = observer(() => {
           ) : signedIn === '999' ? (
             <View style={styles.cover} />
           ) : (
-            <Loaded key={`${signedIn}_${loginEpoch}`} load={tree} props={{ screens }} />
+            <Loaded key={`${signedIn}_${loginEpoch}`} load={tree} props={{ codeOf }} />
           )}
         </OverlayHost>
       </KeyboardAvoidingView>

@@ -2,6 +2,7 @@
 import type { pages as supplyPages } from './devices/power/settings/pages';
 import type { KindName as ProgramKind } from './devices/programs/kinds/kinds';
 import type { pages as settingsPages } from './devices/thermostat/settings/pages';
+import { firstScreens } from './firstScreens';
 import type { Screens } from './navigation/screenOf';
 
 const thermostatSettings = (page: keyof typeof settingsPages) => () =>
@@ -16,6 +17,7 @@ const programEditor = (kind: ProgramKind) => () =>
   import('./devices/programs/editor/ProgramEditorView').then(view => view.editorScreen(kind));
 
 export const screens: Screens = {
+  ...firstScreens,
   AndroidApScreen: () =>
     import('./devices/provisioning/hotspot/HotspotView').then(pages => ({ default: pages.OnAndroid })),
   BlueYinXiangControlScreen: () => import('./devices/speakers/frames/YinXiangControlView'),
@@ -56,7 +58,6 @@ export const screens: Screens = {
   LianJieDiErBuBarCodeScreen: () => import('./devices/provisioning/code/BarCodeStepView'),
   LianJieDiErBuScreen: () => import('./devices/provisioning/touch/SecondStepView'),
   LianJieSheBeiLanYaScreen: () => import('./devices/provisioning/bluetooth/BluetoothRunView'),
-  Login: () => import('./accounts/signIn/LoginView'),
   LuYanIndexScreen: () => import('./accounts/profile/FeedbackView'),
   NoticeIndexScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.NoticePage })),
   PwmCaoZuoScreen: () =>
@@ -213,7 +214,6 @@ export const screens: Screens = {
   WifiTianXieScreen: () =>
     import('./devices/provisioning/wifi/WifiFormView').then(pages => ({ default: pages.OverWifi })),
   WoDeIndexScreen: () => import('./accounts/profile/ProfileView'),
-  WoDeSheBeiIndexScreen: () => import('./devices/list/DeviceListView'),
   WoDeYinSiZhengCeScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.PrivacyPolicy })),
   WoDeYongHuXieYiScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.UserAgreement })),
   XiuGaiJiDianQiDingShiScreen: () => import('./devices/schedules/records/TimerEditorView'),

@@ -8,7 +8,7 @@ import { StyleSheet } from 'react-native';
 import { onBackKey } from '../platform/backKey';
 import { screens as known } from '../widgets/overlay/overlays';
 import { type HeaderKind, headers } from './headers';
-import { screenOf, type Screens } from './screenOf';
+import { type CodeOf, screenOf } from './screenOf';
 import { headerOf, isOpenable, type RouteName, routes } from './routes';
 import { ScreenHeader } from './ScreenHeader';
 import { tabBarNavigation } from './TabBar';
@@ -38,9 +38,9 @@ const keysOf = (tree: Tree | undefined): string[] =>
   (tree?.routes ?? []).flatMap(({ key, state }) => [key ?? '', ...keysOf(state)]);
 
 /** Drawn anew under another key at every sign-in and sign-out; what it reads, it reads then. */
-export default function Navigation({ screens }: { screens: Screens }) {
+export default function Navigation({ codeOf }: { codeOf: CodeOf }) {
   const container = useNavigationContainerRef<ParamListBase>();
-  const [TabBarNavigation] = useState(() => tabBarNavigation(screens));
+  const [TabBarNavigation] = useState(() => tabBarNavigation(codeOf));
   const changed = () =>
     runInAction(() => {
       known.front = container.getCurrentRoute()?.key;
@@ -60,7 +60,7 @@ export default function Navigation({ screens }: { screens: Screens }) {
       <Stack.Navigator screenOptions={{ animation: 'slide_from_right', cardStyle: styles.card }}>
         <Stack.Screen name="Navigation" component={TabBarNavigation} options={{ headerShown: false }} />
         {registered.map(name => (
-          <Stack.Screen key={name} name={name} component={screenOf(name, screens[name])} options={optionsOf(name)} />
+          <Stack.Screen key={name} name={name} component={screenOf(name, codeOf(name))} options={optionsOf(name)} />
         ))}
       </Stack.Navigator>
     </NavigationContainer>

@@ -13,7 +13,7 @@ import { Picture, type PictureName } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
 import { colors } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
-import { screenOf, type Screens } from './screenOf';
+import { type CodeOf, screenOf } from './screenOf';
 import { routeTitle, type ShownRoute } from './routes';
 import { BackArrow, HeaderBand } from './ScreenHeader';
 
@@ -38,8 +38,8 @@ const Stack = createStackNavigator();
 /** Without the tab bar a long page would grow out of a browser's window instead of scrolling in it. */
 const bare = { headerShown: false, cardStyle: { flex: 1 } };
 
-export function tabBarNavigation(screens: Screens) {
-  const route = (name: ShownRoute) => <Stack.Screen name={name} component={screenOf(name, screens[name])} />;
+export function tabBarNavigation(codeOf: CodeOf) {
+  const route = (name: ShownRoute) => <Stack.Screen name={name} component={screenOf(name, codeOf(name))} />;
 
   const StackNavigator = () => (
     <Stack.Navigator

@@ -12,6 +12,7 @@ export interface RouteProps {
   route: { key: string };
 }
 export type Screens = Record<ShownRoute, Loader<RouteProps>> & Partial<Record<RouteName, Loader<RouteProps>>>;
+export type CodeOf = (name: ShownRoute) => Loader<RouteProps>;
 
 type Route = (props: RouteProps) => ReactNode;
 const made = new Map<string, Route>();
