@@ -225,10 +225,10 @@ export class LanLink {
   /** Takes the device's answer on "returnport". */
   returnPort({ IP, PORT }: Report): void {
     // Some devices write ":" between the numbers.
-    const address = String(IP).replaceAll(':', '.');
-    const port = Number(PORT);
+    const address = typeof IP === 'string' ? IP.replaceAll(':', '.') : '';
+    const port = typeof PORT === 'object' ? NaN : Number(PORT);
     if (!ipv4.test(address) || !(port > 0 && port < 65536))
-      return console.warn(`dropped the address ${String(IP)} ${String(PORT)}`);
+      return console.warn(`dropped the address ${JSON.stringify(IP)} ${JSON.stringify(PORT)}`);
     this.remoteIP = address;
     this.remotePort = port;
     this.greet();
