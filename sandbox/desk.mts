@@ -32,9 +32,10 @@ export async function openDesk({ log, ordered }: Requests, load: number, tell: (
     for (const device of devices) device.hear(topic, text);
     // For a device that is away the cloud answers; late enough for an app that subscribes after asking.
     const [, word, mac] = /^(findisonline)(.+)$/.exec(topic) ?? /^()(.+)\/findisonline$/.exec(topic) ?? [];
-    if (!mac || devices.some(d => d.mac === mac && d.online)) return;
+    const isThere = () => devices.some(d => d.mac === mac && d.online);
+    if (!mac || isThere()) return;
     const answer = word ? `returnisonline${mac}` : `${mac}/returnisonline`;
-    clock.after(100, () => broker.publish(answer, JSON.stringify({ MAC: mac, isOnLine: false })));
+    clock.after(100, () => isThere() || broker.publish(answer, JSON.stringify({ MAC: mac, isOnLine: false })));
   }
 
   return {
