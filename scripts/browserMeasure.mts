@@ -21,6 +21,51 @@ export const longestTask = (what: string, value: number): Measure => ({
   note: value ? undefined : 'browsers count from 50 ms on',
 });
 
+interface Traced {
+  name: string;
+  tid: number;
+  /** The thread's own clock at its start, and how far that went on during it, in microseconds. */
+  tts?: number;
+  tdur?: number;
+  args?: { data?: { frame?: string }; beginData?: { frame?: string } };
+}
+
+/**
+ * The longest task that a piece of work makes, in processor time: what else runs on this machine doesn't count. Nor
+ * does what runs in a frame, which on a phone is a web view with a process of its own.
+ */
+export async function longestOwnTask(page: Page, what: string, work: () => Promise<void>): Promise<Measure> {
+  const { frameTree } = await (await page.context().newCDPSession(page)).send('Page.getFrameTree');
+  const browser = page.context().browser()!;
+  await browser.startTracing(page, { categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'] });
+  await work();
+  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: Traced[] };
+
+  const frameOf = ({ args }: Traced) => (args?.data ?? args?.beginData)?.frame;
+  const thread = traceEvents.find(event => event.name === 'FunctionCall' && frameOf(event) === frameTree.frame.id)?.tid;
+  const spans = traceEvents
+    .flatMap(({ tts, tdur, ...event }) => (event.tid === thread && tts && tdur ? { ...event, tts, tdur } : []))
+    .toSorted((one, other) => one.tts - other.tts || other.tdur - one.tdur);
+  const tasks: { own: number; framed: number }[] = [];
+  let framedUntil = 0;
+  for (const span of spans) {
+    const task = tasks.at(-1);
+    if (span.name === 'RunTask') tasks.push({ own: span.tdur, framed: 0 });
+    else if (task && span.tts >= framedUntil && (frameOf(span) ?? frameTree.frame.id) !== frameTree.frame.id) {
+      framedUntil = span.tts + span.tdur;
+      task.own -= span.tdur;
+      task.framed += span.tdur;
+    }
+  }
+  if (!tasks.length) throw new Error('no task was traced');
+  const longest = (part: 'own' | 'framed') => Math.round(Math.max(...tasks.map(task => task[part])) / 1000);
+  const framed = longest('framed');
+  return {
+    ...longestTask(what, longest('own')),
+    note: `processor time${framed ? `; in the web view ${framed} ms` : ''}`,
+  };
+}
+
 /** From one end to the other. What `drawn` says halfway shows that the drag did something. */
 export async function dragAcross(over: Locator, drawn: Locator): Promise<void> {
   const { mouse } = over.page();

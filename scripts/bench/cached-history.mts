@@ -1,6 +1,6 @@
 /** Measures the relay thermostat in a browser, with 10,000 cached samples and 500 periods. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { dragAcross, longestTask, watchLongTasks, watchRedraws } from '../browserMeasure.mts';
+import { dragAcross, longestOwnTask, watchRedraws } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:01:08';
@@ -29,9 +29,9 @@ export default async function bench(): Promise<Measure[]> {
   await page.getByTestId('period').first().waitFor();
   await page.waitForTimeout(1000);
 
-  const longest = await watchLongTasks(page);
-  await dragAcross(page.getByTestId('range-slider'), chart);
-  const drag = await longest();
+  const drag = await longestOwnTask(page, `${samples} cached samples, a handle over the whole track`, () =>
+    dragAcross(page.getByTestId('range-slider'), chart),
+  );
 
   const redraws = await watchRedraws(page, '[data-testid=trend-chart], [data-testid=period]');
   await device(mac, { hold: true, reading: 31.5 });
@@ -41,7 +41,7 @@ export default async function bench(): Promise<Measure[]> {
   await closeDesks();
 
   return [
-    longestTask(`${samples} cached samples, a handle over the whole track`, drag),
+    drag,
     { what: 'chart and periods redrawn by a status report', value: redrawn, unit: '', aim: 0 },
     { what: `of ${periods} periods are drawn`, value: drawn, unit: '', aim: 50 },
   ];

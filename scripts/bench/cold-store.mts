@@ -1,6 +1,6 @@
 /** Measures a cold store's page in a browser, opened on 10,000 cached samples. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { dragAcross, longestTask, watchLongTasks, watchRedraws } from '../browserMeasure.mts';
+import { dragAcross, longestOwnTask, watchRedraws } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:00:21';
@@ -28,16 +28,19 @@ export default async function bench(): Promise<Measure[]> {
   }
   // The first visit fills the cache.
   await enter();
-  await page.reload();
-  await page.getByRole('tab', { name: 'Greenhouse' }).click();
-  await page.getByTestId(`tile-${mac}`).waitFor();
-  await page.waitForTimeout(1000);
-
-  const longest = await watchLongTasks(page);
-  await enter();
-  const opening = await longest();
-  await dragAcross(page.getByTestId('range-slider'), chart);
-  const drag = await longest();
+  const openings: Measure[] = [];
+  // Each after a new start, when the navigator's code and the screen's have not run yet.
+  while (openings.length < 5) {
+    await page.reload();
+    await page.getByRole('tab', { name: 'Greenhouse' }).click();
+    await page.getByTestId(`tile-${mac}`).scrollIntoViewIfNeeded();
+    await page.waitForTimeout(1000);
+    openings.push(await longestOwnTask(page, `a cold store with ${samples} cached samples opens`, enter));
+  }
+  const opening = openings.toSorted((one, other) => one.value - other.value)[2]!;
+  const drag = await longestOwnTask(page, 'its handle over the whole track', () =>
+    dragAcross(page.getByTestId('range-slider'), chart),
+  );
 
   const charts = await watchRedraws(page, '[data-testid=trend-chart], [data-testid=range-slider]');
   await device(mac, { reading: -11.5 });
@@ -55,8 +58,8 @@ export default async function bench(): Promise<Measure[]> {
   await closeDesks();
 
   return [
-    longestTask(`a cold store with ${samples} cached samples opens`, opening),
-    longestTask('its handle over the whole track', drag),
+    opening,
+    drag,
     { what: 'its chart and slider redrawn by a status', value: byStatus, unit: '', aim: 0 },
     { what: 'elements beside its two buttons redrawn by the blink', value: redrawn - blinked, unit: '', aim: 0 },
   ];
