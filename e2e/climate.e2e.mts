@@ -41,7 +41,8 @@ test.concurrent('the two-relay controller: its ranges, then each relay by hand a
   await holds(field('Start Temp'), '22.0');
   await person.type(field('Start Temp'), '-0.5');
   await tap('Save');
-  await person.button('Save').waitFor({ state: 'detached' });
+  // By its text: under the cover nothing has a role.
+  await temperature.getByText('Save').waitFor({ state: 'detached' });
   expect(await person.published(`${bathroom}/setstartendtemp`)).toEqual([
     expect.stringContaining('[-0.500000,26.000000]'),
   ]);
@@ -95,6 +96,17 @@ test.concurrent('the two-relay controller: its ranges, then each relay by hand a
   await page.getByTestId('upgrade').waitFor({ state: 'detached', timeout: 20_000 });
   await person.device(bathroom, { online: false });
   await page.getByText('The device is offline').waitFor();
+  await page.getByTestId('device-card').click();
+  await person.fill('Device name:', 'Sauna');
+  await tap('Confirm');
+  await page.getByTestId('device-card').getByText('Sauna').waitFor();
+  await page.getByRole('button', { name: /^Share/ }).click();
+  await page.getByTestId('add').click();
+  await person.fill('Please enter account', '13800138001');
+  await page.keyboard.press('Enter');
+  await page.getByText('13800138001', { exact: true }).waitFor();
+  await person.back();
+  await person.button('Share 1').waitFor();
   expect(person.errors).toEqual([]);
 });
 
@@ -142,6 +154,23 @@ test.concurrent('the piano: a field goes out when it is left, but not when it va
   await person.choose('Close');
   await heater.getByTestId('power-on').getByText('Close').waitFor();
 
+  await dryer.getByRole('button', { name: 'Timer' }).click();
+  await tap('Add');
+  await person.choose('Repeat');
+  await page.getByTestId('weekday-3').click();
+  await tap('Save');
+  await page.getByTestId('entry').waitFor();
+  await person.back();
+  await dryer.getByRole('button', { name: 'Timer 1' }).waitFor();
+  await heater.getByRole('button', { name: 'Circle' }).click();
+  await page.getByTestId('zhouQi-hours').click();
+  await person.choose('01');
+  await tap('Save');
+  await person.back();
+  await heater.getByRole('button', { name: 'Circle 1' }).waitFor();
+  await heater.getByRole('button', { name: 'Timer', exact: true }).waitFor();
+  await dryer.getByRole('button', { name: 'Circle', exact: true }).waitFor();
+
   await person.device(piano, { temperatureAlarm: true });
   await heater.getByRole('img', { name: 'Alarm' }).waitFor();
   await heater.getByTestId('relay').click();
@@ -153,7 +182,11 @@ test.concurrent('the piano: a field goes out when it is left, but not when it va
   await page.getByRole('switch', { name: 'Stop', checked: true }).waitFor();
   await page.getByTestId('upgrade').click();
   await page.getByTestId('firmware').getByText('Piano dehumi').waitFor({ timeout: 20_000 });
-  expect(person.errors).toEqual([]);
+
+  await person.type(field('Stop Temp'), '3');
+  await person.back();
+  await page.getByTestId('climate').waitFor({ state: 'detached' });
+  expect([await params('otp'), person.errors]).toEqual([['-0.5'], []]);
 });
 
 test.concurrent('a cold store: set points, dialogs and modes, its history and its schedule', async () => {
@@ -197,7 +230,11 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   await soon(async () => expect(await params('def_set')).toEqual(['0', '[2,12.0,1.0]']));
 
   await cooling.getByRole('radio', { name: '手动运行' }).click();
-  await cooling.getByRole('button', { name: /^手动制冷 [34]时/ }).click();
+  const runTime = cooling.getByRole('button', { name: /^手动制冷 [34]时/ });
+  await runTime.waitFor();
+  // Its dialog takes the place of what is being typed.
+  await person.type(page.getByTestId('c_start'), '7');
+  await runTime.click();
   await person.fill('制冷时间', '9');
   await tap('Confirm');
   await cooling.getByText(/^[89]时/).waitFor();
@@ -214,6 +251,11 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
 
   await tap('定时');
   await page.getByTestId('entry').first().waitFor();
+  await person.back();
+  await page.getByTestId('entry').first().waitFor({ state: 'detached' });
+  await person.type(page.getByTestId('c_start'), '7');
+  await person.back();
+  await page.getByTestId('cold-store').waitFor({ state: 'detached' });
   expect([await params('c_start'), await params('cy_modify'), person.errors]).toEqual([['-0.5'], [], []]);
 });
 
@@ -242,6 +284,7 @@ test.concurrent("from a cold store's header: its notices, both upgrades, its nam
   for (const [id, there] of [
     ['frequency', 'credits'],
     ['records', 'row'],
+    ['share', 'add'],
   ] as const) {
     await row(id).click();
     await page.getByTestId(there).first().waitFor();

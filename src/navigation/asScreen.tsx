@@ -51,6 +51,7 @@ export function usePlace<Params extends object>(): Place<Params> {
       if (navigation.getState().routes.some(({ key }) => key === route.key)) navigation.setParams(params as never);
     },
     isInFront: () => navigation.isFocused(),
+    isLeaving: () => navigation.getState().routes.every(({ key }) => key !== route.key),
     onFront(listener) {
       // The navigator tells of the first showing too, and that may be after the screen has opened.
       let was = navigation.isFocused();

@@ -18,3 +18,6 @@ export const keyboard = {
   },
   dismiss: () => PhoneKeyboard.dismiss(),
 } satisfies Keyboard;
+
+/** On a phone no button takes a field's focus. */
+export const keyboardStays: object = {};

@@ -30,3 +30,6 @@ export const keyboard = {
   onShown: _listener => () => undefined,
   dismiss: () => (document.activeElement as HTMLElement | null)?.blur(),
 } satisfies Keyboard;
+
+/** Properties for a button whose tap must not end the typing: a browser would give it the field's focus first. */
+export const keyboardStays: object = { onMouseDown: (event: Event) => event.preventDefault() };

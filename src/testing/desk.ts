@@ -29,6 +29,7 @@ export function testPlace<Params extends object>(params: Partial<Params> = {}) {
     close: () => void place.closed++,
     popToTop: () => void place.closed++,
     isInFront: () => inFront,
+    isLeaving: (): boolean => place.closed > 0,
     onFront(listener: (inFront: boolean) => void) {
       listeners.add(listener);
       return () => void listeners.delete(listener);

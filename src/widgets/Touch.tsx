@@ -2,6 +2,8 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
 
+import { keyboardStays } from '../platform/keyboard';
+
 export interface TouchProps {
   onPress?: () => void;
   onPressIn?: () => void;
@@ -18,6 +20,8 @@ export interface TouchProps {
   /** For what opens and closes something below it. */
   open?: boolean;
   disabled?: boolean;
+  /** For what abandons an entry: the field that is typed in is not left first, which would send it. */
+  keepsKeyboard?: boolean;
   testID?: string;
   /** More room for the finger than the eye sees. */
   reach?: number;
@@ -25,7 +29,17 @@ export interface TouchProps {
   children?: ReactNode;
 }
 
-export const Touch = ({ label, role = 'button', on, open, reach, style, disabled, ...rest }: TouchProps) => (
+export const Touch = ({
+  label,
+  role = 'button',
+  on,
+  open,
+  reach,
+  style,
+  disabled,
+  keepsKeyboard,
+  ...rest
+}: TouchProps) => (
   <Pressable
     role={role}
     aria-label={label}
@@ -36,6 +50,7 @@ export const Touch = ({ label, role = 'button', on, open, reach, style, disabled
     disabled={disabled}
     hitSlop={reach}
     style={({ pressed }) => [style, { opacity: disabled ? 0.45 : pressed ? 0.6 : 1 }]}
+    {...(keepsKeyboard && keyboardStays)}
     {...rest}
   />
 );

@@ -35,7 +35,7 @@ const StatusArea = observer(({ screen: { line, entries } }: Props) => (
     {chips.map(({ label, reading, dialog }) => (
       <Touch key={label} onPress={() => entries.open(dialog)} style={styles.chip} testID={reading}>
         <Text style={styles.chipLabel}>{label}</Text>
-        <Text style={[styles.degrees, reading === 'storeTemperature' && styles.storeDegrees]}>
+        <Text numberOfLines={1} style={[styles.degrees, reading === 'storeTemperature' && styles.storeDegrees]}>
           {line.state.status[reading] ?? '--'}
           <Text style={styles.chipLabel}>℃</Text>
         </Text>
@@ -151,8 +151,9 @@ const styles = StyleSheet.create({
   status: { gap: 8, paddingTop: space, paddingBottom: 12, backgroundColor: colors.coolSoft },
   backdrop: { position: 'absolute', top: 26, right: 0, opacity: 0.35 },
   chip: {
-    minWidth: 190,
-    width: '66%',
+    alignSelf: 'flex-start',
+    minWidth: '74%',
+    maxWidth: '100%',
     minHeight: 44,
     flexDirection: 'row',
     alignItems: 'center',
@@ -162,7 +163,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
   },
   chipLabel: { flexShrink: 0, fontSize: 14, fontWeight: '400', color: colors.quiet },
-  degrees: { flex: 1, fontSize: 18, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  degrees: { flexGrow: 1, flexShrink: 1, fontSize: 18, fontWeight: '600', fontVariant: ['tabular-nums'] },
   storeDegrees: { fontSize: 24, lineHeight: 52, color: colors.cool },
   runState: { alignSelf: 'flex-end', fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
   power: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 12 },

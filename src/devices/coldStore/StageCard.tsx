@@ -65,10 +65,11 @@ interface SideTileProps {
   text: string;
   label?: string;
   onPress: () => void;
+  keepsKeyboard?: boolean;
 }
 
-const SideTile = ({ picture, text, label, onPress }: SideTileProps) => (
-  <Touch label={label && `${label} ${text}`} onPress={onPress} style={styles.tile}>
+const SideTile = ({ picture, text, label, ...touch }: SideTileProps) => (
+  <Touch label={label && `${label} ${text}`} {...touch} style={styles.tile}>
     <View style={styles.picture}>
       <Picture name={picture} size={26} color={colors.accent} />
     </View>
@@ -101,6 +102,7 @@ export const StageCard = observer(({ screen, name, children }: StageProps & { ch
             label={run.title}
             text={counter(line.state.status[name].counter)}
             onPress={() => entries.open(run)}
+            keepsKeyboard
           />
           <View style={styles.fields}>
             {fields.map(field => (

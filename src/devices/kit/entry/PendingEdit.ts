@@ -46,6 +46,8 @@ export class PendingEdit<Key extends string = string> {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;
     this.drop(key);
+    // The navigator takes the keyboard away from a screen that closes: that entry was abandoned.
+    if (this.screen.place.isLeaving()) return;
     // Android's back key hides the keyboard and leaves the focus: the next tap into the field would begin no edit.
     keyboard.dismiss();
     this.rules.commit(key, text);

@@ -78,6 +78,9 @@ test('of all edits only the one that is pending when the keyboard goes is commit
   edit.drop('start');
   hide();
   edit.type('start', '4');
+  page.place.close();
+  hide();
+  edit.type('start', '5');
   page.end();
   hide();
   expect(sent).toEqual(['stop 2.5']);
