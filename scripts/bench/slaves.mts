@@ -1,6 +1,6 @@
 /** Measures a master's list in a browser with a full bus and a list every second: at rest, scrolled and searched. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
-import { longestTask, watchLongTasks } from '../browserMeasure.mts';
+import { longestOwnTask } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
 const mac = 'A4:C1:38:00:F5:A1';
@@ -15,33 +15,31 @@ export default async function bench(): Promise<Measure[]> {
   // Off the broker, so that whatever changes has come in the LAN's lists.
   await page.waitForTimeout(2000);
   await device(mac, { online: false });
-  const longest = await watchLongTasks(page);
 
-  await page.waitForTimeout(5000);
-  await device(mac, { slave: { address: 1, registers: { 15: 2 } } });
-  await page.waitForFunction(`document.querySelector('[data-testid=slave-1]').textContent.includes('OCP')`);
-  const atRest = await longest();
+  const atRest = await longestOwnTask(page, '247 slaves and a list every second', async () => {
+    await page.waitForTimeout(5000);
+    await device(mac, { slave: { address: 1, registers: { 15: 2 } } });
+    await page.waitForFunction(`document.querySelector('[data-testid=slave-1]').textContent.includes('OCP')`);
+  });
 
   await page.mouse.move(200, 500);
   const atEnd = `document.querySelector('[data-testid=slave-247]') !== null`;
-  for (let turns = 0; !(await page.evaluate(atEnd)); turns++) {
-    if (turns > 400) throw new Error('the last slave never came');
-    await page.mouse.wheel(0, 200);
-    await page.waitForTimeout(30);
-  }
-  const scrolled = await longest();
+  const scrolled = await longestOwnTask(page, '247 slaves, scrolled to the end', async () => {
+    for (let turns = 0; !(await page.evaluate(atEnd)); turns++) {
+      if (turns > 400) throw new Error('the last slave never came');
+      await page.mouse.wheel(0, 200);
+      await page.waitForTimeout(30);
+    }
+  });
 
   await page.locator('[data-testid=slaves] input').focus();
-  for (const query of ['1', '20', '13', '9', 'slave 2']) {
-    await page.keyboard.type(query, { delay: 250 });
-    for (const _ of query) await page.keyboard.press('Backspace', { delay: 250 });
-  }
-  const searched = await longest();
+  const searched = await longestOwnTask(page, '247 slaves, searched', async () => {
+    for (const query of ['1', '20', '13', '9', 'slave 2']) {
+      await page.keyboard.type(query, { delay: 250 });
+      for (const _ of query) await page.keyboard.press('Backspace', { delay: 250 });
+    }
+  });
   await closeDesks();
 
-  return [
-    longestTask('247 slaves and a list every second', atRest),
-    longestTask('247 slaves, scrolled to the end', scrolled),
-    longestTask('247 slaves, searched', searched),
-  ];
+  return [atRest, scrolled, searched];
 }
