@@ -23,11 +23,12 @@ interface Area {
   height: number;
 }
 
+const size = 45;
+
 export interface FloatingButtonProps {
   icon?: PictureName;
   /** What a screen reader says. */
   label: string;
-  size?: number;
   initialY?: number;
   /** After the tap has been played; never after a drag. */
   onPress?: () => void;
@@ -35,7 +36,7 @@ export interface FloatingButtonProps {
 }
 
 /** Where a dropped button comes to rest. */
-const restingPlace = ({ x, y }: Point, size: number, { width, height }: Area): Point => ({
+const restingPlace = ({ x, y }: Point, { width, height }: Area): Point => ({
   x: Math.max(10, Math.min(x, width - size - 10)),
   y: Math.max(20, Math.min(y, height - size - 20)),
 });
@@ -44,7 +45,7 @@ const restingPlace = ({ x, y }: Point, size: number, { width, height }: Area): P
 const tremor = 3;
 
 /** The button's movements, outside React. */
-function movable(start: Point, size: number) {
+function movable(start: Point) {
   const [place, scale, opacity] = [new Animated.ValueXY(start), new Animated.Value(1), new Animated.Value(1)];
   let base = start;
   let dragged = false;
@@ -61,7 +62,7 @@ function movable(start: Point, size: number) {
   function drop(_: unknown, { dx, dy }: PanResponderGestureState) {
     opacity.setValue(1);
     if (!dragged) return;
-    base = restingPlace({ x: base.x + dx, y: base.y + dy }, size, area);
+    base = restingPlace({ x: base.x + dx, y: base.y + dy }, area);
     Animated.spring(place, { toValue: base, useNativeDriver: nativeDriver }).start();
     // A browser ends a drag with a click.
     setTimeout(() => (dragged = false));
@@ -90,11 +91,11 @@ function movable(start: Point, size: number) {
   return { place, scale, opacity, panHandlers, press, onTap, within: (measured: Area) => void (area = measured) };
 }
 
-export function FloatingButton({ icon = 'brand', label, size = 45, onPress, testID, initialY }: FloatingButtonProps) {
+export function FloatingButton({ icon = 'brand', label, onPress, testID, initialY }: FloatingButtonProps) {
   const [{ place, scale, opacity, panHandlers, press, within, onTap }] = useState(() => {
     const { width, height } = Dimensions.get('window');
     const first = { x: width - 65, y: initialY ?? height / 2 - 150 };
-    return movable(first, size);
+    return movable(first);
   });
   useEffect(() => onTap(onPress), [onTap, onPress]);
   return (

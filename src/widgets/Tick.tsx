@@ -6,6 +6,11 @@ import { Text } from './Text';
 import { colors } from './theme';
 import { Touch } from './Touch';
 
+/** The box alone, for rows that take the tap themselves. */
+export const TickMark = ({ on, size }: { on: boolean | undefined; size?: number }) => (
+  <Picture name={on ? 'checked' : 'unchecked'} size={size} color={on ? colors.accent : colors.faint} />
+);
+
 interface TickProps {
   on: boolean;
   text: string;
@@ -15,7 +20,7 @@ interface TickProps {
 
 export const Tick = ({ on, text, onPress, style }: TickProps) => (
   <Touch role="checkbox" on={on} onPress={onPress} style={[styles.row, style]}>
-    <Picture name={on ? 'checked' : 'unchecked'} color={on ? colors.accent : colors.faint} />
+    <TickMark on={on} />
     <Text style={styles.text}>{text}</Text>
   </Touch>
 );

@@ -13,6 +13,7 @@ import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius, space } from '../../widgets/theme';
+import { TickMark } from '../../widgets/Tick';
 import { Touch } from '../../widgets/Touch';
 import { numberCode } from '../account';
 import { CountryRow } from '../forms/CountryRow';
@@ -109,7 +110,7 @@ const Brand = () => (
 const Consent = ({ screen, on }: { screen: Login; on: boolean }) => (
   <View style={styles.consent}>
     <Touch role="checkbox" on={on} label={t('S0000010')} onPress={() => screen.tick()} style={styles.tick}>
-      <Picture name={on ? 'checked' : 'unchecked'} size={20} color={on ? colors.accent : colors.faint} />
+      <TickMark on={on} size={20} />
     </Touch>
     <Touch onPress={() => screen.tickAndForget()} style={styles.agreed}>
       <Text style={styles.consentText}>{t('S0000010')}</Text>

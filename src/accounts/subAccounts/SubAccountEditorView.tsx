@@ -6,9 +6,9 @@ import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/Button';
 import { Field, type FieldProps } from '../../widgets/Field';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
+import { TickMark } from '../../widgets/Tick';
 import { Touch } from '../../widgets/Touch';
 import { subAccountLogin } from '../account';
 import { useFieldOrder } from '../forms/fieldOrder';
@@ -67,13 +67,7 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
               label={name}
               onPress={() => void screen.shouQuan(businessId, isFenPei)}
             >
-              <Row
-                label={name}
-                value={
-                  <Picture name={isFenPei ? 'checked' : 'unchecked'} color={isFenPei ? colors.accent : colors.faint} />
-                }
-                last={n === zhuZhangHaoFenZu.length - 1}
-              />
+              <Row label={name} value={<TickMark on={isFenPei} />} last={n === zhuZhangHaoFenZu.length - 1} />
             </Touch>
           ))}
         </Card>

@@ -4,8 +4,8 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Card, CardHead, Page } from '../../widgets/Page';
-import { Picture } from '../../widgets/Picture';
 import { colors } from '../../widgets/theme';
+import { TickMark } from '../../widgets/Tick';
 import { Touch } from '../../widgets/Touch';
 import { type Column, TableHead, TableRow } from '../kit/lists/Table';
 import { channelColumns } from '../kit/settings/noticeChannels';
@@ -34,7 +34,7 @@ const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
             style={styles.mark}
             testID="mark"
           >
-            <Picture name={on ? 'checked' : 'unchecked'} size={24} color={on ? colors.accent : colors.faint} />
+            <TickMark on={on} size={24} />
           </Touch>
         )
       );

@@ -8,6 +8,7 @@ import { wifiUpgradeResult } from '../kit/firmware/firmware';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/line/wire';
 import { rounded, shifted } from '../kit/readings/decimals';
+import { toCelsius, toFahrenheit } from '../kit/readings/degrees';
 import { asTold, at, is, textOf } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
 import { type Bound, bounds, type Channel } from './Channel';
@@ -75,7 +76,7 @@ const limits = { C: [-40, 110], F: [-40, 230], humidity: [0, 100] } as const;
 
 /** From the other unit. The first rounding takes away what binary fractions have added. */
 const inUnit = (unit: Unit, degrees: unknown, decimals: number): string | undefined =>
-  rounded(rounded(unit === 'F' ? numberOf(degrees) * 1.8 + 32 : (numberOf(degrees) - 32) / 1.8, 9), decimals);
+  rounded(rounded(unit === 'F' ? toFahrenheit(numberOf(degrees)) : toCelsius(numberOf(degrees)), 9), decimals);
 
 const powerOnOf = (code: unknown) => ([0, 1, 2] as const).find(known => is(code, known));
 

@@ -2,8 +2,8 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
-import { clamp } from '../../shell/clamp';
 import { t, type TextKey } from '../../shell/i18n';
+import { ProgressBar } from '../../widgets/ProgressBar';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { StepTimeline } from '../kit/firmware/UpgradeProgress';
@@ -32,9 +32,7 @@ const Writing = ({ percent }: { percent: number }) => (
         {percent < 1 ? t('分包写入中请保持设备通电') : t('已写入') + Math.round(percent) + t('分包写入中请勿断电')}
       </Text>
     </View>
-    <View style={styles.track}>
-      <View style={[styles.bar, { width: `${clamp(percent, 0, 100)}%` }]} />
-    </View>
+    <ProgressBar progress={Math.max(0, percent)} height={6} />
   </View>
 );
 
@@ -74,6 +72,4 @@ const styles = StyleSheet.create({
   writing: { gap: 8, paddingTop: 2 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   text: { flex: 1, color: colors.quiet, fontSize: 12, lineHeight: 18 },
-  track: { height: 6, borderRadius: 3, overflow: 'hidden', backgroundColor: colors.line },
-  bar: { height: 6, borderRadius: 3, backgroundColor: colors.accent },
 });

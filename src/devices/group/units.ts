@@ -1,5 +1,6 @@
 /** The slaves of one bus may count in different steps and degrees: what a value of one is for another. */
 import { rawOf } from '../kit/readings/decimals';
+import { toCelsius, toFahrenheit } from '../kit/readings/degrees';
 import { decimalsOf, isTemperature, type RegisterName, type Supply } from '../kit/readings/registers';
 
 /** As the register table wants them. A list tells no model, so the last small and the first big one stand for their class. */
@@ -22,6 +23,6 @@ export const countAlike = (name: RegisterName, one: Units, other: Units): boolea
 /** A limit of 0 is no limit in any unit, so it stays. */
 export function converted(raw: number, name: RegisterName, from: Units, to: Units): number {
   if (raw === 0 || countAlike(name, from, to)) return raw;
-  if (isTemperature(name)) return Math.round(to['F-C'] ? (raw * 9) / 5 + 32 : ((raw - 32) * 5) / 9);
+  if (isTemperature(name)) return Math.round(to['F-C'] ? toFahrenheit(raw) : toCelsius(raw));
   return rawOf(raw, decimalsOf(to, name) - decimalsOf(from, name))!;
 }

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
-import { t, type TextKey } from '../../shell/i18n';
+import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Slider, type SliderProps } from '../../widgets/Slider';
@@ -11,18 +11,12 @@ import { Text } from '../../widgets/Text';
 import { colors, radius, space } from '../../widgets/theme';
 import { Touch, type TouchProps } from '../../widgets/Touch';
 import { BusyCover } from '../kit/line/BusyCover';
+import { Fact } from '../kit/page/Fact';
 import { OfflineView } from '../kit/page/OfflineView';
 import { HeatingPad } from './HeatingPad';
 import { getColorByTemp, getTimeRemain, renderError } from './status';
 
 type Props = { screen: HeatingPad };
-
-const Fact = ({ name, value }: { name: TextKey; value: string }) => (
-  <View accessible testID="fact">
-    <Text style={styles.name}>{t(name)}</Text>
-    <Text style={styles.value}>{value}</Text>
-  </View>
-);
 
 const TopCard = observer(({ screen }: Props) => {
   const { zaiXian, status, guJianVersion } = screen.state;
@@ -34,8 +28,12 @@ const TopCard = observer(({ screen }: Props) => {
         <View style={styles.side}>
           {timer ? (
             <>
-              <Fact name="INDEXWENDU01状态" value={t(timer.starts ? 'DIANRETAN定时开机' : 'DIANRETAN定时关机')} />
-              <Fact name="DIANRETAN剩余时间" value={getTimeRemain(timer)} />
+              <Fact
+                small
+                name={t('INDEXWENDU01状态')}
+                value={t(timer.starts ? 'DIANRETAN定时开机' : 'DIANRETAN定时关机')}
+              />
+              <Fact small name={t('DIANRETAN剩余时间')} value={getTimeRemain(timer)} />
             </>
           ) : null}
         </View>
@@ -47,7 +45,8 @@ const TopCard = observer(({ screen }: Props) => {
         </View>
         <View style={styles.side}>
           <Fact
-            name="SC1000156"
+            small
+            name={t('SC1000156')}
             value={screen.hasUpgrade ? `${t('SC1000158')}:\n${screen.device.guJianBanBen}` : guJianVersion}
           />
           {zaiXian && screen.hasUpgrade ? (
@@ -178,8 +177,6 @@ const styles = StyleSheet.create({
   top: { paddingHorizontal: 4, paddingVertical: 20, gap: 12 },
   columns: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   side: { flex: 1, alignItems: 'center', gap: 12 },
-  name: { fontSize: 12, color: colors.quiet, textAlign: 'center' },
-  value: { fontSize: 14, fontWeight: '600', textAlign: 'center' },
   disc: { width: '33%', aspectRatio: 1, borderRadius: 999, alignItems: 'center', justifyContent: 'center' },
   reading: { fontSize: 34, fontWeight: '600', color: colors.card },
   degrees: { fontSize: 16, fontWeight: '400', color: colors.card },

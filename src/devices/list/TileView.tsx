@@ -9,6 +9,7 @@ import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
+import { WorkPicture } from '../kit/page/WorkPicture';
 import type { WorkState } from '../kit/readings/workStates';
 import type { DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
@@ -235,10 +236,9 @@ const LineView = ({ text, aside, tone, small }: Line & { small?: boolean }) => {
   );
 };
 
-const StatePicture = ({ picture, active, size = 24 }: WorkState & { size?: number }) => {
-  const drawn = <Picture name={picture} size={size} color={active ? tones[active][1] : colors.offline} />;
-  return active ? <Pulse>{drawn}</Pulse> : drawn;
-};
+const StatePicture = ({ picture, active, size = 24 }: WorkState & { size?: number }) => (
+  <WorkPicture {...{ picture, active, size }} color={active && tones[active][1]} />
+);
 
 const StateView = (state: WorkState) => (
   <View style={styles.state}>

@@ -9,6 +9,7 @@ import { Card } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
+import { TickMark } from '../../widgets/Tick';
 import { Touch } from '../../widgets/Touch';
 import type { DeviceRecord } from '../record';
 import type { DeviceGroup, DeviceGroups } from './DeviceGroups';
@@ -49,7 +50,7 @@ const DeviceLine = observer(({ device, groups }: { device: DeviceRecord; groups:
       style={[styles.row, styles.device]}
     >
       <Text style={styles.name}>{nickName}</Text>
-      <Picture name={ticked ? 'checked' : 'unchecked'} size={24} color={ticked ? colors.accent : colors.faint} />
+      <TickMark on={ticked} size={24} />
     </Touch>
   );
 });

@@ -107,12 +107,7 @@ export const PowerPluggedIcon = ({ size = 24, color = slate }: IconProps) => (
 const signalBars = [4.6, 7.8, 11, 14.2];
 
 /** How many of the four bars are lit; at least one always is. */
-export const SignalIcon = ({
-  size = 16,
-  level = 4,
-  color = '#FEA236',
-  dimColor = '#E3E6EB',
-}: IconProps & { level?: number; dimColor?: string }) => (
+export const SignalIcon = ({ size = 16, level = 4, color = '#FEA236' }: IconProps & { level?: number }) => (
   <Svg width={size} height={size} viewBox="0 0 22 22">
     {signalBars.map((height, n) => (
       <Rect
@@ -122,7 +117,7 @@ export const SignalIcon = ({
         width={2.8}
         height={height}
         rx={1.1}
-        fill={n < clamp(level, 1, 4) ? color : dimColor}
+        fill={n < clamp(level, 1, 4) ? color : '#E3E6EB'}
       />
     ))}
   </Svg>

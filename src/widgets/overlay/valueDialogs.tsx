@@ -28,20 +28,18 @@ export interface SliderDialogProps extends OneValueProps {
   value: number;
   /** The value as people read it. */
   text: string;
-  min?: number;
   max: number;
-  step?: number;
   onChange: (value: number) => void;
 }
 
-export const SliderDialog = ({ value, text, min, max, step, onChange, ...dialog }: SliderDialogProps) => (
+export const SliderDialog = ({ value, text, max, onChange, ...dialog }: SliderDialogProps) => (
   <OneValue {...dialog}>
     <View style={styles.row}>
       <Text style={styles.reading} testID="slider-value">
         {text}
       </Text>
       <View style={styles.track}>
-        <Slider label={dialog.title} {...{ value, min, max, step, onChange }} onRelease={onChange} testID="slider" />
+        <Slider label={dialog.title} {...{ value, max, onChange }} onRelease={onChange} testID="slider" />
       </View>
     </View>
   </OneValue>

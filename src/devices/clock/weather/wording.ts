@@ -3,12 +3,13 @@ import { DateUtils } from '../../../shell/dates';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
 import { cut, rounded } from '../../kit/readings/decimals';
+import { toCelsius, toFahrenheit } from '../../kit/readings/degrees';
 import type { Conditions, Day, Now } from './forecast';
 
 export type TempUnit = '℃' | '℉';
 
 export function getTempDesc(value: number, unit: TempUnit): string {
-  const celsius = unit === '℉' ? ((value - 32) * 5) / 9 : value;
+  const celsius = unit === '℉' ? toCelsius(value) : value;
   if (celsius < -10) return t('WEATHER防冻伤');
   if (celsius <= 15) return t('WEATHER寒冷');
   if (celsius <= 25) return t('WEATHER舒适');
@@ -19,7 +20,7 @@ export const getHuDesc = (value: number): string =>
   t(value < 40 ? 'WEATHER干燥' : value <= 70 ? 'WEATHER舒适' : 'WEATHER潮湿');
 
 const inUnit = (celsius: number | undefined, unit: TempUnit) =>
-  unit === '℃' || celsius === undefined ? celsius : (celsius * 9) / 5 + 32;
+  unit === '℃' || celsius === undefined ? celsius : toFahrenheit(celsius);
 
 /** Whole degrees, cut toward zero. */
 export const degrees = (celsius: number | undefined, unit: TempUnit): string => cut(inUnit(celsius, unit), 0) ?? '--';

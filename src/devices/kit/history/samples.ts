@@ -3,6 +3,7 @@ import { DateUtils } from '../../../shell/dates';
 import type { SampleRow } from '../../../shell/temperatureLog';
 import type { Series } from '../../../widgets/charts/series';
 import { numberOf } from '../line/wire';
+import { toFahrenheit } from '../readings/degrees';
 import type { LogRecord } from './cloudLog';
 
 /** The phone's wall time of a log's Unix seconds. */
@@ -32,9 +33,9 @@ export function doSample(rows: readonly SampleRow[]): SampleRow[] {
   return kept;
 }
 
-/** A half goes away from zero. Nine fifths meet every half exactly, which 1.8 does not. */
+/** A half goes away from zero. */
 export function wholeFahrenheit(celsius: number): number {
-  const exact = (celsius * 9) / 5 + 32;
+  const exact = toFahrenheit(celsius);
   return Math.sign(exact) * Math.round(Math.abs(exact)) || 0;
 }
 

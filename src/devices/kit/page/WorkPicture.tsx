@@ -6,7 +6,12 @@ import type { WorkState } from '../readings/workStates';
 
 const tints = { warm: colors.bad, cool: colors.cool, rest: colors.offline };
 
-export function WorkPicture({ picture, active, size }: Omit<WorkState, 'text'> & { size: number }) {
-  const drawn = <Picture name={picture} size={size} color={tints[active ?? 'rest']} />;
+export function WorkPicture({
+  picture,
+  active,
+  size,
+  color,
+}: Omit<WorkState, 'text'> & { size: number; color?: string }) {
+  const drawn = <Picture name={picture} size={size} color={color ?? tints[active ?? 'rest']} />;
   return active ? <Pulse>{drawn}</Pulse> : drawn;
 }

@@ -5,9 +5,9 @@ import { StyleSheet } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/Field';
 import { Card, CardHead } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
+import { TickMark } from '../../../widgets/Tick';
 import { Touch } from '../../../widgets/Touch';
 import { ValueRow } from '../panel/ValueRow';
 import { valueRows } from '../panel/values';
@@ -32,7 +32,7 @@ export const AlarmCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
         return (
           <ValueRow key={name} panel={panel} name={name} value={alarms[name]} last={name === 'high'}>
             <Touch role="checkbox" on={on} label={label} reach={10} onPress={() => screen.flip(tick)}>
-              <Picture name={on ? 'checked' : 'unchecked'} size={26} color={on ? colors.accent : colors.faint} />
+              <TickMark on={on} size={26} />
             </Touch>
           </ValueRow>
         );

@@ -1,6 +1,6 @@
 /** What the page of a thermostat with a record of its runs shows. */
 import { observer } from 'mobx-react-lite';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { chinese } from '../../../shell/i18n';
@@ -11,6 +11,7 @@ import { colors } from '../../../widgets/theme';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { LoadingCover } from '../../kit/line/LoadingCover';
+import { Fact } from '../../kit/page/Fact';
 import { OfflineView } from '../../kit/page/OfflineView';
 import type { ValueName } from '../controls/Values';
 import type { ThermostatStatus } from '../line/status';
@@ -25,21 +26,14 @@ import { TimelinePage } from './Timeline';
 
 const sensorWords = [chinese('正常'), chinese('传感器异常'), chinese('高温报警')];
 
-const Fact = ({ name, value }: { name: string; value: string }) => (
-  <View accessible style={styles.fact} testID="fact">
-    <Text style={styles.name}>{name}</Text>
-    <Text style={styles.value}>{value}</Text>
-  </View>
-);
-
 /** Always in ℃, whatever unit the device names. */
 function InfoPanel({ status }: { status: ThermostatStatus | undefined }) {
   const { reading = '--', setPoint, fluctuation = '--', period = '--', runSeconds, alarmSeconds } = status?.panel ?? {};
   return (
     <>
       <Card style={styles.facts}>
-        <Fact name={chinese('本次开机')} value={runtimeOf(runSeconds)} />
-        <Fact name={chinese('报警')} value={runtimeOf(alarmSeconds)} />
+        <Fact style={styles.fact} name={chinese('本次开机')} value={runtimeOf(runSeconds)} />
+        <Fact style={styles.fact} name={chinese('报警')} value={runtimeOf(alarmSeconds)} />
       </Card>
       <Card style={styles.facts}>
         <Text style={styles.reading} testID="panel-reading">
@@ -47,12 +41,13 @@ function InfoPanel({ status }: { status: ThermostatStatus | undefined }) {
           <Text style={styles.unit}>℃</Text>
         </Text>
         <Fact
+          style={styles.fact}
           name={chinese('设定值:')}
           value={setPoint === undefined ? '--' : Number(setPoint) <= 0 ? '---' : `${setPoint}℃`}
         />
-        <Fact name={chinese('状态:')} value={sensorWords[status?.sensor ?? NaN] ?? '--'} />
-        <Fact name={chinese('波动值:')} value={`${fluctuation}℃`} />
-        <Fact name={chinese('时间段:')} value={chinese(`${period}分钟`)} />
+        <Fact style={styles.fact} name={chinese('状态:')} value={sensorWords[status?.sensor ?? NaN] ?? '--'} />
+        <Fact style={styles.fact} name={chinese('波动值:')} value={`${fluctuation}℃`} />
+        <Fact style={styles.fact} name={chinese('时间段:')} value={chinese(`${period}分钟`)} />
       </Card>
     </>
   );
@@ -90,8 +85,6 @@ const RelayThermostatView = ({ screen }: { screen: IndexWenDu04 }) => (
 const styles = StyleSheet.create({
   facts: { flexDirection: 'row', flexWrap: 'wrap', paddingVertical: 8 },
   fact: { width: '50%', alignItems: 'center', gap: 2, paddingVertical: 8 },
-  name: { fontSize: 13, color: colors.quiet },
-  value: { fontSize: 17, lineHeight: 24, fontWeight: '600', fontVariant: ['tabular-nums'] },
   reading: { width: '100%', paddingTop: 8, textAlign: 'center', fontSize: 38, fontWeight: '600', color: colors.accent },
   unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
 });

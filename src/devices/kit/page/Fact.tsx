@@ -1,0 +1,27 @@
+/** A value that is only read, under its name. */
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+
+export interface FactProps {
+  name: string;
+  value: string;
+  /** Beside a large reading. */
+  small?: boolean;
+  style?: StyleProp<ViewStyle>;
+}
+
+export const Fact = ({ name, value, small, style }: FactProps) => (
+  <View accessible style={style} testID="fact">
+    <Text style={[styles.name, small && styles.smallName]}>{name}</Text>
+    <Text style={[styles.value, !small && styles.largeValue]}>{value}</Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  name: { fontSize: 13, color: colors.quiet, textAlign: 'center' },
+  smallName: { fontSize: 12 },
+  value: { fontSize: 14, fontWeight: '600', textAlign: 'center', fontVariant: ['tabular-nums'] },
+  largeValue: { fontSize: 17, lineHeight: 24 },
+});
