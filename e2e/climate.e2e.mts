@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from './desk.mts';
-import { openPerson } from './person.mts';
+import { holds, openPerson } from './person.mts';
 
 const [bathroom, piano, store] = ['A4:C1:38:00:00:08', 'A4:C1:38:00:00:09', 'A4:C1:38:00:00:21'];
 
@@ -11,12 +11,9 @@ async function openAt(mac: string, category = 'Home') {
   const { page } = person;
   await page.getByRole('tab', { name: category }).click();
   await page.getByTestId(`tile-${mac}`).click();
-  const holds = (field: ReturnType<typeof person.field>, text: string) =>
-    soon(async () => expect(await field.inputValue()).toBe(text));
   const settled = () => page.getByTestId('busy').waitFor({ state: 'detached' });
   return {
     ...person,
-    holds,
     settled,
     cards: [page.getByTestId('temperature'), page.getByTestId('humidity')] as const,
     choose: (name: string) => page.getByRole('radio', { name, exact: true }).last().click(),
@@ -36,7 +33,7 @@ async function openAt(mac: string, category = 'Home') {
 
 test.concurrent('the two-relay controller: its ranges, then each relay by hand and by its own timers', async () => {
   const person = await openAt(bathroom);
-  const { page, field, tap, holds, choose, cards, settled } = person;
+  const { page, field, tap, choose, cards, settled } = person;
   const [temperature, humidity] = cards;
   await holds(field('Start Temp'), '22.0');
   await person.type(field('Start Temp'), '-0.5');
@@ -112,7 +109,7 @@ test.concurrent('the two-relay controller: its ranges, then each relay by hand a
 
 test.concurrent('the piano: a field goes out when it is left, but not when it vanishes', async () => {
   const person = await openAt(piano);
-  const { page, field, tap, holds, params, cards, settled } = person;
+  const { page, field, tap, params, cards, settled } = person;
   const [heater, dryer] = cards;
   await holds(field('Stop Temp'), '24.0');
   await person.type(field('Stop Temp'), '-0.5');
@@ -191,7 +188,7 @@ test.concurrent('the piano: a field goes out when it is left, but not when it va
 
 test.concurrent('a cold store: set points, dialogs and modes, its history and its schedule', async () => {
   const person = await openAt(store, 'Greenhouse');
-  const { page, field, tap, holds, params, settled } = person;
+  const { page, field, tap, params, settled } = person;
   const [cooling, defrost] = [page.getByTestId('cooling'), page.getByTestId('defrost')];
   const runs = (text: RegExp) => page.getByTestId('run-state').filter({ hasText: text }).waitFor();
   await runs(/^制冷$/);

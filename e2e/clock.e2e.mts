@@ -4,7 +4,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { type DeskOptions, soon } from './desk.mts';
-import { openPerson } from './person.mts';
+import { isOn, openPerson } from './person.mts';
 
 const bedside = 'A4:C1:38:00:00:0C';
 const friends = 'A4:C1:38:00:06:01';
@@ -34,8 +34,6 @@ async function openOwner(options: DeskOptions = {}) {
     see: (text: string | RegExp) => page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor(),
     header: () => page.getByTestId('header-button').last().click(),
     holds: (where: Locator, text: string) => soon(async () => expect(await where.innerText()).toContain(text)),
-    isOn: (control: Locator, on = true) =>
-      soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on))),
     /** Whether any code that the page has fetched so far holds this word. */
     hasLoaded: (word: string) =>
       page.evaluate(async sought => {
@@ -55,7 +53,7 @@ async function openOwner(options: DeskOptions = {}) {
 type Owner = Awaited<ReturnType<typeof openOwner>>;
 
 test.concurrent('weather, city and zone, night light and settings', async () => {
-  const { page, tap, back, see, holds, isOn, told, ...desk } = await openOwner();
+  const { page, tap, back, see, holds, told, ...desk } = await openOwner();
   const weatherQuery = page.waitForRequest(/getWeatherInfo3/, { timeout: 30_000 });
   await desk.openTile(bedside);
   await holds(page.getByTestId('weather-today'), 'aqi:');
@@ -128,7 +126,7 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
 });
 
 test.concurrent('an alarm is changed, and a focus period runs, pauses and ends', async () => {
-  const { page, tap, back, see, holds, isOn, told, ...desk } = await openOwner();
+  const { page, tap, back, see, holds, told, ...desk } = await openOwner();
   await desk.openTile(bedside);
   await tap('Alarm');
   await page.getByText('13:30').click();
@@ -319,7 +317,7 @@ test.concurrent("a power supply's clock display has the reduced screen", async (
   await desk.see('07:00');
   await desk.back();
   await desk.header();
-  await desk.isOn(page.getByTestId('tm_unit-0'));
+  await isOn(page.getByTestId('tm_unit-0'));
   await page.getByTestId('firmware').click();
   await desk.see('Upgrade completed');
   await desk.back();

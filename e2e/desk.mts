@@ -179,6 +179,10 @@ export async function openDesk({
     moveClock: (by: { minutes?: number; seconds?: number }) => control('POST', 'clock', by),
     setCredits: (mac: string, count: number) => control('POST', 'credits', { mac, count }),
     phone: (patch: object) => control('POST', 'phone', patch),
+    /** What the app has left open on the phone: links, ports, scans. */
+    phoneHolds: async () => (await (await control('GET', 'phone')).json()) as object,
+    /** The page's complaints but those of a broker that is away. */
+    faults: () => errors.filter(error => !error.includes('WebSocket')),
     /** A picture to look at, in e2e/pictures. */
     picture: (name: string) => page.screenshot({ path: `${root}e2e/pictures/${name}.png` }),
   };
@@ -196,3 +200,6 @@ export async function soon(check: () => Promise<void> | void, ms = 8000): Promis
       await new Promise(resolve => setTimeout(resolve, 50));
     }
 }
+
+/** Where a tap opens a tile's device, clear of the tile's own controls. */
+export const tileCorner = { position: { x: 20, y: 15 } };

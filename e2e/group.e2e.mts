@@ -1,7 +1,7 @@
 /** A master and its slaves, from its tile to each control, over each of its ways. */
 import { expect, test } from 'vitest';
 
-import { soon } from './desk.mts';
+import { soon, tileCorner } from './desk.mts';
 import { openPerson } from './person.mts';
 
 /** Slaves 1, 2 (two decimals), 3 (℉), 7, 5 (offline) and 12 (not offered); 20 is wired and not listed. */
@@ -15,12 +15,11 @@ async function atMaster(radios: object) {
   const { page } = desk;
   await desk.phone(radios);
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
+  await page.getByTestId(`tile-${mac}`).click(tileCorner);
   const card = (id: number) => page.getByTestId(`slave-${id}`);
   await card(12).waitFor();
   const reads = (id: number, reading: string, text: string | RegExp, ms?: number) =>
     soon(async () => expect(await card(id).getByTestId(reading).textContent()).toMatch(text), ms);
-  const phone = async () => (await (await fetch(`${desk.url}/sandbox/phone`)).json()) as object;
   const overBroker = async (method: string) =>
     (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
   let volts = 10;
@@ -31,7 +30,7 @@ async function atMaster(radios: object) {
     overBroker,
     async type(id: string, keys: string) {
       await page.getByTestId(id).last().click();
-      for (const key of [...keys.split(''), 'Confirm']) await desk.tap(key);
+      await desk.keyIn(keys);
     },
     /** A change at a slave shows on its card, and its button switches it off and on. */
     async isAlive(ms = 20_000) {
@@ -57,7 +56,7 @@ async function atMaster(radios: object) {
     },
     async leave() {
       await desk.back();
-      await soon(async () => expect(await phone()).toMatchObject({ links: [], ports: [] }));
+      await soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [], ports: [] }));
       expect(desk.errors.filter(text => !text.startsWith('WebSocket'))).toEqual([]);
     },
   };

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 
 import { expect, test } from 'vitest';
 
-import { soon } from './desk.mts';
+import { soon, tileCorner } from './desk.mts';
 import { openPerson } from './person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
@@ -25,7 +25,7 @@ async function openSettings(person: Person) {
 async function openSettingsOf(person: Person, category: string, end: string) {
   const { page } = person;
   await page.getByRole('tab', { name: category }).click();
-  await page.getByTestId(`tile-A4:C1:38:00:${end}`).click({ position: { x: 20, y: 15 } });
+  await page.getByTestId(`tile-A4:C1:38:00:${end}`).click(tileCorner);
   await seen(person, 'back').waitFor();
   // Some screens open their settings only once the device has reported.
   await soon(async () => {

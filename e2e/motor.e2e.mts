@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon } from './desk.mts';
-import { openPerson } from './person.mts';
+import { holds, isOn, openPerson } from './person.mts';
 
 const motor = 'A4:C1:38:00:00:10';
 const receiver = 'A4:C1:38:00:07:01';
@@ -15,9 +15,6 @@ const height = 3200;
 
 const reads = (what: Locator, text: string | RegExp) =>
   soon(async () => expect((await what.innerText()).replaceAll('\n', '')).toMatch(text));
-const holds = (field: Locator, text: string) => soon(async () => expect(await field.inputValue()).toBe(text));
-const isOn = (what: Locator, on = true) =>
-  soon(async () => expect(await what.getAttribute('aria-checked')).toBe(String(on)));
 
 /** From one share of a slider's width to another; the finger stays down. */
 async function drag(slider: Locator, from: number, to: number) {

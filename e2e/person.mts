@@ -1,7 +1,13 @@
 /** A desk in the words of the person at it: what they tap and fill in, and what nobody else may read there. */
+import type { Locator } from 'playwright-core';
 import { expect } from 'vitest';
 
-import { type DeskOptions, openDesk } from './desk.mts';
+import { type DeskOptions, openDesk, soon } from './desk.mts';
+
+export const isOn = (control: Locator, on = true) =>
+  soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on)));
+
+export const holds = (field: Locator, text: string) => soon(async () => expect(await field.inputValue()).toBe(text));
 
 export async function openPerson(options: DeskOptions = {}) {
   const desk = await openDesk(options);
@@ -18,6 +24,10 @@ export async function openPerson(options: DeskOptions = {}) {
     field,
     tap: (name: string) => button(name).click(),
     fill: (label: string, text: string, nth = 0) => field(label).nth(nth).fill(text),
+    /** Types on the open keypad, and confirms. */
+    async keyIn(keys: Iterable<string>) {
+      for (const key of [...keys, 'Confirm']) await button(key).click();
+    },
     back: () => page.getByTestId('back').last().click(),
     toast: (text: string) => page.getByTestId('toast').getByText(text, { exact: true }).waitFor(),
     /** The code that was sent to a number or address, as its owner reads it. */

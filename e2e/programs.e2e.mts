@@ -2,7 +2,7 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { soon } from './desk.mts';
+import { soon, tileCorner } from './desk.mts';
 import { openPerson } from './person.mts';
 
 const reads = (what: Locator, text: string | RegExp) =>
@@ -30,7 +30,7 @@ async function atDevice(category: string, end: string) {
     confirm,
     leave,
     save,
-    enter: () => page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } }),
+    enter: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
     async addAction(row: number, ...values: string[]) {
       await tap('+ Add Action');
       const fields = page
@@ -68,7 +68,6 @@ async function atDevice(category: string, end: string) {
       await leave('programs');
       await reads(door, /\D0\/[12]0/);
     },
-    faults: () => desk.errors.filter(error => !error.includes('WebSocket')),
   };
 }
 

@@ -10,10 +10,10 @@ const long = { timeout: 60_000 };
 
 async function atTheList() {
   const person = await openPerson();
-  const { page, url } = person;
+  const { page } = person;
   await person.phone({ wifi: { password: right } });
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
-  const holds = async () => (await (await fetch(`${url}/sandbox/phone`)).json()) as object;
+  const holds = person.phoneHolds;
   return {
     ...person,
     async choose(way: string) {

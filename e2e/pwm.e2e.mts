@@ -1,8 +1,8 @@
 /** Both PWM generators, from their tiles through every mode to their limits and settings, over each of their ways. */
 import { expect, test } from 'vitest';
 
-import { soon } from './desk.mts';
-import { openPerson } from './person.mts';
+import { soon, tileCorner } from './desk.mts';
+import { isOn, openPerson } from './person.mts';
 
 async function atGenerator(end: '17' | '18') {
   const desk = await openPerson();
@@ -11,10 +11,7 @@ async function atGenerator(end: '17' | '18') {
   const cell = (id: string) => page.getByTestId(id).last();
   const reads = (id: string, text: string | RegExp, ms?: number) =>
     soon(async () => expect(await cell(id).textContent()).toMatch(text), ms);
-  const stands = (id: string, on: boolean) =>
-    soon(async () => expect(await cell(id).getAttribute('aria-checked')).toBe(String(on)));
-  const phone = async () =>
-    (await (await fetch(`${desk.url}/sandbox/phone`)).json()) as { links: string[]; ports: number[] };
+  const stands = (id: string, on: boolean) => isOn(cell(id), on);
   /** The generator's commands of one method that came over the broker. */
   const overBroker = async (method: string) =>
     (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
@@ -26,10 +23,10 @@ async function atGenerator(end: '17' | '18') {
     reads,
     stands,
     overBroker,
-    enter: () => cell(`tile-${mac}`).click({ position: { x: 20, y: 15 } }),
+    enter: () => cell(`tile-${mac}`).click(tileCorner),
     async type(id: string, ...keys: string[]) {
       await cell(id).click();
-      for (const key of [...keys, 'Confirm']) await desk.tap(key);
+      await desk.keyIn(keys);
     },
     async flip(...ids: string[]) {
       for (const id of ids) {
@@ -55,8 +52,8 @@ async function atGenerator(end: '17' | '18') {
     },
     async leftNothing() {
       await page.getByTestId('generator').waitFor({ state: 'detached' });
-      await soon(async () => expect(await phone()).toMatchObject({ links: [], ports: [] }));
-      expect(desk.errors.filter(error => !error.includes('WebSocket'))).toEqual([]);
+      await soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [], ports: [] }));
+      expect(desk.faults()).toEqual([]);
     },
   };
 }

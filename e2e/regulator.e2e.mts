@@ -32,8 +32,7 @@ async function openRegulator(mac: string) {
       },
       async key(testID: string, text: string, shown: string) {
         await part.getByTestId(testID).click();
-        for (const key of text) await desk.tap(key);
-        await desk.tap('Confirm');
+        await desk.keyIn(text);
         await shows(testID, shown);
       },
       async countsDown() {
@@ -136,7 +135,7 @@ test.concurrent('a program counts down, pauses and stops; without the broker the
   await desk.breakBroker(60);
   await desk.device(germinator, { reading: 77 });
   await shows('reading', /^7[67]\./);
-  expect(desk.errors.filter(error => !error.includes('WebSocket'))).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 });
 
 test.concurrent('a loop counts down and stops, and offline only the tabs of the modes stay', async () => {

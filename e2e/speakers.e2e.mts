@@ -2,15 +2,13 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { soon } from './desk.mts';
-import { openPerson } from './person.mts';
+import { soon, tileCorner } from './desk.mts';
+import { isOn, openPerson } from './person.mts';
 
 const clock = 'A4:C1:38:00:00:0B';
 
 const reads = (what: Locator, text: string | RegExp) =>
   soon(async () => expect((await what.allInnerTexts()).join(' ').replaceAll('\n', ' ')).toMatch(text), 15_000);
-const isOn = (what: Locator, on = true) =>
-  soon(async () => expect(await what.getAttribute('aria-checked')).toBe(String(on)));
 
 /** From the middle of a slider to a share of its width and height. */
 async function drag(page: Page, slider: Locator, [across, down]: [number, number]) {
@@ -24,9 +22,9 @@ async function drag(page: Page, slider: Locator, [across, down]: [number, number
 async function atTheList() {
   // So high that every tile of a category is drawn.
   const person = await openPerson({ height: 2400 });
-  const { page, url } = person;
+  const { page } = person;
   await page.getByTestId(`tile-${clock}`).waitFor();
-  const radio = async () => (await (await fetch(`${url}/sandbox/phone`)).json()) as object;
+  const radio = person.phoneHolds;
   return {
     ...person,
     chip: (name: string) => page.getByRole('radio', { name, exact: true }),
@@ -34,7 +32,7 @@ async function atTheList() {
     closeSheet: () => page.getByTestId('sheet-close').click(),
     hasNoLink: () => soon(async () => expect(await radio()).toMatchObject({ links: [] })),
     async search() {
-      await page.getByTestId(`tile-${clock}`).click({ position: { x: 20, y: 15 } });
+      await page.getByTestId(`tile-${clock}`).click(tileCorner);
       await person.tap('Bluetooth');
     },
     async pick(name: string) {
@@ -117,7 +115,7 @@ test.concurrent('a frame speaker is found, played and remembered; one that fails
   await reads(tiles, 'Velmorax-App-12');
   await person.keepsSecret('8642', '38363432', '38 36 34 32');
   await person.clearLog();
-  await tiles.click({ position: { x: 20, y: 15 } });
+  await tiles.click(tileCorner);
   await isOn(chip('BT'));
   await reads(page.getByTestId('volume'), 'Volume 30');
   expect((await person.log()).filter(({ op }) => op === 'scan')).toEqual([]);

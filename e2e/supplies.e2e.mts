@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 
 import { expect, test } from 'vitest';
 
-import { soon } from './desk.mts';
+import { soon, tileCorner } from './desk.mts';
 import { openPerson } from './person.mts';
 
 const macOf = (end: string) => `A4:C1:38:00:${end}`;
@@ -18,10 +18,8 @@ async function atSupply(end: string) {
   /** A tap waits by itself for the cover to go. */
   async function type(id: string, ...keys: string[]) {
     await cell(id).click();
-    for (const key of [...keys, 'Confirm']) await desk.tap(key);
+    await desk.keyIn(keys);
   }
-  const phone = async () =>
-    (await (await fetch(`${desk.url}/sandbox/phone`)).json()) as { links: string[]; ports: number[] };
   await page.getByRole('tab', { name: 'Workshop' }).click();
   return {
     ...desk,
@@ -29,16 +27,16 @@ async function atSupply(end: string) {
     cell,
     reads,
     type,
-    enter: () => page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } }),
+    enter: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
     /** The supply's commands of one method that came over the broker. */
     overBroker: async (method: string) => (await desk.published(`APPWT${mac}`)).filter(text => text.includes(method)),
     /** Nothing of the screen is left, and the tile below goes on following its supply. */
     async leave() {
       await desk.back();
-      await soon(async () => expect(await phone()).toMatchObject({ links: [], ports: [] }));
+      await soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [], ports: [] }));
       await desk.device(mac, { registers: { 0: 777 } });
       await page.getByTestId(`tile-${mac}`).getByText('07.77V').waitFor();
-      expect(desk.errors.filter(error => !error.includes('WebSocket'))).toEqual([]);
+      expect(desk.faults()).toEqual([]);
     },
   };
 }

@@ -4,8 +4,8 @@ import { readFile } from 'node:fs/promises';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { soon } from './desk.mts';
-import { openPerson } from './person.mts';
+import { soon, tileCorner } from './desk.mts';
+import { holds, isOn, openPerson } from './person.mts';
 
 async function atDevice(end: string) {
   const desk = await openPerson();
@@ -15,15 +15,14 @@ async function atDevice(end: string) {
   const screen = (name: string) => {
     const part = (id: string) => page.getByTestId(name).getByTestId(id);
     const gone = () => page.getByTestId(name).waitFor({ state: 'detached' });
-    const stands = (id: string, on: boolean) =>
-      soon(async () => expect(await part(id).getAttribute('aria-checked')).toBe(String(on)));
+    const stands = (id: string, on: boolean) => isOn(part(id), on);
     return {
       part,
       gone,
       stands,
       reads: (id: string, text: string | RegExp) =>
         soon(async () => expect(await part(id).textContent()).toMatch(text), 25_000),
-      holds: (id: string, text: string) => soon(async () => expect(await part(id).inputValue()).toBe(text)),
+      holds: (id: string, text: string) => holds(part(id), text),
       async leave() {
         await desk.back();
         await gone();
@@ -31,7 +30,7 @@ async function atDevice(end: string) {
     };
   };
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
+  await page.getByTestId(`tile-${mac}`).click(tileCorner);
   return {
     ...desk,
     mac,
@@ -57,7 +56,6 @@ async function atDevice(end: string) {
       await desk.back();
       await there.first().waitFor({ state: 'detached' });
     },
-    complaints: () => desk.errors.filter(error => !error.includes('WebSocket')),
   };
 }
 type AtDevice = Awaited<ReturnType<typeof atDevice>>;
@@ -78,7 +76,7 @@ test.concurrent.for([
   await settings.leave();
   await desk.toSettings();
   await settings.reads(id, done);
-  expect(desk.complaints()).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 });
 
 test.concurrent.for([
@@ -112,7 +110,7 @@ test.concurrent.for([
   await tap('Confirm');
   await supply.reads('V-SET', '7.50');
   await supply.reads('I-SET', amperes);
-  expect(desk.complaints()).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 });
 
 /** Sets battery and MPPT, and finds both again. */
@@ -194,7 +192,7 @@ test.concurrent('over the broker: charging, the display, the doors; then the sup
   await desk.tap('Confirm');
   await desk.supply.gone();
   await page.getByTestId(`tile-${desk.mac}`).waitFor({ state: 'detached' });
-  expect(desk.complaints()).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 }, 120_000);
 
 test.concurrent('over Bluetooth while the broker is down', async () => {
@@ -209,7 +207,7 @@ test.concurrent('over Bluetooth while the broker is down', async () => {
   await desk.settings.part('bluetooth').click();
   await desk.phone({ scan: ['velmorax-3f'] });
   await desk.settings.reads('bluetooth', 'connect success');
-  expect(desk.complaints()).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 }, 120_000);
 
 test.concurrent('on the LAN: charging and groups take the broker, the display also works without it', async () => {
@@ -225,7 +223,7 @@ test.concurrent('on the LAN: charging and groups take the broker, the display al
   await desk.supply.reads('V-SET', '14.00');
   await setDisplay(desk);
   await desk.settings.reads('ip', '10.0.0.51');
-  expect(desk.complaints()).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 }, 120_000);
 
 test.concurrent('a supply behind a master has the short page', async () => {
@@ -238,7 +236,7 @@ test.concurrent('a supply behind a master has the short page', async () => {
   expect(await desk.settings.part('delete').count()).toBe(0);
   expect(await desk.published(`APPWT${desk.mac}`)).toContainEqual(expect.stringContaining('"front","add":3,'));
   await desk.visit('log', desk.page.getByTestId('row'));
-  expect(desk.complaints()).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 }, 120_000);
 
 test.concurrent("a master's page sets its display, and leaves its list of slaves alive", async () => {
@@ -253,7 +251,7 @@ test.concurrent("a master's page sets its display, and leaves its list of slaves
   await settings.leave();
   await desk.device(desk.mac, { slave: { address: 1, registers: { 0: 432 } } });
   await desk.screen('slave-1').reads('V', /4\.32/);
-  expect(desk.complaints()).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 }, 120_000);
 
 test.concurrent('the classic page: its module, and both upgrades fail once and then run to their end', async () => {
@@ -313,7 +311,7 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   expect(await page.evaluate('toasts')).toEqual([`${failed}7`, 'Upgrade completed', `${failed}9`]);
   await desk.supply.leave();
   await page.getByTestId(`tile-${mac}`).getByText('Bay "2"').waitFor();
-  expect(desk.complaints()).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 }, 120_000);
 
 test.concurrent('the meter: chart, controls, both exports, and its reports after a visit to the timers', async () => {
@@ -364,5 +362,5 @@ test.concurrent('the meter: chart, controls, both exports, and its reports after
   await desk.breakBroker(0);
   await desk.device(mac, { registers: { 0: 20_200 } });
   await meter.reads('voltage', '202.0V');
-  expect(desk.complaints()).toEqual([]);
+  expect(desk.faults()).toEqual([]);
 }, 120_000);

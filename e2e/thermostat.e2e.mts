@@ -32,8 +32,7 @@ async function openThermostat(mac: string, before?: object) {
       page.getByRole(role, { name, exact: true, checked }).waitFor(),
     async key(testID: string, text: string) {
       await page.getByTestId(testID).click();
-      for (const key of text) await desk.tap(key);
-      await desk.tap('Confirm');
+      await desk.keyIn(text);
     },
     commands: async (method: string) =>
       (await desk.published(`APPWT${mac}`))

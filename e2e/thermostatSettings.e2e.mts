@@ -179,7 +179,7 @@ test.concurrent("a regulator's page that opens during an outage gets its record,
   await person.setCredits(propagator, 100);
   await visit('frequency', page.getByTestId('interval'));
   await visit('wifi', page.getByText('固件升级'));
-  expect(person.errors.filter(error => !error.includes('WebSocket'))).toEqual([]);
+  expect(person.faults()).toEqual([]);
 });
 
 test.concurrent("a level controller's page sets its mode and leads to its own logs", async () => {

@@ -1,7 +1,7 @@
 /** Measures a generator's screen in a browser while its frequency slider is dragged and ten reports a second come in. */
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';
 import { longestTask, watchLongTasks } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
@@ -11,7 +11,7 @@ const [reports, moves] = [40, 200];
 export default async function bench(): Promise<Measure[]> {
   const { page, device } = await openDesk();
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
+  await page.getByTestId(`tile-${mac}`).click(tileCorner);
   const slider = page.getByTestId('CH1-FREQ-slider');
   await slider.hover({ position: { x: 1, y: 20 } });
   await device(mac, { silent: true });

@@ -1,5 +1,5 @@
 /** Measures a master's list in a browser with a full bus and a list every second: at rest, scrolled and searched. */
-import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { closeDesks, openDesk, tileCorner } from '../../e2e/desk.mts';
 import { longestOwnTask } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
@@ -10,7 +10,7 @@ export default async function bench(): Promise<Measure[]> {
   await phone({ scan: [] });
   await device(mac, { slaves: 247 });
   await page.getByRole('tab', { name: 'Workshop' }).click();
-  await page.getByTestId(`tile-${mac}`).click({ position: { x: 20, y: 15 } });
+  await page.getByTestId(`tile-${mac}`).click(tileCorner);
   await page.getByTestId('count-all').getByText('247').waitFor();
   // Off the broker, so that whatever changes has come in the LAN's lists.
   await page.waitForTimeout(2000);

@@ -67,7 +67,7 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
               label={name}
               onPress={() => void screen.shouQuan(businessId, isFenPei)}
             >
-              <Row label={name} value={<TickMark on={isFenPei} />} last={n === zhuZhangHaoFenZu.length - 1} />
+              <Row label={name} value={<TickMark on={isFenPei === 1} />} last={n === zhuZhangHaoFenZu.length - 1} />
             </Touch>
           ))}
         </Card>
