@@ -30,7 +30,7 @@ const belowSupply = (screen: RouteName) => (deviceOf: DeviceOf) => ({
   connType: 1,
 });
 
-const speaker = () => ({ lianJieMAC: 'A4:C1:38:00:F3:12', deviceName: 'Speaker' });
+const speaker = (lianJieMAC: string) => () => ({ lianJieMAC, deviceName: 'Speaker' });
 
 const recordsOf = (deviceOf: DeviceOf) => ({ deviceBusinessId: deviceOf('SheBeiCaoZuo').businessId });
 
@@ -50,8 +50,8 @@ const regulatorPrograms = () => ({ macAddress: 'A4:C1:38:00:05:05', unit: 'C', f
  * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
  */
 export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = {
-  BlueYinXiangControlScreen: speaker,
-  BlueYinXiangJsonControlScreen: speaker,
+  BlueYinXiangControlScreen: speaker('A4:C1:38:00:F3:12'),
+  BlueYinXiangJsonControlScreen: speaker('A4:C1:38:00:F3:26'),
   FenDuanWenKongLengKuScreen: scheduleOf('SheBeiCaoZuoIndexLengKuScreen'),
   FenDuanWenKongScreen: scheduleOf('SheBeiCaoZuoWenDu01Screen'),
   FenDuanWenKongYeWeDingZhiScreen: scheduleOf('SheBeiCaoZuoYeWeiDingZhiScreen'),

@@ -1,0 +1,191 @@
+/** Opens and closes every screen of the devices five times, and looks for what they have left behind. */
+import type { Page } from 'playwright-core';
+
+import { closeDesks, type Desk, openDesk, soon } from '../../e2e/desk.mts';
+import { about, routeParams } from '../../phone/routeParams.ts';
+import type { DeviceRecord } from '../../src/devices/record.ts';
+import type { RouteName } from '../../src/navigation/routes.ts';
+import { screens } from '../../src/screens.ts';
+import { pageMetrics } from '../browserMeasure.mts';
+import type { Measure } from '../measure.mts';
+
+const rounds = 5;
+
+/** Keeps book of the page's timers and sockets, each with the place that has started it. */
+const bookkeeper = `window.running = new Map();
+  const where = () => new Error().stack.split('\\n').slice(3, 5).join().replace(/http\\S+\\/|-\\w{32}|\\s+at /g, '');
+  for (const [start, stop, kind] of [
+    ['setTimeout', 'clearTimeout', 'timer'],
+    ['setInterval', 'clearInterval', 'timer'],
+    ['requestAnimationFrame', 'cancelAnimationFrame', 'frame'],
+  ]) {
+    const [begin, end] = [window[start], window[stop]];
+    window[start] = (act, ...rest) => {
+      const id = begin((...given) => (start === 'setInterval' || running.delete(kind + id), act(...given)), ...rest);
+      running.set(kind + id, start + ' ' + (rest[0] ?? '') + ' ' + where());
+      return id;
+    };
+    window[stop] = id => (running.delete(kind + id), end(id));
+  }
+  window.WebSocket = class extends WebSocket {
+    constructor(...given) {
+      super(...given);
+      running.set(this, 'socket ' + this.url);
+      this.addEventListener('close', () => running.delete(this));
+    }
+  }`;
+
+/** A script that gives the nearest property of this name above an element. */
+const propAbove = (selector: string, name: string) => `(element => {
+  let drawn = element[Object.keys(element).find(key => key.startsWith('__reactFiber$'))];
+  while (!drawn.memoizedProps?.${name}) drawn = drawn.return;
+  return drawn.memoizedProps.${name};
+})(document.querySelector('${selector}'))`;
+
+/**
+ * The routes of the screens that have closed and can't be collected. Whatever still listens for a screen, to events,
+ * the broker or a radio, holds on to it.
+ */
+async function closedButHeld(page: Page): Promise<string[]> {
+  const browser = await page.context().newCDPSession(page);
+  const { result } = await browser.send('Runtime.evaluate', {
+    expression: `Object.getPrototypeOf(Object.getPrototypeOf(${propAbove('[data-testid^=tile-]', 'screen')}))`,
+  });
+  const { objects } = await browser.send('Runtime.queryObjects', { prototypeObjectId: result.objectId! });
+  const held = await browser.send('Runtime.callFunctionOn', {
+    objectId: objects.objectId,
+    functionDeclaration: `function () {
+      if (!this.some(screen => screen.phase === 'open')) throw new Error('not even the list is found');
+      return this.filter(screen => screen.phase === 'closed').map(screen => screen.place.key.split('-')[0]);
+    }`,
+    returnByValue: true,
+  });
+  await browser.detach();
+  if (held.exceptionDetails) throw new Error(held.result.description);
+  return held.result.value as string[];
+}
+
+const phoneOf = async ({ url }: Desk) =>
+  (await (await fetch(`${url}/sandbox/phone`)).json()) as { ports: number[]; links: string[]; camera: boolean };
+
+interface Visit {
+  route: RouteName;
+  params: object;
+  /** The screen stays until it has this. */
+  gets?: 'links' | 'ports';
+}
+
+async function visitsOf({ url }: Desk): Promise<Visit[]> {
+  const held = (await (await fetch(`${url}/sandbox/devices`)).json()) as { businessId: string; record: DeviceRecord }[];
+  const records = held.map(({ record, businessId }) => ({ ...record, businessId }));
+  const recordOf = (route: RouteName) => records.find(({ controllerURL }) => controllerURL === route);
+  const named = (name: string, gets: Visit['gets']): Visit => {
+    const record = records.find(({ nickName }) => nickName === name)!;
+    return { route: record.controllerURL as RouteName, params: about(record), gets };
+  };
+  // The list stays beneath all, and no stack holds the speakers' console.
+  const routes = (Object.keys(screens) as RouteName[]).filter(
+    route =>
+      String(screens[route]).includes('/devices/') &&
+      !['WoDeSheBeiIndexScreen', 'BlueYinXiangLiScreen'].includes(route),
+  );
+  return [
+    named('Bench supply', 'links'),
+    named('Lab supply', 'ports'),
+    named('Burn-in rack', 'ports'),
+    ...routes.map((route): Visit => ({
+      route,
+      params: routeParams[route]?.(screen => recordOf(screen)!) ?? about(recordOf(route) ?? recordOf('SheBeiCaoZuo')!),
+      gets: /^BlueYinXiang.*Control/.test(route) ? 'links' : undefined,
+    })),
+  ];
+}
+
+/** What is in `now` more often than in `before`. */
+const added = (now: string[], before: string[]) => {
+  const known = [...before];
+  return now.filter(one => !known.includes(one) || !known.splice(known.indexOf(one), 1));
+};
+
+export default async function bench(): Promise<Measure[]> {
+  const desk = await openDesk();
+  const { page } = desk;
+  await page.addInitScript(bookkeeper);
+  await page.reload();
+  await page
+    .getByTestId(/^tile-/)
+    .first()
+    .waitFor();
+  const navigation = propAbove('[data-testid^=tab-]', 'navigation');
+  const { heap, metrics } = await pageMetrics(page);
+
+  let lastAnswer = 0;
+  page.on('requestfinished', () => (lastAnswer = Date.now()));
+
+  const until = (what: 'links' | 'ports', some: boolean) =>
+    soon(async () => {
+      if ((await phoneOf(desk))[what].length > 0 !== some) throw new Error(`${some ? 'no' : 'left over:'} ${what}`);
+    }, 20_000);
+  const visit = async ({ route, params, gets }: Visit) => {
+    // The screen before it may still be sliding out.
+    if (gets) await until(gets, false);
+    await desk.open(route, params);
+    // Until its code and its first answers are there.
+    do await page.waitForTimeout(250);
+    while (Date.now() - lastAnswer < 150);
+    if (gets) await until(gets, true);
+    await page.evaluate(`${navigation}.popToTop()`);
+  };
+  const atRest = async () => {
+    // React keeps what it has drawn last.
+    await visit({ route: 'GuanYuWoMenScreen', params: {} });
+    // Longer than what may outlive its screen: a toast, or a write that the user has asked for.
+    await page.waitForTimeout(6000);
+    return {
+      heap: await heap(),
+      listeners: (await metrics()).JSEventListeners!,
+      running: await page.evaluate<string[]>('[...running.values()]'),
+    };
+  };
+
+  const visits = await visitsOf(desk);
+  const start = await atRest();
+  const after = [];
+  for (let round = 0; round < rounds; round++) {
+    for (const one of visits) await visit(one);
+    after.push(await atRest());
+  }
+  const [first, last] = [after[0]!, after.at(-1)!];
+  const { ports, links, camera } = await phoneOf(desk);
+  const held = await closedButHeld(page);
+  await closeDesks();
+
+  const none = (what: string, left: unknown[]): Measure => ({
+    what: `${what} left`,
+    value: left.length,
+    unit: '',
+    aim: 0,
+    note: [...new Set(left)].join('; '),
+  });
+  return [
+    none(
+      `${visits.length} screens opened and closed ${rounds} times: timers and sockets`,
+      added(last.running, start.running),
+    ),
+    none('LAN sockets, Bluetooth links and cameras', [...ports, ...links, ...(camera ? ['camera'] : [])]),
+    none('closed screens that a listener holds', held),
+    {
+      what: "the page's listeners, more than after the first round",
+      value: last.listeners - first.listeners,
+      unit: '',
+      aim: 0,
+    },
+    {
+      what: 'heap, against that after the first round',
+      value: last.heap / first.heap,
+      unit: ' times',
+      aim: 1.1,
+      note: `${after.map(one => (one.heap / 1e6).toFixed(1)).join(', ')} MB`,
+    },
+  ];
+}
