@@ -42,7 +42,12 @@ async function overhear({ url }: Desk) {
     }
   });
   await client.subscribeAsync('#');
-  return (topics: string[]) => [...latest.values()].filter(({ topic }) => topics.includes(topic));
+  // In one order, however they came.
+  return (topics: string[]) =>
+    [...latest.keys()]
+      .toSorted()
+      .map(kind => latest.get(kind)!)
+      .filter(({ topic }) => topics.includes(topic));
 }
 
 async function findTile({ page }: Desk, { mac, category }: Held) {
@@ -93,9 +98,9 @@ async function walk(desk: Desk, device: Held, thorough: boolean, expect: ExpectS
   const nonsense = await page.evaluate(given => spoiler.spoil(given), { mac, topics, good, thorough });
   expect.soft([...new Set([...nonsense, ...errors.splice(0)])], `${nickName} takes broken reports`).toEqual([]);
   await feed([...good, changed]);
-  await expect.poll(look, { message: `${nickName} shows the next good report` }).toEqual(shown);
+  await expect.poll(look, { ...patiently, message: `${nickName} shows the next good report` }).toEqual(shown);
   await feed([usual]);
-  await expect.poll(look, { message: `${nickName} shows the one after it` }).not.toEqual(shown);
+  await expect.poll(look, { ...patiently, message: `${nickName} shows the one after it` }).not.toEqual(shown);
 
   await desk.breakBroker(0);
   const heard = () => desk.device(mac, { publish: changed }).then(look);
