@@ -65,6 +65,26 @@ async function closedButHeld(page: Page): Promise<string[]> {
   return held.result.value as string[];
 }
 
+interface Snapshot {
+  snapshot: { meta: { node_fields: string[]; node_types: [string[]] } };
+  nodes: number[];
+}
+
+/** Bytes of the heap that are the engine's compiled code, of which it makes more the more often a function has run. */
+async function compiledCode(page: Page): Promise<number> {
+  const browser = await page.context().newCDPSession(page);
+  const chunks: string[] = [];
+  browser.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));
+  await browser.send('HeapProfiler.takeHeapSnapshot');
+  await browser.detach();
+  const { snapshot, nodes } = JSON.parse(chunks.join('')) as Snapshot;
+  const { node_fields: fields, node_types: types } = snapshot.meta;
+  const [type, size, code] = [fields.indexOf('type'), fields.indexOf('self_size'), types[0].indexOf('code')];
+  let sum = 0;
+  for (let at = 0; at < nodes.length; at += fields.length) if (nodes[at + type] === code) sum += nodes[at + size]!;
+  return sum;
+}
+
 const phoneOf = async ({ url }: Desk) =>
   (await (await fetch(`${url}/sandbox/phone`)).json()) as { ports: number[]; links: string[]; camera: boolean };
 
@@ -151,9 +171,11 @@ export default async function bench(): Promise<Measure[]> {
   const visits = await visitsOf(desk);
   const start = await atRest();
   const after = [];
+  const code: number[] = [];
   for (let round = 0; round < rounds; round++) {
     for (const one of visits) await visit(one);
     after.push(await atRest());
+    if (round === 0 || round === rounds - 1) code.push(await compiledCode(page));
   }
   const [first, last] = [after[0]!, after.at(-1)!];
   const { ports, links, camera } = await phoneOf(desk);
@@ -186,6 +208,13 @@ export default async function bench(): Promise<Measure[]> {
       unit: ' times',
       aim: 1.1,
       note: `${after.map(one => (one.heap / 1e6).toFixed(1)).join(', ')} MB`,
+    },
+    {
+      what: "the same without the engine's compiled code",
+      value: (last.heap - code[1]!) / (first.heap - code[0]!),
+      unit: ' times',
+      aim: 1.1,
+      note: `code: ${code.map(bytes => (bytes / 1e6).toFixed(1)).join(', then ')} MB`,
     },
   ];
 }
