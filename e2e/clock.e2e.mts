@@ -89,7 +89,7 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   const track = (await slider.boundingBox())!;
   await slider.hover();
   await page.mouse.down();
-  await page.mouse.move(track.x + 0.8 * track.width, track.y + track.height / 2);
+  await page.mouse.move(track.x + 13 + 0.8 * (track.width - 26), track.y + track.height / 2);
   const report = { topic: `PROWT${bedside}`, text: '{"method":"light","param":[0,0,0,32,60,5]}' };
   await desk.device(bedside, { publish: report });
   await isOn(page.getByRole('switch', { name: 'Night light' }), false);

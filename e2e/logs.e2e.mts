@@ -165,7 +165,7 @@ test.concurrent.each([
   await page.getByText('Every 60 sec').waitFor();
   await page.getByTestId('busy').waitFor({ state: 'detached' });
   // One step, as a screen reader makes it.
-  await seen(person, 'interval-slider').getByRole('slider').press('ArrowLeft');
+  await seen(person, 'interval-slider').press('ArrowLeft');
   await soon(async () => expect((await person.published('')).join()).toContain('"param":[59,0]'));
   await goBack(person, 'interval');
   await goBack(person, 'settings-page');

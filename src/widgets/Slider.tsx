@@ -1,83 +1,80 @@
-/** A slider for one value. */
-import { Slider as PlainSlider } from '@react-native-assets/slider';
+/** A slider that jumps to the finger, and stays where it was left until its owner's value changes. */
 import { useLayoutEffect, useRef, useState } from 'react';
 
-import { colors } from './theme';
+import { sideways } from '../platform/sideways';
+import { FingerArea } from './charts/FingerArea';
+import { thumbWidth, valueAt } from './slider/sliderScale';
+import { Track, type TrackProps } from './slider/Track';
+import { useHeldValue } from './slider/useHeldValue';
 
-export interface SliderProps {
+export interface SliderProps extends Pick<TrackProps, 'bare' | 'disabled'> {
   label: string;
   value: number;
   min?: number;
   max: number;
   step?: number;
-  disabled?: boolean;
-  /** Only a white thumb, over a track that its owner draws. */
-  bare?: boolean;
   /** When the finger comes down on it. */
   onStart?: () => void;
-  /** At every move. */
+  /** At every move that changes the value. */
   onChange: (value: number) => void;
   /** When the finger leaves it. */
   onRelease: (value: number) => void;
   testID?: string;
 }
 
-export function Slider({
-  label,
-  value,
-  min = 0,
-  max,
-  step = 1,
-  disabled,
-  bare,
-  onStart,
-  onChange,
-  onRelease,
-  testID,
-}: SliderProps) {
-  /** The value from before the touch: a report that comes meanwhile must not pull the thumb from under the finger. */
-  const [held, setHeld] = useState<number>();
-  // The plain slider takes its own disappearing for a release, which would send a value that nobody has settled on.
+const locked = {
+  'aria-disabled': true,
+  pointerEvents: 'none',
+  onKeyDown: undefined,
+  onAccessibilityAction: undefined,
+} as const;
+
+export function Slider({ label, value, min = 0, max, step = 1, disabled, bare, testID, ...owner }: SliderProps) {
+  const [left, setLeft] = useState<{ at: number; insteadOf: number }>();
+  if (left && !Object.is(left.insteadOf, value)) setLeft(undefined);
+  // Disappearing ends the touch, which would send a value that nobody has settled on.
   const shown = useRef(false);
   useLayoutEffect(() => {
     shown.current = true;
     return () => void (shown.current = false);
   }, []);
-  const touched = useRef(false);
+  const told = useRef(value);
+  const width = useRef(0);
+  const { scale, share, moveTo, finger } = useHeldValue({
+    label,
+    value: left?.at ?? value,
+    minimumValue: min,
+    maximumValue: max,
+    step,
+    testID,
+    onSlidingStart(from) {
+      told.current = from;
+      owner.onStart?.();
+    },
+    onValueChange(to) {
+      if (to !== told.current) owner.onChange((told.current = to));
+    },
+    onSlidingComplete(at) {
+      setLeft({ at, insteadOf: value });
+      if (shown.current) owner.onRelease(at);
+    },
+  });
+  const follow = ({ x }: { x: number }) =>
+    moveTo(width.current ? valueAt(x - thumbWidth / 2, width.current, scale) : undefined);
   return (
-    <PlainSlider
-      aria-label={label}
-      value={held ?? value}
-      minimumValue={min}
-      maximumValue={max}
-      step={step}
-      enabled={!disabled}
-      onSlidingStart={() => {
-        touched.current = true;
-        setHeld(value);
-        onStart?.();
-      }}
-      onValueChange={moved => {
-        if (touched.current) return onChange(moved);
-        // A step of a screen reader, which no finger ends.
-        onStart?.();
-        onChange(moved);
-        onRelease(moved);
-      }}
-      onSlidingComplete={released => {
-        touched.current = false;
-        if (shown.current) onRelease(released);
-        setHeld(undefined);
-      }}
-      minimumTrackTintColor={bare ? 'transparent' : colors.accent}
-      maximumTrackTintColor={bare ? 'transparent' : colors.line}
-      thumbTintColor={bare ? colors.card : colors.accent}
-      thumbStyle={bare ? standingOut : undefined}
-      trackHeight={6}
-      thumbSize={26}
-      testID={testID}
-    />
+    <Track share={share} bare={bare} disabled={disabled}>
+      <FingerArea
+        {...finger}
+        onLayout={({ nativeEvent }) => (width.current = nativeEvent.layout.width)}
+        onStart={at => {
+          finger.onStart();
+          follow(at);
+        }}
+        onMove={follow}
+        onResponderTerminationRequest={() => false}
+        style={sideways.style}
+        {...(disabled && locked)}
+      />
+    </Track>
   );
 }
-
-const standingOut = { boxShadow: '0 1px 5px rgba(31,35,41,0.45)' };

@@ -137,8 +137,8 @@ const Wheel = memo(({ size }: { size: number }) => (
 
 const styles = StyleSheet.create({
   card: { flex: 1, maxHeight: 600, padding: space, gap: 12, borderRadius: radius.card, backgroundColor: colors.card },
-  brightness: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingRight: 14 },
-  slider: { flex: 1, height: 40, justifyContent: 'center' },
+  brightness: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  slider: { flex: 1, justifyContent: 'center' },
   bar: {
     position: 'absolute',
     left: 0,

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
+import { Slider } from '../Slider';
 import { DragSlider } from './DragSlider';
 import { shareOf, thumbWidth, valueAt } from './sliderScale';
 
@@ -25,6 +26,19 @@ test('the thumb stays on the track', () => {
   expect(shareOf(10, { ...scale, maximumValue: 10 })).toBe(0);
 });
 
+/** The one slider that is drawn, 200 from the window's edge, with a way of 100. */
+function laidOutSlider() {
+  const area = screen.getByRole('slider', { name: 'Duty' });
+  const shown = () => area.getAttribute('aria-valuetext');
+  const at = (x: number) => ({ clientX: x, pageX: x, buttons: 1 });
+  const mouse = (type: string, x: number) =>
+    fireEvent(area, Object.defineProperty(new MouseEvent(type, { bubbles: true, ...at(x) }), 'pageX', { value: x }));
+  vi.spyOn(area, 'getBoundingClientRect').mockReturnValue(new DOMRect(200, 0, 100 + thumbWidth, 44));
+  const laidOut = Reflect.get(area, '__reactLayoutHandler') as (event: object) => void;
+  act(() => laidOut({ nativeEvent: { layout: { width: 100 + thumbWidth } } }));
+  return { area, shown, mouse };
+}
+
 test('a touch moves nothing, a slide counts from the slider’s own edge, and its end gives the thumb back', () => {
   const told: string[] = [];
   const slider = (value: number) => (
@@ -39,14 +53,7 @@ test('a touch moves nothing, a slide counts from the slider’s own edge, and it
     />
   );
   const { rerender } = render(slider(20));
-  const area = screen.getByRole('slider');
-  const shown = () => area.getAttribute('aria-valuetext');
-  const at = (x: number) => ({ clientX: x, pageX: x, buttons: 1 });
-  const mouse = (type: string, x: number) =>
-    fireEvent(area, Object.defineProperty(new MouseEvent(type, { bubbles: true, ...at(x) }), 'pageX', { value: x }));
-  vi.spyOn(area, 'getBoundingClientRect').mockReturnValue(new DOMRect(200, 0, 100 + thumbWidth, 44));
-  const laidOut = Reflect.get(area, '__reactLayoutHandler') as (event: object) => void;
-  act(() => laidOut({ nativeEvent: { layout: { width: 100 + thumbWidth } } }));
+  const { area, shown, mouse } = laidOutSlider();
 
   mouse('mousedown', 290);
   mouse('mouseup', 290);
@@ -64,4 +71,36 @@ test('a touch moves nothing, a slide counts from the slider’s own edge, and it
 
   fireEvent.keyDown(area, { key: 'ArrowRight' });
   expect(told).toEqual(['start 70', 'move 71', 'end 71']);
+});
+
+test('the plain slider jumps to the finger, stays until its value changes, and sends nothing when locked or gone', () => {
+  const told: string[] = [];
+  const slider = (value: number, disabled = false) => (
+    <Slider
+      label="Duty"
+      max={100}
+      {...{ value, disabled }}
+      onChange={at => told.push(`move ${at}`)}
+      onRelease={at => told.push(`end ${at}`)}
+    />
+  );
+  const { rerender, unmount } = render(slider(20));
+  const { area, shown, mouse } = laidOutSlider();
+  const middleAt = (value: number) => 200 + thumbWidth / 2 + value;
+
+  mouse('mousedown', middleAt(60));
+  mouse('mousemove', middleAt(60.2));
+  mouse('mouseup', middleAt(60.2));
+  rerender(slider(20));
+  expect([...told.splice(0), shown()]).toEqual(['move 60', 'end 60', '60']);
+  rerender(slider(35));
+  rerender(slider(20));
+  expect(shown()).toBe('20');
+
+  rerender(slider(20, true));
+  fireEvent.keyDown(area, { key: 'ArrowRight' });
+  rerender(slider(20));
+  mouse('mousedown', middleAt(20));
+  unmount();
+  expect(told).toEqual([]);
 });
