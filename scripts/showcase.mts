@@ -1,0 +1,66 @@
+/** `npm run showcase`: the README's picture, five screens of the running app side by side. */
+import { writeFileSync } from 'node:fs';
+
+import type { Locator, Page } from 'playwright-core';
+
+import { closeDesks, openDesk } from '../e2e/desk.mts';
+import { colors } from '../src/widgets/theme.ts';
+import { build } from './prepare.mjs';
+
+const file = 'docs/app.png';
+const mostBytes = 400_000;
+const [width, height, gap] = [390, 800, 24];
+
+/** Each device by its name on the desk, and what its screen draws last. */
+const shown: [name: string, last: (page: Page) => Locator][] = [
+  ['Bulb store', page => page.getByTestId('line-chart').locator('svg')],
+  ['Lab supply', page => page.getByTestId('line-voltage')],
+  ['Seed fridge', page => page.getByText(/^avg /)],
+  ['Photo clock', page => page.getByTestId('weather-today')],
+];
+
+await build();
+const { page, url } = await openDesk({ width, height });
+page.setDefaultTimeout(60_000);
+const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as Record<string, string>[];
+
+const shots: string[] = [];
+async function shoot(last: Locator) {
+  await last.first().waitFor({ state: 'attached' });
+  // Histories come in parts, and a live chart needs some reports before it is a line.
+  await page.waitForTimeout(8000);
+  shots.push((await page.screenshot()).toString('base64'));
+}
+
+await shoot(page.getByTestId(/^toggle-/));
+for (const [name, last] of shown) {
+  const device = devices.find(({ nickName }) => nickName === name);
+  if (!device) throw new Error(`the desk has no "${name}"`);
+  await page.getByRole('tab', { name: device.category, exact: true }).click();
+  const tile = page.getByTestId(`tile-${device.mac}`);
+  await page.mouse.move(width / 2, height / 2);
+  // The list draws only what is near its window.
+  for (let turns = 0; turns < 30 && !(await tile.isVisible()); turns++) {
+    await page.mouse.wheel(0, 300);
+    await page.waitForTimeout(300);
+  }
+  await tile.click({ position: { x: 20, y: 15 } });
+  await shoot(last(page));
+  await page.getByTestId('back').last().click();
+}
+
+const sheet = await page.context().newPage();
+await sheet.setViewportSize({ width: shots.length * (width + gap) + gap, height: height + 2 * gap });
+const frame = `width:${width}px;border-radius:22px;box-shadow:0 0 0 5px ${colors.text}`;
+await sheet.setContent(
+  `<body style="margin:0;padding:${gap}px;display:flex;gap:${gap}px">
+    ${shots.map(shot => `<img style="${frame}" src="data:image/png;base64,${shot}">`).join('')}
+  </body>`,
+);
+const picture = await sheet.screenshot({ scale: 'css', omitBackground: true });
+await closeDesks();
+
+if (picture.length > mostBytes) throw new Error(`the picture has ${picture.length} bytes, more than ${mostBytes}`);
+writeFileSync(file, picture);
+console.log(`${file}: ${Math.round(picture.length / 1000)} KB`);
+process.exit();
