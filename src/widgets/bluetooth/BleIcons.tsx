@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { Circle, G, Path, Rect, Svg } from 'react-native-svg';
 
 import { clamp } from '../../shell/clamp';
+import { colors } from '../theme';
 
 export interface IconProps {
   size?: number;
@@ -107,7 +108,7 @@ export const PowerPluggedIcon = ({ size = 24, color = slate }: IconProps) => (
 const signalBars = [4.6, 7.8, 11, 14.2];
 
 /** How many of the four bars are lit; at least one always is. */
-export const SignalIcon = ({ size = 16, level = 4, color = '#FEA236' }: IconProps & { level?: number }) => (
+export const SignalIcon = ({ size = 16, level = 4, color = colors.accent }: IconProps & { level?: number }) => (
   <Svg width={size} height={size} viewBox="0 0 22 22">
     {signalBars.map((height, n) => (
       <Rect

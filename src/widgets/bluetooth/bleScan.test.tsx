@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { speak } from '../../shell/i18n';
 import { rssiLevel } from './BleIcons';
 import { RadarScan, SignalStrength } from './bleScan';
-import { radarLayout } from './radarLayout';
+import { radarLayout, spotSize } from './radarLayout';
 
 const spot = (id: string, rssi?: number | string) => ({ id, name: `Module ${id}`, rssi });
 
@@ -26,6 +26,17 @@ test('the radar places devices by signal and pushes them apart', () => {
   expect(labelWidth).toBe(84);
   for (const { left, top } of spots)
     expect(Math.hypot(Number.parseFloat(left) - 50, Number.parseFloat(top) - 50)).toBeLessThan((112 / 340) * 100 + 0.1);
+});
+
+test.each([6, 8, 10])('no circle covers another among %i devices on the smallest radar', count => {
+  const crowd = Array.from({ length: count }, (_, n) => spot(String(n), -45 - 5 * n));
+  const points = radarLayout(crowd, 288).spots.map(({ left, top }) =>
+    [left, top].map(at => 2.88 * Number.parseFloat(at)),
+  );
+  const gaps = points.flatMap(([x, y], n) =>
+    points.slice(0, n).map(other => Math.hypot(x! - other[0]!, y! - other[1]!)),
+  );
+  expect(Math.min(...gaps)).toBeGreaterThanOrEqual(spotSize);
 });
 
 test.each<[number | string | undefined, number, string]>([

@@ -10,8 +10,7 @@ import { radarLayout, type ScanDevice, spotSize } from './radarLayout';
 import { Text } from '../Text';
 import { colors } from '../theme';
 
-const accent = '#FEA236';
-const deepAccent = '#E8891B';
+const { accent } = colors;
 const side = Math.min(Dimensions.get('window').width - 32, 340);
 const centre = side / 2;
 
@@ -174,11 +173,7 @@ function DeviceSpot({ device, left, top, labelWidth, connecting, disabled, onPre
         style={({ pressed }) => [styles.target, pressed && { opacity: 0.7 }]}
       >
         <View style={[styles.circle, connecting && { borderColor: accent }]}>
-          {connecting ? (
-            <ActivityIndicator size="small" color={deepAccent} />
-          ) : (
-            <BluetoothIcon size={20} color={deepAccent} />
-          )}
+          {connecting ? <ActivityIndicator size="small" color={accent} /> : <BluetoothIcon size={20} color={accent} />}
         </View>
         {device.name ? (
           <Text numberOfLines={2} style={[styles.name, { maxWidth: labelWidth }]}>

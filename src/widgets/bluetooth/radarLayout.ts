@@ -1,6 +1,8 @@
 /** Where the devices of a Bluetooth search stand on the radar: the stronger the signal, the nearer to the centre. */
 import { clamp } from '../../shell/clamp';
 
+import type { Point } from '../charts/curve';
+
 export interface ScanDevice {
   id: string;
   name?: string | null;
@@ -63,6 +65,14 @@ export function radarLayout(devices: readonly ScanDevice[], side: number) {
       point.y = centre + dy * scale;
     }
   }
+  // Pushing gives up on a crowded radar. Evenly around the rim, every device can still be read and tapped.
+  const covers = (a: Point, b: Point) =>
+    Math.abs(b.x - a.x) < (labelWidth + spotSize) / 2 && Math.abs(b.y - a.y) < spotSize;
+  if (points.some((a, i) => points.slice(i + 1).some(b => covers(a, b))))
+    for (const [place, device] of strongestFirst.entries()) {
+      const angle = (2 * Math.PI * place) / count;
+      points[devices.indexOf(device)] = { x: centre + outer * Math.sin(angle), y: centre - outer * Math.cos(angle) };
+    }
   const percent = (length: number) => `${((length / side) * 100).toFixed(2)}%` as const;
   return { labelWidth, spots: points.map(({ x, y }) => ({ left: percent(x), top: percent(y) })) };
 }

@@ -61,11 +61,11 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
     setEntry(freshEntry());
   };
   const anJianYanSe = (key: string) =>
-    (mode ? isDimmed(entry, key, mode) : key === '.' && unit === 'Hz') ? '#F3F3F3' : colors.card;
+    (mode ? isDimmed(entry, key, mode) : key === '.' && unit === 'Hz') ? colors.page : colors.card;
   const unitKey = (label: string) => (
     <Key
       label={label}
-      color={label === unit ? orange : colors.card}
+      color={label === unit ? colors.accent : colors.card}
       textStyle={[styles.unit, label === unit && { color: colors.card }]}
       onPress={() => handleUnitChange(label)}
     />
@@ -114,7 +114,7 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
             ) : null}
             <Key
               label={t('确认')}
-              color={orange}
+              color={colors.accent}
               style={styles.confirm}
               textStyle={styles.confirmText}
               onPress={() => props.onConfirm?.(result, unit, field)}
@@ -150,7 +150,6 @@ const Key = ({ label, color = colors.card, style, textStyle, onPress }: KeyProps
   </Pressable>
 );
 
-const orange = '#FEA236';
 const gap = 6;
 
 const styles = StyleSheet.create({
@@ -179,7 +178,7 @@ const styles = StyleSheet.create({
   keyText: { fontSize: 26, userSelect: 'none' },
   pressed: { position: 'absolute', inset: 0, backgroundColor: 'rgba(31,35,41,0.16)' },
   unit: { fontSize: 16, fontWeight: '600' },
-  fixedUnit: { backgroundColor: '#F3F3F3' },
+  fixedUnit: { backgroundColor: colors.page },
   confirm: { flex: 2 },
   confirmText: { color: colors.card, fontSize: 17, fontWeight: '700' },
 });

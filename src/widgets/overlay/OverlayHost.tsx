@@ -87,6 +87,9 @@ const AlertBox = ({ alert }: { alert: Alert }) => (
   </Fade>
 );
 
+/** The last one, but never the way out. */
+const mainOf = (buttons: AlertButton[]) => buttons.filter(({ tone }) => tone !== 'quiet').pop();
+
 const AlertButtons = ({ buttons }: { buttons: AlertButton[] }) => (
   <View style={buttons.length > 2 ? null : styles.buttonRow}>
     {buttons.map((button, n) => (
@@ -98,7 +101,7 @@ const AlertButtons = ({ buttons }: { buttons: AlertButton[] }) => (
         <Text
           style={[
             styles.alertButtonText,
-            (button.tone === 'quiet' || n < buttons.length - 1) && { color: colors.quiet, fontWeight: '400' },
+            button !== mainOf(buttons) && { color: colors.quiet, fontWeight: '400' },
             button.tone === 'danger' && { color: colors.bad },
           ]}
         >
@@ -158,7 +161,7 @@ const styles = StyleSheet.create({
   },
   stacked: { flexBasis: 'auto' },
   beside: { borderLeftWidth: 1 },
-  alertButtonText: { fontSize: 16, fontWeight: '600', color: colors.accent, textAlign: 'center' },
+  alertButtonText: { fontSize: 16, fontWeight: '600', color: colors.accentDeep, textAlign: 'center' },
   toastBand: { position: 'absolute', left: 20, right: 20, alignItems: 'center', zIndex: 99999, pointerEvents: 'none' },
   top: { top: 80 },
   middle: { top: 0, bottom: 0, justifyContent: 'center' },

@@ -6,7 +6,7 @@ import { t } from '../../shell/i18n';
 import { Overlay } from './Overlay';
 import { Picture } from '../Picture';
 import { Text } from '../Text';
-import { colors } from '../theme';
+import { colors, radius } from '../theme';
 import { Touch } from '../Touch';
 
 export interface CustomModalProps extends Pick<DialogFrameProps, 'onOutside' | 'titleCloses' | 'onBack'> {
@@ -79,17 +79,36 @@ export const CustomModal = ({
     <View style={styles.body}>
       {typeof children === 'string' ? <Text style={styles.bodyText}>{children}</Text> : children}
     </View>
-    <View style={styles.buttons}>
-      {buttonAlone ? null : (
-        <Touch onPress={onCancel} style={[styles.button, styles.divider]}>
-          <Text style={styles.quiet}>{button1}</Text>
-        </Touch>
-      )}
-      <Touch onPress={onConfirm} style={styles.button}>
-        <Text style={styles.main}>{buttonAlone || button2}</Text>
-      </Touch>
-    </View>
+    <DialogButtons
+      cancel={buttonAlone ? undefined : button1}
+      confirm={buttonAlone || button2}
+      onCancel={onCancel}
+      onConfirm={onConfirm}
+    />
   </DialogFrame>
+);
+
+interface DialogButtonsProps {
+  /** Without it there is one button. */
+  cancel?: string;
+  confirm: string;
+  /** What is confirmed can't be undone. */
+  danger?: boolean;
+  onCancel?: () => void;
+  onConfirm?: () => void;
+}
+
+export const DialogButtons = ({ cancel, confirm, danger, onCancel, onConfirm }: DialogButtonsProps) => (
+  <View style={styles.buttons}>
+    {cancel === undefined ? null : (
+      <Touch onPress={onCancel} style={[styles.button, styles.divider]} testID="dialog-cancel">
+        <Text style={styles.quiet}>{cancel}</Text>
+      </Touch>
+    )}
+    <Touch onPress={onConfirm} style={styles.button}>
+      <Text style={[styles.main, danger && { color: colors.bad }]}>{confirm}</Text>
+    </Touch>
+  </View>
 );
 
 /** In the corner of a box that "back" takes away: not every phone has a back key. */
@@ -168,23 +187,30 @@ export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref
 
 const styles = StyleSheet.create({
   shade: { flex: 1, backgroundColor: colors.shade, alignItems: 'center', justifyContent: 'center' },
-  box: { width: '92%', maxWidth: 440, maxHeight: '86%', backgroundColor: colors.card, borderRadius: 12 },
-  title: { color: '#ff982b', fontSize: 22, textAlign: 'center', margin: 14 },
+  box: { width: '92%', maxWidth: 440, maxHeight: '86%', backgroundColor: colors.card, borderRadius: radius.card },
+  title: { fontSize: 18, fontWeight: '600', textAlign: 'center', marginVertical: 16, marginHorizontal: 36 },
   body: {
     flexShrink: 1,
     minHeight: 100,
     borderTopWidth: 1,
-    borderColor: '#eee',
+    borderColor: colors.line,
     padding: 16,
     justifyContent: 'center',
   },
   bodyText: { fontSize: 16, textAlign: 'center', lineHeight: 24 },
-  buttons: { flexDirection: 'row', borderTopWidth: 1, borderColor: '#eee' },
+  buttons: { flexDirection: 'row', borderTopWidth: 1, borderColor: colors.line },
   button: { flex: 1, minHeight: 52, alignItems: 'center', justifyContent: 'center' },
-  divider: { borderRightWidth: 1, borderColor: '#eee' },
-  quiet: { color: '#333', fontSize: 18 },
-  main: { color: '#ff982b', fontSize: 18 },
-  wait: { minWidth: 160, padding: 24, gap: 12, alignItems: 'center', backgroundColor: colors.card, borderRadius: 12 },
+  divider: { borderRightWidth: 1, borderColor: colors.line },
+  quiet: { color: colors.quiet, fontSize: 16, textAlign: 'center' },
+  main: { color: colors.accentDeep, fontSize: 16, fontWeight: '600', textAlign: 'center' },
+  wait: {
+    minWidth: 160,
+    padding: 24,
+    gap: 12,
+    alignItems: 'center',
+    backgroundColor: colors.card,
+    borderRadius: radius.card,
+  },
   close: {
     position: 'absolute',
     top: 0,

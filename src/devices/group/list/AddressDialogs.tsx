@@ -5,9 +5,8 @@ import { type KeyboardTypeOptions, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { Badge, type Tone, tones } from '../../../widgets/Badge';
-import { Button, type ButtonProps } from '../../../widgets/Button';
 import { Field } from '../../../widgets/Field';
-import { CloseControl, DialogFrame } from '../../../widgets/overlay/dialogs';
+import { CloseControl, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, space } from '../../../widgets/theme';
@@ -18,9 +17,8 @@ export const AddDeviceDialog = observer(({ panel }: { panel: AddDevicePanel }) =
   if (!panel.state.visible) return null;
   const [close, confirm] = [() => panel.closePanel(), () => panel.confirm()];
   return (
-    <Box title={t('添加从机')} onClose={close}>
+    <Box title={t('添加从机')} onClose={close} foot={{ confirm: t('确认'), onConfirm: confirm }}>
       <AddressField state={panel.state} onSubmit={confirm} />
-      <Foot onCancel={close} text={t('确认')} onPress={confirm} />
     </Box>
   );
 });
@@ -31,21 +29,29 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
   const [close, back] = [() => panel.closePanel(), () => panel.switchMode('select')];
   if (mode === 'edit')
     return (
-      <Box title={t('修改从机地址')} onClose={close} onBack={back}>
+      <Box
+        title={t('修改从机地址')}
+        onClose={close}
+        onBack={back}
+        foot={{ confirm: t('确认修改'), onConfirm: () => panel.onConfirmEdit() }}
+      >
         <AddressField state={panel.state} keyboardType="number-pad" onSubmit={() => panel.onConfirmEdit()} />
-        <Foot onCancel={back} text={t('确认修改')} onPress={() => panel.onConfirmEdit()} />
       </Box>
     );
   if (mode === 'delete_confirm')
     return (
-      <Box title={t('删除从机')} onClose={close} onBack={back}>
+      <Box
+        title={t('删除从机')}
+        onClose={close}
+        onBack={back}
+        foot={{ confirm: t('确认删除'), danger: true, onConfirm: () => panel.onConfirmDelete() }}
+      >
         <View style={styles.question}>
           <Badge tone="red" picture="delete" size={52} />
           <Text style={styles.heading}>{t('确认删除')}</Text>
           <Text style={styles.centred}>{panel.deleteQuestion}</Text>
           <Text style={styles.warning}>{t('此操作不可撤销')}</Text>
         </View>
-        <Foot onCancel={back} text={t('确认删除')} tone="danger" onPress={() => panel.onConfirmDelete()} />
       </Box>
     );
   return (
@@ -81,12 +87,14 @@ interface BoxProps {
   onClose: () => void;
   /** To the step before. */
   onBack?: () => void;
+  foot?: { confirm: string; danger?: boolean; onConfirm: () => void };
   children: ReactNode;
 }
 
-const Box = ({ title, onClose, onBack, children }: BoxProps) => (
+const Box = ({ title, onClose, onBack, foot, children }: BoxProps) => (
   <DialogFrame visible hasCancel title={title} onOutside={onClose} onBack={onBack ?? onClose}>
     <View style={styles.body}>{children}</View>
+    {foot ? <DialogButtons {...foot} cancel={t('取消')} onCancel={onBack ?? onClose} /> : null}
     {onBack ? (
       <Touch label={t('返回')} onPress={onBack} style={styles.back}>
         <Picture name="back" size={22} color={colors.faint} />
@@ -114,13 +122,6 @@ const AddressField = observer(({ state, keyboardType, onSubmit }: AddressFieldPr
   />
 ));
 
-const Foot = ({ onCancel, ...confirm }: ButtonProps & { onCancel: () => void }) => (
-  <View style={styles.foot}>
-    <Button text={t('取消')} tone="quiet" onPress={onCancel} style={styles.button} testID="dialog-cancel" />
-    <Button {...confirm} style={styles.button} />
-  </View>
-);
-
 const Action = (action: { picture: PictureName; tone: Tone; title: string; detail: string; onPress: () => void }) => (
   <Touch label={action.title} onPress={action.onPress} style={styles.action}>
     <Badge tone={action.tone} picture={action.picture} size={38} />
@@ -133,10 +134,8 @@ const Action = (action: { picture: PictureName; tone: Tone; title: string; detai
 );
 
 const styles = StyleSheet.create({
-  body: { paddingHorizontal: space, paddingBottom: space, gap: 10 },
+  body: { paddingHorizontal: space, paddingVertical: space, gap: 10, borderTopWidth: 1, borderColor: colors.line },
   back: { position: 'absolute', width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
-  foot: { flexDirection: 'row', gap: 10, marginTop: 8 },
-  button: { flex: 1, paddingHorizontal: 4 },
   question: { alignItems: 'center', gap: 8 },
   heading: { fontSize: 16, fontWeight: '600' },
   centred: { textAlign: 'center' },
