@@ -25,6 +25,8 @@ export interface FieldProps extends TextInputProps {
   ref?: Ref<TextInput>;
 }
 
+const longestPlainHint = 20;
+
 export function Field({
   label,
   bare,
@@ -41,29 +43,40 @@ export function Field({
 }: FieldProps) {
   const [focus, setFocus] = useState(false);
   const [open, setOpen] = useState(false);
+  const hint = rest.placeholder ?? (inCard ? label : undefined);
+  // A field's own hint has one line, and a card's row is too narrow for a sentence.
+  const wrapsHint = inCard && hint !== undefined && hint.length > longestPlainHint;
   return (
     <View>
       {bare || inCard ? null : <Text style={styles.label}>{label}</Text>}
       <View style={[styles.frame, inCard && styles.inCard, last && styles.last, focus && styles.focus]}>
         {picture ? <Picture name={picture} size={20} color={colors.quiet} /> : null}
         {before}
-        <TextInput
-          aria-label={label}
-          placeholder={inCard ? label : undefined}
-          secureTextEntry={secret && !open}
-          autoCapitalize="none"
-          autoCorrect={false}
-          onFocus={event => {
-            setFocus(true);
-            onFocus?.(event);
-          }}
-          onBlur={event => {
-            setFocus(false);
-            onBlur?.(event);
-          }}
-          style={[styles.input, style]}
-          {...rest}
-        />
+        <View style={styles.room}>
+          {wrapsHint && !rest.value ? (
+            <Text aria-hidden numberOfLines={2} style={styles.hint}>
+              {hint}
+            </Text>
+          ) : null}
+          <TextInput
+            aria-label={label}
+            placeholder={hint}
+            placeholderTextColor={wrapsHint ? 'transparent' : colors.faint}
+            secureTextEntry={secret && !open}
+            autoCapitalize="none"
+            autoCorrect={false}
+            onFocus={event => {
+              setFocus(true);
+              onFocus?.(event);
+            }}
+            onBlur={event => {
+              setFocus(false);
+              onBlur?.(event);
+            }}
+            style={[styles.input, style]}
+            {...rest}
+          />
+        </View>
         {secret ? (
           <Touch label={label} role="switch" on={open} reach={10} onPress={() => setOpen(!open)}>
             <Picture name={open ? 'eye' : 'eyeOff'} size={20} color={colors.quiet} />
@@ -141,7 +154,17 @@ const styles = StyleSheet.create({
   inCard: { height: 52, paddingHorizontal: 0, borderWidth: 0, borderBottomWidth: 1, borderRadius: 0 },
   last: { borderColor: 'transparent' },
   focus: { borderColor: colors.accent },
-  input: { flex: 1, minWidth: 0, height: '100%', fontSize: 16 },
+  room: { flex: 1, height: '100%', justifyContent: 'center' },
+  hint: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    color: colors.faint,
+    fontSize: 14,
+    lineHeight: 17,
+    pointerEvents: 'none',
+  },
+  input: { width: '100%', height: '100%', fontSize: 16 },
   track: { borderRadius: 99, padding: inset },
   pressed: { opacity: 0.7 },
   thumb: { borderRadius: 99, backgroundColor: colors.card },

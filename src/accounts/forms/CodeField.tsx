@@ -23,8 +23,6 @@ export const CodeField = ({ code, onSend, ...rest }: CodeFieldProps) => (
     autoComplete="one-time-code"
     maxLength={6}
     behind={<CodeButton code={code} onPress={onSend} />}
-    // Its hint is longer than a code.
-    style={rest.value ? null : styles.hint}
     {...rest}
   />
 );
@@ -42,9 +40,8 @@ const CodeButton = observer(({ code, onPress }: { code: VerificationCode; onPres
 });
 
 const styles = StyleSheet.create({
-  hint: { fontSize: 13 },
   // As wide as its longest text, so that nothing moves while it counts.
-  button: { width: 104, minHeight: 44, justifyContent: 'center', alignItems: 'flex-end' },
+  button: { width: 118, minHeight: 44, justifyContent: 'center', alignItems: 'flex-end' },
   text: { color: colors.accent, fontSize: 13, lineHeight: 17, fontWeight: '600', textAlign: 'right' },
   counting: { color: colors.quiet, fontWeight: '400' },
 });

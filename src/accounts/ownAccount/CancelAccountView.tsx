@@ -31,8 +31,6 @@ const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
         <AccountField
           isNumber={state.textQuHaoInputValue === numberCode}
           label={t('ZHUXIAO注销账号')}
-          // The hint is longer than an account.
-          style={state.zhanghao ? null : styles.hint}
           value={state.zhanghao}
           onChangeText={typed => (state.zhanghao = typed)}
           {...order(0)}
@@ -53,7 +51,6 @@ const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
 export default asScreen(CancelAccount, CancelAccountView);
 
 const styles = StyleSheet.create({
-  hint: { fontSize: 13 },
   warning: { paddingVertical: 16, gap: 12 },
   content: { lineHeight: 23 },
   note: { fontSize: 13, lineHeight: 19, color: colors.quiet },

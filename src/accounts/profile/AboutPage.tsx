@@ -25,10 +25,8 @@ export default function AboutPage({ navigation }: RouteProps) {
           <Text role="heading" style={styles.word}>
             {t('SW10001')}
           </Text>
-          <View style={styles.tagline}>
-            <Text style={styles.italic}>{t('SW10002')}</Text>
-            <Text style={styles.italic}>{settings.makerSite}</Text>
-          </View>
+          <Text style={styles.tagline}>{t('SW10002')}</Text>
+          <Text style={styles.tagline}>{settings.makerSite}</Text>
         </View>
       </View>
       <Card style={styles.profile}>
@@ -61,14 +59,13 @@ const styles = StyleSheet.create({
   page: { backgroundColor: colors.page },
   content: { flexGrow: 1 },
   band: { flexGrow: 1, flexBasis: 0, minHeight: 150, alignItems: 'center', justifyContent: 'center' },
-  brand: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 10 },
-  word: { paddingRight: 5, color: colors.accent, fontSize: 26 },
-  tagline: { flexShrink: 1, paddingLeft: 5, borderLeftWidth: 2, borderLeftColor: colors.accent },
-  italic: { color: colors.accent, fontSize: 14, lineHeight: 21, fontStyle: 'italic' },
+  brand: { maxWidth: '100%', alignItems: 'center', gap: 6, paddingHorizontal: space },
+  word: { color: colors.accent, fontSize: 30, fontWeight: '700' },
+  tagline: { maxWidth: '100%', color: colors.quiet, fontSize: 13, textAlign: 'center' },
   profile: { marginHorizontal: space, paddingVertical: space, gap: 10 },
   paragraph: { lineHeight: 23 },
   invisible: { color: colors.card },
-  owner: { color: colors.quiet, fontSize: 13, lineHeight: 20 },
+  owner: { color: colors.quiet, fontSize: 13, lineHeight: 20, textAlign: 'center' },
   links: { marginTop: 16, flexDirection: 'row', gap: 6 },
   accent: { color: colors.accent },
 });

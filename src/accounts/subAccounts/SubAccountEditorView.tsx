@@ -83,6 +83,6 @@ const Line = (props: FieldProps) => (
 export default asScreen(SubAccountEditor, SubAccountEditorView);
 
 const styles = StyleSheet.create({
-  label: { width: 80, fontSize: 16 },
+  label: { minWidth: 84, fontSize: 16 },
   known: { color: colors.quiet },
 });

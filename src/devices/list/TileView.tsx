@@ -394,7 +394,7 @@ const styles = StyleSheet.create({
   output: { width: 52, height: 52, borderRadius: 14, ...center },
   outputText: { fontSize: 13, lineHeight: 17, fontWeight: '700' },
   reading: { flexDirection: 'row', alignItems: 'center' },
-  integer: { fontSize: narrow ? 28 : 36, lineHeight: 42, fontWeight: '300', fontVariant: ['tabular-nums'] },
+  integer: { fontSize: narrow ? 28 : 36, lineHeight: 42, fontVariant: ['tabular-nums'] },
   integerSmall: { fontSize: narrow ? 22 : 27, lineHeight: 34 },
   fractionBox: { paddingLeft: 1 },
   symbol: { fontSize: 12, lineHeight: 15, color: colors.quiet },

@@ -29,7 +29,7 @@ const GroupCard = observer(({ group, groups }: { group: DeviceGroup; groups: Dev
     <Card>
       <Touch open={zhanKai} onPress={() => void groups.getSheBeiByClassiftId(businessId)} style={styles.row}>
         <Picture name={zhanKai ? 'down' : 'forward'} size={22} color={colors.quiet} />
-        <Text numberOfLines={1} style={styles.category}>
+        <Text numberOfLines={2} style={styles.category}>
           {categoryName(group)}
         </Text>
       </Touch>

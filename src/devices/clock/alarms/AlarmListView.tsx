@@ -49,7 +49,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   fill: { flex: 1 },
   texts: { paddingVertical: 14, gap: 2 },
-  time: { fontSize: 36, fontWeight: '500', fontVariant: ['tabular-nums'] },
-  about: { fontSize: 14 },
+  time: { fontSize: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  about: { fontSize: 13, color: colors.quiet },
   off: { color: colors.faint },
 });

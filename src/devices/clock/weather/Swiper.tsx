@@ -129,7 +129,7 @@ function DaysToCome({ all, unit, width }: { all: Day[]; unit: TempUnit; width: n
       {row((day, date) => (
         <>
           <Text style={styles.date}>{date}</Text>
-          <Text numberOfLines={1} style={styles.small}>
+          <Text numberOfLines={2} style={styles.dayInfo}>
             {day.info}
           </Text>
           <Condition code={day.code} size={40} />
@@ -196,9 +196,10 @@ const styles = StyleSheet.create({
   percent: { fontSize: 20, fontWeight: '600' },
   fact: { maxWidth: '100%', fontSize: 12, color: colors.quiet, textAlign: 'center' },
   small: { fontSize: 12, color: colors.quiet },
+  dayInfo: { height: 26, fontSize: 10, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
   second: { paddingTop: space, overflow: 'hidden' },
   days: { flexDirection: 'row' },
-  day: { flex: 1, alignItems: 'center', gap: 2, paddingHorizontal: 2 },
+  day: { flex: 1, alignItems: 'center', gap: 2 },
   date: { fontSize: 13, fontWeight: '600' },
   wind: { fontSize: 11, color: colors.quiet, textAlign: 'center' },
   // The chart must take no touches, or the pages can't be turned there.

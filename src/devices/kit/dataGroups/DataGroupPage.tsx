@@ -45,7 +45,7 @@ export const DataGroupPage = observer(({ form }: Props) => (
         <View key={field} style={styles.fill}>
           <Card style={styles.point}>
             <View style={styles.pointHead}>
-              <Badge tone="blue" text={registers[field].unit} />
+              <Badge tone={field === 'V-SET' ? 'green' : 'blue'} text={registers[field].unit} />
               <Text style={styles.label}>{field}</Text>
             </View>
             <Box form={form} field={field} />

@@ -10,14 +10,14 @@ interface Point {
 }
 
 const axis = {
-  axisLabel: { show: true, color: '#000000', fontSize: 8 },
-  axisLine: { show: true, lineStyle: { color: '#000000', width: 0.4 } },
+  axisLabel: { show: true, color: colors.quiet, fontSize: 9 },
+  axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
 };
 
 const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOption => ({
   animation: false,
-  backgroundColor: '#FFFFFF',
+  backgroundColor: colors.card,
   grid: { left: 30, top: 10, right: 20, bottom: 30 },
   xAxis: {
     ...axis,
@@ -31,7 +31,7 @@ const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOpt
     type: 'value',
     boundaryGap: ['0', '0.3'],
     splitNumber: 3,
-    splitLine: { show: true, lineStyle: { color: '#aaaaaa', width: 0.5, type: 'solid' } },
+    splitLine: { show: true, lineStyle: { color: colors.line } },
   },
   series: [{ type: 'line', smooth: true, data: points.map(({ wd }) => wd ?? null), ...series }],
 });
@@ -49,11 +49,11 @@ export const colouredCurve = (points: readonly Point[]): ChartOption => ({
     show: false,
     dimension: 0,
     pieces: [
-      { lte: 10, color: 'green' },
-      { gt: 10, lte: 30, color: 'red' },
-      { gt: 30, lte: 40, color: 'green' },
-      { gt: 40, lte: 50, color: 'red' },
-      { gt: 50, color: 'green' },
+      { lte: 10, color: colors.good },
+      { gt: 10, lte: 30, color: colors.bad },
+      { gt: 30, lte: 40, color: colors.good },
+      { gt: 40, lte: 50, color: colors.bad },
+      { gt: 50, color: colors.good },
     ],
   },
 });

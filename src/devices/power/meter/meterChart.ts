@@ -10,7 +10,7 @@ export interface ChartPoint {
 }
 
 const kept = 21;
-const black = '#000000';
+const black = colors.text;
 
 /** A value that the meter did not give adds no point. */
 export const withPoint = (points: readonly ChartPoint[], at: Date, value: string | undefined): readonly ChartPoint[] =>
@@ -23,7 +23,7 @@ export const withPoint = (points: readonly ChartPoint[], at: Date, value: string
 
 const axis = (color: string) => ({
   axisLabel: { color, fontSize: 8, hideOverlap: true },
-  axisLine: { show: true, lineStyle: { color: black, width: 0.4 } },
+  axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
   splitLine: { show: false },
 });
@@ -52,11 +52,11 @@ export const meterOption = (dianYaData: readonly ChartPoint[], dianLiuData: read
   animation: false,
   backgroundColor: colors.card,
   grid: { left: 30, right: 30, top: 30, bottom: 30 },
-  xAxis: { ...axis(black), type: 'time', boundaryGap: [0, 0] },
+  xAxis: { ...axis(colors.quiet), type: 'time', boundaryGap: [0, 0] },
   yAxis: [
     {
       ...valueAxis('SC1000313', black),
-      splitLine: { show: true, lineStyle: { type: 'solid', color: black, width: 0.5 } },
+      splitLine: { show: true, lineStyle: { color: colors.line } },
     },
     valueAxis('SC1000314', colors.accent),
   ],

@@ -64,9 +64,7 @@ export function ProgramCard({
           <View style={[styles.row, styles.foot]}>
             <View style={[styles.summary, styles.untouchable]}>
               {typeof foot === 'string' ? (
-                <Text numberOfLines={1} style={[styles.value, !on && styles.off]}>
-                  {foot}
-                </Text>
+                <Text style={[styles.value, !on && styles.off]}>{foot}</Text>
               ) : (
                 foot && <Line phrases={[foot]} on={on} />
               )}
@@ -98,7 +96,7 @@ const styles = StyleSheet.create({
   label: { fontSize: 14, color: colors.quiet },
   value: { flexShrink: 1, fontSize: 14, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
   off: { color: colors.quiet },
-  // The button makes way before a summary is cut.
+  // The button makes way before a summary wraps.
   foot: { flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8 },
   summary: { flexGrow: 1, maxWidth: '100%' },
   execute: {

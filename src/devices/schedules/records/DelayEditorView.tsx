@@ -8,7 +8,7 @@ import { Button } from '../../../widgets/Button';
 import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { Section } from '../sections';
+import { Section } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
 import { DelayEditor, type Duration } from './DelayEditor';
 import { TimePicker } from './TimePicker';

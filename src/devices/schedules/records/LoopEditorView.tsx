@@ -12,7 +12,7 @@ import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { Section, TimeBox } from '../sections';
+import { Section, TimeBox } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
 import { DeleteQuestion } from './DeleteQuestion';
 import { LoopEditor } from './LoopEditor';

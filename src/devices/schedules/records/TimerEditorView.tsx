@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/Button';
 import { Page } from '../../../widgets/Page';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { Repeatability, Section, TimeBox, Week } from '../sections';
+import { Repeatability, Section, TimeBox, Week } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
 import { daysOf, timeOrNow } from './record';
 import { TimerEditor } from './TimerEditor';

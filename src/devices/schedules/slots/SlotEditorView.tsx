@@ -14,7 +14,7 @@ import { Page } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/Segments';
 import { Text } from '../../../widgets/Text';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
-import { Repeatability, Section, TimeBox, Week } from '../sections';
+import { Repeatability, Section, TimeBox, Week } from '../../kit/page/editorCards';
 import { endLabel, slotKinds, startLabel } from './kinds';
 import { SlotEditor, type TimeField } from './SlotEditor';
 

@@ -23,7 +23,7 @@ function AlarmRow({ list, alarm }: { list: AlarmList; alarm: ClockAlarmRecord })
       <View style={styles.row} testID={`alarm-${id}`}>
         <Touch label={name} onPress={() => list.edit(alarm)} style={styles.words}>
           <Text style={styles.repeat}>{repeatText(weekMask)}</Text>
-          <Text style={styles.time}>{timeText(time)}</Text>
+          <Text style={[styles.time, enabled !== 1 && styles.off]}>{timeText(time)}</Text>
         </Touch>
         <Switch on={enabled === 1} label={name} onPress={() => list.toggle(alarm)} />
         <Touch label={t('SHEBEICAOZUO修改') + timeText(time)} onPress={() => list.edit(alarm)} style={styles.arrow}>
@@ -55,6 +55,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   words: { flex: 1, gap: 2, paddingVertical: 14 },
   repeat: { fontSize: 13, color: colors.quiet },
-  time: { fontSize: 30, fontWeight: '600', fontVariant: ['tabular-nums'], color: colors.accent },
+  time: { fontSize: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  off: { color: colors.faint },
   arrow: { width: 40, height: 56, marginRight: -12, alignItems: 'center', justifyContent: 'center' },
 });

@@ -1,13 +1,13 @@
-/** The cards that the editors are made of. */
+/** The cards that the editors of timers, schedules and alarms are made of. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../shell/i18n';
-import { ValueBox } from '../../widgets/NumberField';
-import { Card, CardHead } from '../../widgets/Page';
-import { Segments } from '../../widgets/Segments';
-import { space } from '../../widgets/theme';
-import { WeekButtons, type WeekButtonsProps } from '../../widgets/wheels/WeekButtons';
+import { t } from '../../../shell/i18n';
+import { ValueBox } from '../../../widgets/NumberField';
+import { Card, CardHead } from '../../../widgets/Page';
+import { Segments } from '../../../widgets/Segments';
+import { space } from '../../../widgets/theme';
+import { WeekButtons, type WeekButtonsProps } from '../../../widgets/wheels/WeekButtons';
 
 /** `beside` stands at the right of the title. */
 export const Section = ({ title, beside, children }: { title: string; beside?: ReactNode; children?: ReactNode }) => (
