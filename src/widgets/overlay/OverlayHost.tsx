@@ -88,7 +88,7 @@ const AlertBox = ({ alert }: { alert: Alert }) => (
 );
 
 /** The last one, but never the way out. */
-const mainOf = (buttons: AlertButton[]) => buttons.filter(({ tone }) => tone !== 'quiet').pop();
+const mainOf = (buttons: AlertButton[]) => [...buttons].reverse().find(({ tone }) => tone !== 'quiet');
 
 const AlertButtons = ({ buttons }: { buttons: AlertButton[] }) => (
   <View style={buttons.length > 2 ? null : styles.buttonRow}>
