@@ -31,7 +31,7 @@ export const PhraseLine = ({ phrases, on, head }: { phrases: readonly Phrase[]; 
 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 14, rowGap: 6, pointerEvents: 'none' },
-  phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 4 },
+  phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 4 },
   label: { fontSize: 14, color: colors.quiet },
   value: { flexShrink: 1, fontSize: 14, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
   title: { fontSize: 16, color: colors.text },
