@@ -94,7 +94,7 @@ async function open(page: Page, route: string, params: object) {
   );
 }
 
-export interface LogEntry {
+interface LogEntry {
   kind: string;
   at: number;
   method?: string;

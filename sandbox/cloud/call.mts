@@ -65,7 +65,7 @@ export interface Services {
   tell(line: string): void;
 }
 
-export interface Call extends Services {
+interface Call extends Services {
   token: string;
   /** Else the caller reads Chinese. */
   english: boolean;

@@ -5,7 +5,7 @@ import { testDevices } from '../devices/testDevices.mts';
 import { Cloud } from './cloud.mts';
 import { MAIN, seedStore } from './seed.mts';
 
-export interface Answer {
+interface Answer {
   success: boolean;
   result: never;
   msg: string;

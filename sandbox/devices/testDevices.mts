@@ -5,13 +5,13 @@ import { startClock } from '../clock.mts';
 import type { VirtualDevice } from '../types.mts';
 import { seedDevices } from './seeds.mts';
 
-export interface Said {
+interface Said {
   topic: string;
   text: string;
   retain?: boolean;
   at: number;
 }
-export type Report = Record<string, never> & { param: unknown[] };
+type Report = Record<string, never> & { param: unknown[] };
 
 const topicOf = ({ mac }: VirtualDevice, word: string) => (word.startsWith('/') ? mac + word : word + mac);
 

@@ -27,7 +27,7 @@ const rootOf = (navigation: Nav): Nav => {
   return parent ? rootOf(parent) : navigation;
 };
 
-export function usePlace<Params extends object>(): Place<Params> {
+function usePlace<Params extends object>(): Place<Params> {
   const navigation = useNavigation<Nav>();
   const route = useRoute();
   const now = useRef(route.params);

@@ -3,7 +3,7 @@ import type { TextKey } from '../shell/i18n';
 import type { PictureName } from '../widgets/Picture';
 
 /** Callbacks that a screen puts into its own route parameters; looked up at the tap, and without one nothing happens. */
-export type HeaderCall = 'navigateCaoZuoPress' | 'navigateSortPress' | 'handleCustomButtonPress';
+type HeaderCall = 'navigateCaoZuoPress' | 'navigateSortPress' | 'handleCustomButtonPress';
 
 export interface HeaderButton {
   /** The button's text, or what a screen reader says of its picture. */

@@ -9,7 +9,7 @@ import type { Subscription } from './events';
 import { t } from './i18n';
 import { readReportOrList, type Report } from './report';
 
-export interface ServiceEntry {
+interface ServiceEntry {
   uuid: string;
   isPrimary: boolean;
   characteristicsCount: number;

@@ -16,7 +16,7 @@ interface Stored {
   until: number | null;
 }
 
-export class StorageFailure extends Error {
+class StorageFailure extends Error {
   constructor(
     override readonly name: 'NotFoundError' | 'ExpiredError',
     key: string,

@@ -39,7 +39,7 @@ export interface TileActions {
   chaXunDianLiuDianYa(mac: string): void;
   removeBlueDeviceLocalStorage(businessId: string): void;
 }
-export type Tap = (list: TileActions) => void;
+type Tap = (list: TileActions) => void;
 
 export type Tone = 'good' | 'bad' | 'warm' | 'cool' | 'teal' | 'violet' | 'quiet';
 export interface Chip {
@@ -77,7 +77,7 @@ export type Control =
   | { kind: 'emergencyStop'; tap: Tap }
   | { kind: 'output'; lines: string[]; tone: Tone; tap: Tap }
   | { kind: 'run'; now: PwmState; tap: (list: TileActions, next: PwmState) => void };
-export interface Tool {
+interface Tool {
   picture: PictureName;
   label: TextKey;
   tone?: Tone;

@@ -41,7 +41,7 @@ export interface Loop {
   cycles: string;
 }
 
-export interface Program extends Loop {
+interface Program extends Loop {
   start: string;
   stop: string;
   /** Its time stands still. */
@@ -111,8 +111,6 @@ export const alarmsOf = (param: unknown) => ({
   /** The output stops in an alarm. */
   shutdown: numberOf(at(param, 18)),
 });
-export type Alarms = ReturnType<typeof alarmsOf>;
-
 /** Of `rAiTotal`: all six, or nothing. */
 export function singleCountsOf(param: unknown): Counts | undefined {
   const counts: Counts = {

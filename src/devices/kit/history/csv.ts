@@ -7,7 +7,7 @@ import { pause } from '../../../shell/waiting';
 
 const type = 'text/csv';
 
-export const getNowDate = (): string => DateUtils.formatDate(new Date(), 'yyyyMMddhhmmss');
+const getNowDate = (): string => DateUtils.formatDate(new Date(), 'yyyyMMddhhmmss');
 
 /** Whoever shares a device chooses its name: it must not lead out of the folder, nor grow beyond what a folder takes. */
 const plainName = (nickName: string): string =>

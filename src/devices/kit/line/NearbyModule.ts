@@ -26,7 +26,7 @@ export interface NearbyPlan {
 const pause = 500;
 
 /** How the name that a module advertises begins. One byte is little: a neighbour's may be the same. */
-export const bluetoothNameOf = (mac: string): string => `velmorax-${mac.slice(mac.lastIndexOf(':') + 1).toLowerCase()}`;
+const bluetoothNameOf = (mac: string): string => `velmorax-${mac.slice(mac.lastIndexOf(':') + 1).toLowerCase()}`;
 
 /** A module's Bluetooth address is two above that of its Wi-Fi. */
 export const incrementMacAddressLastByte = (mac: string): string =>

@@ -100,7 +100,7 @@ export function readSupply(powerReadParam: unknown): Supply {
 }
 
 /** Big models count current, power and their limits in coarser steps. */
-export const isBig = (model: unknown): boolean => numberOf(model) >= 0x6001;
+const isBig = (model: unknown): boolean => numberOf(model) >= 0x6001;
 
 const ofClass = <T>(value: ByClass<T>, { model }: Supply): T =>
   Array.isArray(value) ? (value[isBig(model) ? 1 : 0] as T) : (value as T);

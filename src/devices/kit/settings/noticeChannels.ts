@@ -4,7 +4,7 @@ import type { TextKey } from '../../../shell/i18n';
 import type { PictureName } from '../../../widgets/Picture';
 
 /** Of a device's properties: "1" to "4" are a channel's receivers, "11" to "14" the notice items that it sends. */
-export type ReceiverPropertyType = '1' | '2' | '3' | '4' | '11' | '12' | '13' | '14';
+type ReceiverPropertyType = '1' | '2' | '3' | '4' | '11' | '12' | '13' | '14';
 export type NoticeSwitchType = '1' | '2' | '3' | '4';
 
 export interface NoticeChannel {

@@ -6,7 +6,7 @@ import { at, fullTextOf } from '../../kit/readings/readings';
 import type { Kind } from './kind';
 
 /** Unix seconds, of which the local time of day counts. */
-export const timeSlots = ['executionTime', 'stopTime'] as const;
+const timeSlots = ['executionTime', 'stopTime'] as const;
 export type TimeSlot = (typeof timeSlots)[number];
 
 export type NumberSlot =

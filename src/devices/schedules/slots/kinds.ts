@@ -4,7 +4,7 @@ import { chinese, t, type TextKey } from '../../../shell/i18n';
 import { scaled, shifted } from '../../kit/readings/decimals';
 import type { ScheduleParams } from './slot';
 
-export type Range = readonly [least: number, most: number, refusal: TextKey];
+type Range = readonly [least: number, most: number, refusal: TextKey];
 export type Pair<T> = readonly [first: T, second: T];
 
 export interface SlotKind {

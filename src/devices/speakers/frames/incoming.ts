@@ -4,7 +4,7 @@ import { splitHex } from './outgoing';
 /** Two capital hex digits each. */
 type Bytes = readonly string[];
 
-export interface Status {
+interface Status {
   boFangMoShi: string;
   boFangZhuangTai: string;
   xunHuanMoShi: string;
