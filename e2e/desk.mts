@@ -6,7 +6,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 
 import { startSandbox } from '../sandbox/server.mts';
 import type { RouteName } from '../src/navigation/routes.ts';
-import { CryptoHelper } from '../src/shell/crypto.ts';
+import { CryptoHelper } from '../src/shell/backEnd/crypto.ts';
 import { findChromium } from './chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -35,7 +35,7 @@ const accounts = {
 /** The app's own secure store, as a script for the page: what it writes is what the app reads. */
 const secretStore = () =>
   buildSync({
-    entryPoints: [`${root}src/platform/secrets.ts`],
+    entryPoints: [`${root}src/platform/storage/secrets.ts`],
     bundle: true,
     write: false,
     format: 'iife',

@@ -9,7 +9,7 @@ const methods = new Map([
   ...['toHex', 'fromHex', 'setFromHex'].map(name => [name, 'go byte by byte, with toString(16) or parseInt']),
 ]);
 const globals = new Map([
-  ['crypto', 'see shell/crypto.ts'],
+  ['crypto', 'see shell/backEnd/crypto.ts'],
   ...['document', 'localStorage', 'sessionStorage', 'location', 'Buffer'].map(name => [
     name,
     'it belongs in the browser form of a pair in src/platform/',

@@ -110,7 +110,9 @@ test.each(['Notice', 'Guide', 'WoDe', 'WoDeSheBei'])('draws the tab %s', async t
 });
 
 test('loads the phone form of every facility', async () => {
-  const forms = readdirSync('src/platform').filter(file => /\.native\.tsx?$/.test(file));
+  const forms = readdirSync('src/platform', { recursive: true, encoding: 'utf8' }).filter(file =>
+    /\.native\.tsx?$/.test(file),
+  );
   for (const form of forms) await import(`../src/platform/${form}`);
   expect(faults()).toEqual([]);
 });

@@ -4,9 +4,9 @@ import { AppState, DeviceEventEmitter, Linking, Platform } from 'react-native';
 
 import PhoneNet from '../modules/phone-net';
 import { clipboard } from '../src/platform/clipboard';
-import { lan } from '../src/platform/lan';
-import { onLineInDoubt } from '../src/platform/lineInDoubt';
-import { openNetworkSettings } from '../src/platform/networkSettings';
+import { lan } from '../src/platform/network/lan';
+import { onLineInDoubt } from '../src/platform/network/lineInDoubt';
+import { openNetworkSettings } from '../src/platform/network/networkSettings';
 import { position } from '../src/platform/position';
 
 const settled = () => new Promise(resolve => setTimeout(resolve));

@@ -10,12 +10,12 @@ import { expect, Loaded } from './navigation/Loaded';
 import { survive } from './platform/uncaught';
 import { AppStart } from './shell/AppStart';
 import { t } from './shell/i18n';
-import { startReconnectCheck } from './shell/mqtt';
+import { startReconnectCheck } from './shell/links/mqtt';
 import { OverlayHost } from './widgets/overlay/OverlayHost';
 import { Text } from './widgets/Text';
 import { colors } from './widgets/theme';
 import { Touch } from './widgets/Touch';
-import { VelmoraxLoading } from './widgets/VelmoraxLoading';
+import { VelmoraxLoading } from './widgets/brand/VelmoraxLoading';
 
 survive();
 // Screens write their own state, one field at a time, wherever an answer finds them.

@@ -6,7 +6,7 @@ import { creditCalls } from './credits/creditCalls.mts';
 import { pairingCalls } from './clocks/pairingCalls.mts';
 import { weatherCalls } from './clocks/weatherCalls.mts';
 import { deviceCalls } from './deviceCalls.mts';
-import { read } from '../devices/reader.mts';
+import { read } from '../devices/parts/reader.mts';
 import { noticeCalls } from './notices.mts';
 import type { Asked } from './requests.mts';
 import { subAccountCalls } from './subAccounts.mts';

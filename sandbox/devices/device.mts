@@ -1,9 +1,9 @@
 /** One living module: it hears what is meant for it, answers late and in order, and tells whether it is there. */
 import type { DeviceWorld, VirtualDevice, Way } from '../types.mts';
-import { firmware } from './firmware.mts';
+import { firmware } from './parts/firmware.mts';
 import { causes, switchLog } from './parts/switchLog.mts';
-import { read, type Heard } from './reader.mts';
-import { wifiModule } from './wifiModule.mts';
+import { read, type Heard } from './parts/reader.mts';
+import { wifiModule } from './parts/wifiModule.mts';
 
 export type Reaction = (heard: Heard) => void;
 

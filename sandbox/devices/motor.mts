@@ -1,8 +1,8 @@
 /** The speed controller for motors: a PWM output with limits and times, and two outputs for brake and direction. */
-import { deadline } from './deadline.mts';
+import { deadline } from './parts/deadline.mts';
 import type { Family, Reaction } from './device.mts';
 import { frequencyOf, hertz, keptInside, type Frequency } from './parts/frequency.mts';
-import { allFit, baudRate, busAddress, checkedFields, clamp, fits, onOff, upTo } from './ranges.mts';
+import { allFit, baudRate, busAddress, checkedFields, clamp, fits, onOff, upTo } from './parts/ranges.mts';
 
 /** The highest frequency in normal and in fine mode. */
 const tops: Frequency[] = [

@@ -1,7 +1,7 @@
 /** The receiver of a radio remote control: it carries out ON (1), STOP (2) and OFF (3), and learns their keys. */
-import { deadline } from './deadline.mts';
+import { deadline } from './parts/deadline.mts';
 import type { Family } from './device.mts';
-import { checkedFields, fits, onOff, stepped } from './ranges.mts';
+import { checkedFields, fits, onOff, stepped } from './parts/ranges.mts';
 
 const KEY = stepped(1, 3);
 const bitOf = (key: number) => 1 << (key - 1);

@@ -1,7 +1,7 @@
 /** Single relays, offline controllers and the sticks that switch a PC on. */
 import type { DeviceWorld } from '../types.mts';
 import type { Device, Family, Hears, Reaction } from './device.mts';
-import { writes } from './state.mts';
+import { writes } from './parts/state.mts';
 
 /** A countdown that every call starts anew; 0 only ends it. */
 function countdown(device: Device) {

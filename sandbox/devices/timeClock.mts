@@ -1,7 +1,7 @@
 /** The desk clock: its display settings, and the alarm slots that it keeps itself. */
 import type { Family, Reaction } from './device.mts';
-import { allFit, fits, onOff, stepped, upTo, type Range } from './ranges.mts';
-import { plain } from './state.mts';
+import { allFit, fits, onOff, stepped, upTo, type Range } from './parts/ranges.mts';
+import { plain } from './parts/state.mts';
 
 /** Hour, minute and level. */
 const backlightTime: Range[] = [upTo(23), upTo(59), upTo(8)];

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import { settings } from '../../src/shell/settings.ts';
 import { PATIENCE } from '../devices/device.mts';
-import { read } from '../devices/reader.mts';
+import { read } from '../devices/parts/reader.mts';
 import type { Answers, Surface, Tell } from './types.mts';
 
 export interface LanDevice {

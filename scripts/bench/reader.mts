@@ -1,7 +1,7 @@
 /** Measures the tolerant reader on what devices send. */
 import json5 from 'json5';
 
-import { parseRelaxedJson } from '../../src/shell/relaxedJson.ts';
+import { parseRelaxedJson } from '../../src/shell/links/relaxedJson.ts';
 import { compare, type Measure } from '../measure.mts';
 
 const reports = Array.from({ length: 500 }, (_, n) => ({

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 
 import sqlite, { type Database } from 'node-sqlite3-wasm';
 
-import type { SqlValue } from '../../src/platform/sql.ts';
+import type { SqlValue } from '../../src/platform/storage/sql.ts';
 import { type Sample, temperatureLog } from '../../src/shell/temperatureLog.ts';
 import { type Measure, median } from '../measure.mts';
 

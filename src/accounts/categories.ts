@@ -1,7 +1,7 @@
 /** The account's categories of devices, as the back end keeps them. */
 import { I18n } from '../shell/i18n';
-import { recordsOf, text } from '../shell/records';
-import type { Endpoint } from '../shell/rest';
+import { recordsOf, text } from '../shell/backEnd/records';
+import type { Endpoint } from '../shell/backEnd/rest';
 
 export interface UserDeviceClassify {
   businessId: string;

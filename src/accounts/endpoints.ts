@@ -1,5 +1,5 @@
 /** Every call of the back end that accounts make, and how each differs: what it sends, and what tells that the sign-in has expired. */
-import type { Endpoint } from '../shell/rest';
+import type { Endpoint } from '../shell/backEnd/rest';
 
 const lang = ['lang'];
 const account = ['dianHuaQuHao', 'phone'];

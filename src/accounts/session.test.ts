@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../navigation/Screen';
 import { phone } from '../platform/phone';
-import { secrets } from '../platform/secrets';
+import { secrets } from '../platform/storage/secrets';
 import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';
 import { storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';

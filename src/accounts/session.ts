@@ -4,7 +4,7 @@ import { phone as device } from '../platform/phone';
 import type { LoginRecord } from '../shell/AppStart';
 import { emit } from '../shell/events';
 import { type BackEndLanguage, globals } from '../shell/globals';
-import { type ApiResult, request, signInAgain } from '../shell/rest';
+import { type ApiResult, request, signInAgain } from '../shell/backEnd/rest';
 import { settings } from '../shell/settings';
 import { forGood, storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
 import { pause } from '../shell/waiting';

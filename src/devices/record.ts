@@ -1,7 +1,7 @@
 /** What the back end says of one device that is bound to the account or shared with it, and what the app makes of it. */
 import type { RouteName } from '../navigation/routes';
 import type { Place } from '../navigation/Screen';
-import { type Fields, maybeNumber, maybeText, recordsOf, text } from '../shell/records';
+import { type Fields, maybeNumber, maybeText, recordsOf, text } from '../shell/backEnd/records';
 import { settings } from '../shell/settings';
 
 export interface DeviceRecord {

@@ -3,7 +3,7 @@ import { type ComponentType, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { t } from '../shell/i18n';
-import { Button } from '../widgets/Button';
+import { Button } from '../widgets/buttons/Button';
 import { Fence } from '../widgets/Fence';
 import { Picture } from '../widgets/Picture';
 import { colors } from '../widgets/theme';

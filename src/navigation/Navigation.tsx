@@ -5,7 +5,7 @@ import { runInAction } from 'mobx';
 import { useEffect, useState } from 'react';
 import { StyleSheet } from 'react-native';
 
-import { onBackKey } from '../platform/backKey';
+import { onBackKey } from '../platform/input/backKey';
 import { screens as known } from '../widgets/overlay/overlays';
 import { type HeaderKind, headers } from './headers';
 import { type CodeOf, screenOf } from './screenOf';

@@ -3,7 +3,7 @@ import { observable } from 'mobx';
 
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
-import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/rest';
+import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
 import { ownedTimer } from '../shell/waiting';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import type { RouteName } from './routes';

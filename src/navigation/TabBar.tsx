@@ -5,7 +5,7 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import { keyboard } from '../platform/keyboard';
+import { keyboard } from '../platform/input/keyboard';
 import { emit } from '../shell/events';
 import { globals } from '../shell/globals';
 import { t, type TextKey } from '../shell/i18n';

@@ -14,11 +14,11 @@ import { alert } from './alerts';
 import { addListener } from './events';
 import { type BackEndLanguage, globals, type Language } from './globals';
 import { backEndLanguage, speak, t } from './i18n';
-import { mqttInit } from './mqtt';
-import { type Endpoint, request } from './rest';
+import { mqttInit } from './links/mqtt';
+import { type Endpoint, request } from './backEnd/rest';
 import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
-import { waitForNetwork } from './waitForNetwork';
+import { waitForNetwork } from './backEnd/waitForNetwork';
 import { pause } from './waiting';
 
 /** What stays of a sign-in. */

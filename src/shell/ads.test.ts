@@ -4,7 +4,7 @@ import { AdSdkBridge, getGuangGaoInfo, handleSplashDismiss, preloadSplash } from
 import { globals } from './globals';
 
 const ads = vi.hoisted(() => ({ present: true, asked: [] as string[], showing: async (): Promise<void> => undefined }));
-vi.mock('../platform/adModule', () => {
+vi.mock('../platform/partners/adModule', () => {
   const ask =
     (name: string) =>
     async (...args: unknown[]) =>

@@ -1,8 +1,8 @@
 /** The ad network, whether or not the app was built with its module, and the splash ad that can hold the start-up cover. */
-import { adModule } from '../platform/adModule';
+import { adModule } from '../platform/partners/adModule';
 import type { Subscription } from './events';
 import { globals } from './globals';
-import { type Endpoint, request } from './rest';
+import { type Endpoint, request } from './backEnd/rest';
 import { settings } from './settings';
 
 export const AdPlacementConfig = settings.ads;

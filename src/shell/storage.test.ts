@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
-import { keyValue } from '../platform/keyValue';
+import { keyValue } from '../platform/storage/keyValue';
 import { citySearchStorage, forGood, storage, tempLogStorage, userLangStorageDB, userLoginStorageDB } from './storage';
 
 const day = 86_400_000;

@@ -1,6 +1,6 @@
 /** What outlives the process: records with an expiry, in one key space that all areas share. */
-import { keyValue } from '../platform/keyValue';
-import { secrets } from '../platform/secrets';
+import { keyValue } from '../platform/storage/keyValue';
+import { secrets } from '../platform/storage/secrets';
 
 const day = 86_400_000;
 /** What is meant to stay is saved for 10,000 days. */

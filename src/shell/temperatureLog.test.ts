@@ -1,7 +1,7 @@
 import { Database } from 'node-sqlite3-wasm';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
-import type { SqlValue } from '../platform/sql';
+import type { SqlValue } from '../platform/storage/sql';
 import { temperatureLog } from './temperatureLog';
 
 /** The same engine that phones and browsers have, in memory. */

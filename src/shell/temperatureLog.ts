@@ -1,5 +1,5 @@
 /** What the phone remembers of the temperatures and humidities in the cloud, so that charts can be drawn at once. */
-import { openDatabase, type OpenDatabase, type SqlDatabase } from '../platform/sql';
+import { openDatabase, type OpenDatabase, type SqlDatabase } from '../platform/storage/sql';
 
 /** "WSD" are temperatures, "SD" humidities. */
 export interface Sample {

@@ -4,7 +4,7 @@ import { afterEach, vi } from 'vitest';
 import type { Place, Screen } from '../navigation/Screen';
 import { permissions } from '../platform/permissions';
 import type { HotspotFlow, PermissionAnswer } from '../platform/phoneWire';
-import { wifi } from '../platform/wifi';
+import { wifi } from '../platform/network/wifi';
 import { alerts } from '../shell/alerts';
 import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';

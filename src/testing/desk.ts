@@ -3,12 +3,12 @@ import { onTestFinished, vi } from 'vitest';
 
 import type { DeviceParams, DeviceRecord } from '../devices/record';
 import type { Place, Screen } from '../navigation/Screen';
-import { files } from '../platform/files';
-import { keyboard } from '../platform/keyboard';
-import { secrets } from '../platform/secrets';
-import { CryptoHelper } from '../shell/crypto';
-import { mqttClient } from '../shell/mqtt';
-import type { ApiResult } from '../shell/rest';
+import { files } from '../platform/storage/files';
+import { keyboard } from '../platform/input/keyboard';
+import { secrets } from '../platform/storage/secrets';
+import { CryptoHelper } from '../shell/backEnd/crypto';
+import { mqttClient } from '../shell/links/mqtt';
+import type { ApiResult } from '../shell/backEnd/rest';
 import { toasts } from '../widgets/overlay/overlays';
 
 /** Notes what the screen asks of its place. */

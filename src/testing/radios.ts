@@ -2,11 +2,11 @@
 import { vi } from 'vitest';
 
 import { fromBase64, toBase64 } from '../platform/base64';
-import { ble, type BleEvents } from '../platform/ble';
-import { lan } from '../platform/lan';
+import { ble, type BleEvents } from '../platform/network/ble';
+import { lan } from '../platform/network/lan';
 import { permissions } from '../platform/permissions';
-import { type BleModule, BleModuleDianYuan, type ServiceMap } from '../shell/ble';
-import { BleCentral, type Peripheral } from '../shell/bleCentral';
+import { type BleModule, BleModuleDianYuan, type ServiceMap } from '../shell/links/ble';
+import { BleCentral, type Peripheral } from '../shell/links/bleCentral';
 import { pause } from '../shell/waiting';
 
 const encode = (text: string) => new TextEncoder().encode(text);

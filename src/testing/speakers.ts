@@ -4,8 +4,8 @@ import { format } from 'node:util';
 import { vi } from 'vitest';
 
 import { alerts } from '../shell/alerts';
-import type { BleModule } from '../shell/ble';
-import type { Peripheral } from '../shell/bleCentral';
+import type { BleModule } from '../shell/links/ble';
+import type { Peripheral } from '../shell/links/bleCentral';
 import { speak } from '../shell/i18n';
 import { testBluetooth } from './radios';
 

@@ -1,5 +1,5 @@
 /** What the tests of the pages above a supply's screen stand on. */
-import { BleModuleDianYuan } from '../shell/ble';
+import { BleModuleDianYuan } from '../shell/links/ble';
 import { openDevicePage } from './desk';
 import { testBluetooth } from './radios';
 import { IndexDianYuan02 } from '../devices/power/supply/IndexDianYuan02';

@@ -1,5 +1,5 @@
 /** A picture of the app by its name. */
-import { VectorIcon } from '../platform/VectorIcon';
+import { VectorIcon } from '../platform/display/VectorIcon';
 import { pictures } from './pictures';
 import { colors } from './theme';
 

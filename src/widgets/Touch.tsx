@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
 
-import { keyboardStays } from '../platform/keyboard';
+import { keyboardStays } from '../platform/input/keyboard';
 
 export interface TouchProps {
   onPress?: () => void;

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { OrvikBanner, OrvikFeed } from './ads';
 
 const drawn = vi.fn();
-vi.mock('../platform/adModule', () => {
+vi.mock('../platform/partners/adModule', () => {
   const view = (name: string) => (props: Record<string, unknown>) => {
     drawn(name, props);
     return null;

@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { adModule } from '../platform/adModule';
+import { adModule } from '../platform/partners/adModule';
 
 type AdEvent = (event: unknown) => void;
 interface AdProps {

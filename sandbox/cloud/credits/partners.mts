@@ -1,7 +1,7 @@
 /** What WeChat Pay and the ad network tell the back end, behind the app's back. */
 import { createHash } from 'node:crypto';
 
-import { read } from '../../devices/reader.mts';
+import { read } from '../../devices/parts/reader.mts';
 import type { Partners } from '../../types.mts';
 import type { Store } from '../store.mts';
 import { kinds } from './catalogue.mts';

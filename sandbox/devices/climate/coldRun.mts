@@ -1,8 +1,8 @@
 /** How a cold store runs: from standby through the cooling delay to cooling, and through defrost and drip back again. */
-import { deadline } from '../deadline.mts';
+import { deadline } from '../parts/deadline.mts';
 import type { Device } from '../device.mts';
-import { oneDecimal } from '../ranges.mts';
-import { drift } from '../state.mts';
+import { oneDecimal } from '../parts/ranges.mts';
+import { drift } from '../parts/state.mts';
 
 /** The places of the status array. */
 export const at = {

@@ -2,7 +2,7 @@
 import type { Family, Reaction } from '../device.mts';
 import { slots } from '../parts/slots.mts';
 import { setFrequency } from '../parts/uploadFrequency.mts';
-import { between, checkedWrites, oneDecimal, onOff, taken, upTo } from '../ranges.mts';
+import { between, checkedWrites, oneDecimal, onOff, taken, upTo } from '../parts/ranges.mts';
 import { at, coldRun } from './coldRun.mts';
 
 const degrees = between(-40, 110);

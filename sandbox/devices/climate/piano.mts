@@ -1,7 +1,7 @@
 /** The heater and dehumidifier for a piano. It reports readings, limits and offsets in tenths, and is sent whole units. */
 import type { Family, Reaction } from '../device.mts';
-import { between, checkedWrites, onOff, taken, upTo, type Range } from '../ranges.mts';
-import { drift } from '../state.mts';
+import { between, checkedWrites, onOff, taken, upTo, type Range } from '../parts/ranges.mts';
+import { drift } from '../parts/state.mts';
 
 /** The places of the status array. */
 const [MODE, UNIT, STOPPED, NO_SENSOR] = [0, 1, 15, 16];

@@ -1,8 +1,8 @@
 /** The controller of temperature and humidity with two relays: a topic for each value, and all temperatures in °C. */
-import { deadline } from '../deadline.mts';
+import { deadline } from '../parts/deadline.mts';
 import type { Device, Family, Hears, Reaction } from '../device.mts';
-import { between, oneDecimal, onOff, taken, upTo, type Range } from '../ranges.mts';
-import { drift } from '../state.mts';
+import { between, oneDecimal, onOff, taken, upTo, type Range } from '../parts/ranges.mts';
+import { drift } from '../parts/state.mts';
 
 /** A reading and the relay that drives it: up when the start lies below the end, else down. */
 function loop(device: Device, reading: number, range: [start: number, end: number], released: () => void) {

@@ -1,5 +1,5 @@
 /** The frequency of a PWM output, as generators and motor controllers hold it. */
-import { allFit, upTo, type Range } from '../ranges.mts';
+import { allFit, upTo, type Range } from './ranges.mts';
 
 /** The gear is the power of ten that makes hertz of the value. */
 export interface Frequency {

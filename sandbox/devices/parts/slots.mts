@@ -1,7 +1,7 @@
 /** The schedule that a device keeps in itself: slots that give it new values at their time, once or on weekdays. */
-import { deadline } from '../deadline.mts';
+import { deadline } from './deadline.mts';
 import type { Device, Reaction } from '../device.mts';
-import { between, onOff, taken, upTo } from '../ranges.mts';
+import { between, onOff, taken, upTo } from './ranges.mts';
 
 /** Times are Unix seconds. Bit 0 of `days` is Sunday; without any the slot runs once. Only a cold store's has an end. */
 export type Slot = [

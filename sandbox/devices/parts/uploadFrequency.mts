@@ -1,6 +1,6 @@
 /** How often a device uploads to the log service: a value and its unit (1 minutes, 0 seconds), in four dialects. */
 import type { Device, Reaction } from '../device.mts';
-import { onOff, taken, upTo } from '../ranges.mts';
+import { onOff, taken, upTo } from './ranges.mts';
 
 const atFirst = () => [5, 1];
 

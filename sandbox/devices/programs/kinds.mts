@@ -1,5 +1,5 @@
 /** The kinds of program that a device stores: how a record of each is laid out, and the steps that it makes of it. */
-import { oneDecimal } from '../ranges.mts';
+import { oneDecimal } from '../parts/ranges.mts';
 
 /** Number, list type, enabled and weekdays, then the kind's own slots. An action row has only the first two. */
 export type Stored = [id: number, type: number, ...rest: unknown[]];

@@ -1,7 +1,7 @@
 /** The numbered lists of programs that a device keeps, and the moments at which their records fall due. */
 import type { Clock } from '../../clock.mts';
 import type { Reaction } from '../device.mts';
-import type { Heard } from '../reader.mts';
+import type { Heard } from '../parts/reader.mts';
 import { ACTIONS, fits, secondOfDay, TIMERS, type Kind, type Stored } from './kinds.mts';
 
 const [DONE, NO_SUCH_RECORD, FULL, MALFORMED] = [0, 1, 2, 3];

@@ -1,7 +1,7 @@
 /** One output of a PWM generator: its wave, the limits that hold it, and its pulse counter. */
 import type { Reaction } from '../device.mts';
 import { frequencyOf, hertz, keptInside, type Frequency } from '../parts/frequency.mts';
-import { allFit, checkedFields, clamp, fits, onOff, stepped, upTo, type Range } from '../ranges.mts';
+import { allFit, checkedFields, clamp, fits, onOff, stepped, upTo, type Range } from '../parts/ranges.mts';
 
 const GEAR = upTo(3);
 const VALUE = stepped(1, 1000);

@@ -1,7 +1,7 @@
 /** PWM signal generators with one and with two channels. */
 import type { Behaviour, Device, Family, Reaction } from '../device.mts';
 import { hertz } from '../parts/frequency.mts';
-import { allFit, checkedFields, fits, onOff, stepped, upTo } from '../ranges.mts';
+import { allFit, checkedFields, fits, onOff, stepped, upTo } from '../parts/ranges.mts';
 import { Channel } from './channel.mts';
 
 const DEGREES = stepped(0, 360, 1);

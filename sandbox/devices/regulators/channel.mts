@@ -1,12 +1,12 @@
 /** One regulated value: all of a single regulator, and each channel of a multi-channel controller. */
-import { deadline } from '../deadline.mts';
+import { deadline } from '../parts/deadline.mts';
 import type { Device, Reaction } from '../device.mts';
 import { causes } from '../parts/switchLog.mts';
 import { ownFrequency } from '../parts/uploadFrequency.mts';
 import { regulatorPrograms } from '../programs/regulatorPrograms.mts';
 import type { Programs } from '../programs/store.mts';
-import { between, checkedWrites, oneDecimal, onOff, taken, upTo, type Write } from '../ranges.mts';
-import { drift } from '../state.mts';
+import { between, checkedWrites, oneDecimal, onOff, taken, upTo, type Write } from '../parts/ranges.mts';
+import { drift } from '../parts/state.mts';
 
 /** The places of the status array. */
 export const at = {

@@ -1,6 +1,6 @@
 /** The controller with several channels. Each is also a regulator of its own, under the device's address and its number. */
 import type { Family, Reaction } from '../device.mts';
-import { checkedWrites, onOff, taken, upTo } from '../ranges.mts';
+import { checkedWrites, onOff, taken, upTo } from '../parts/ranges.mts';
 import { at, channel, type Channel, type Start } from './channel.mts';
 import { ownSettings } from './ownSettings.mts';
 import { sensors } from './sensors.mts';

@@ -1,7 +1,7 @@
 /** The settings record of a single regulator or a channel: city, time zone, unit, notices and its place on the bus. */
 import type { Device, Reaction } from '../device.mts';
-import { baudRate, busAddress, checkedWrites, onOff, taken, upTo } from '../ranges.mts';
-import { toUnit } from '../units.mts';
+import { baudRate, busAddress, checkedWrites, onOff, taken, upTo } from '../parts/ranges.mts';
+import { toUnit } from '../parts/units.mts';
 import { at, type Channel } from './channel.mts';
 
 const units = ['C', 'F', '%'];

@@ -1,6 +1,6 @@
 /** What each channel of a multi-channel controller regulates, and which of the sensors feeds it. */
 import type { Device, Reaction } from '../device.mts';
-import { onOff, taken, upTo } from '../ranges.mts';
+import { onOff, taken, upTo } from '../parts/ranges.mts';
 import { at, type Channel } from './channel.mts';
 
 export function sensors(device: Device, channels: Channel[]) {

@@ -2,9 +2,9 @@
 import type { Behaviour, Device, Reaction } from '../device.mts';
 import { actions, causes } from '../parts/switchLog.mts';
 import { setFrequency } from '../parts/uploadFrequency.mts';
-import { baudRate, between, busAddress, oneDecimal, onOff, taken, upTo, type Range } from '../ranges.mts';
-import { drift } from '../state.mts';
-import { toUnit } from '../units.mts';
+import { baudRate, between, busAddress, oneDecimal, onOff, taken, upTo, type Range } from '../parts/ranges.mts';
+import { drift } from '../parts/state.mts';
+import { toUnit } from '../parts/units.mts';
 import { schedule } from './schedule.mts';
 
 /** The place that a method writes, and the numbers or the letters that it takes. */

@@ -1,7 +1,7 @@
 /** The heating pad with its ten zones. */
-import { deadline } from '../deadline.mts';
+import { deadline } from '../parts/deadline.mts';
 import type { Family, Reaction } from '../device.mts';
-import { between, checkedWrites, onOff, taken, upTo, type Write } from '../ranges.mts';
+import { between, checkedWrites, onOff, taken, upTo, type Write } from '../parts/ranges.mts';
 
 const settings: Record<string, Write> = {
   switch: [1, onOff],

@@ -1,6 +1,6 @@
 /** The thermostat that moves its own set value through three segments, step by step. */
 import type { Family, Reaction } from '../device.mts';
-import { oneDecimal, onOff, taken, upTo } from '../ranges.mts';
+import { oneDecimal, onOff, taken, upTo } from '../parts/ranges.mts';
 import { controller, degrees, isStartStop, plainState, settings, type Start } from './controller.mts';
 import { twoPoint, warn } from './oneRelay.mts';
 

@@ -1,7 +1,7 @@
 /** What a thermostat's slots do: each sets the mode and the two values, and they stay until the next one. */
 import type { Device } from '../device.mts';
 import { slots } from '../parts/slots.mts';
-import type { toUnit } from '../units.mts';
+import type { toUnit } from '../parts/units.mts';
 
 /** `startStop`: its second value is a temperature too, not a difference. */
 export function schedule(device: Device, state: unknown[], startStop: () => boolean) {

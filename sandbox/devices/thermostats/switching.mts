@@ -1,8 +1,8 @@
 /** When a thermostat's relay really moves: after its switching delay, and back after an inching pulse. */
-import { deadline } from '../deadline.mts';
+import { deadline } from '../parts/deadline.mts';
 import type { Device, Reaction } from '../device.mts';
-import { onOff, taken, upTo } from '../ranges.mts';
-import { plain } from '../state.mts';
+import { onOff, taken, upTo } from '../parts/ranges.mts';
+import { plain } from '../parts/state.mts';
 
 /** 1 for "open", 0 for "close". */
 export const switchWord = (param: unknown) => taken(plain(param), onOff)?.[0];

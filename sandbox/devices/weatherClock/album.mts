@@ -2,7 +2,7 @@
 import jpeg from 'jpeg-js';
 
 import type { Device, Reaction } from '../device.mts';
-import { between, checkedWrites, onOff, upTo } from '../ranges.mts';
+import { between, checkedWrites, onOff, upTo } from '../parts/ranges.mts';
 
 export interface AlbumForm {
   /** False: it takes raw pixels behind a header word. */

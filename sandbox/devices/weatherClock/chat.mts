@@ -1,6 +1,6 @@
 /** What a clock does for the chat: its quick replies, its answer to a request for pairing, and read receipts. */
 import type { Device, Reaction } from '../device.mts';
-import { taken, upTo } from '../ranges.mts';
+import { taken, upTo } from '../parts/ranges.mts';
 
 export function chat(device: Device) {
   const { world } = device;

@@ -1,6 +1,6 @@
 /** The clock's focus timer: four cycles of focus and rest, which it runs by itself. */
 import type { Device, Reaction } from '../device.mts';
-import { between, onOff, taken, upTo } from '../ranges.mts';
+import { between, onOff, taken, upTo } from '../parts/ranges.mts';
 
 type Plan = [name: string, focus: number, rest: number, sound: number, completed: number];
 

@@ -1,7 +1,7 @@
 /** The clock that also shows the weather, and the same display on a power supply. */
 import type { Behaviour, Device, Family, Reaction } from '../device.mts';
-import { checkedWrites, onOff, taken, upTo } from '../ranges.mts';
-import { drift } from '../state.mts';
+import { checkedWrites, onOff, taken, upTo } from '../parts/ranges.mts';
+import { drift } from '../parts/state.mts';
 import { album, type AlbumForm } from './album.mts';
 import { chat } from './chat.mts';
 import { focusTimer } from './focusTimer.mts';

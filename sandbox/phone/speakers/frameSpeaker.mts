@@ -1,6 +1,6 @@
 /** The speaker that is driven with short binary frames. */
 import { settings } from '../../../src/shell/settings.ts';
-import { clamp } from '../../devices/ranges.mts';
+import { clamp } from '../../devices/parts/ranges.mts';
 import type { Firmware } from '../types.mts';
 import { skip, tracksOf } from './tracks.mts';
 

@@ -1,6 +1,6 @@
 /** The speaker that speaks JSON. */
-import { allFit, fits, stepped, upTo, type Range } from '../../devices/ranges.mts';
-import { read } from '../../devices/reader.mts';
+import { allFit, fits, stepped, upTo, type Range } from '../../devices/parts/ranges.mts';
+import { read } from '../../devices/parts/reader.mts';
 import type { Firmware } from '../types.mts';
 import { skip, tracksOf } from './tracks.mts';
 

@@ -1,5 +1,5 @@
 /** The row of a card that holds an account without its dial code: a mobile number or an e-mail address. */
-import { Field, type FieldProps } from '../../widgets/Field';
+import { Field, type FieldProps } from '../../widgets/entry/Field';
 
 interface AccountFieldProps extends FieldProps {
   isNumber: boolean;

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
 import { t } from '../../shell/i18n';
-import { Field, type FieldProps } from '../../widgets/Field';
+import { Field, type FieldProps } from '../../widgets/entry/Field';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';

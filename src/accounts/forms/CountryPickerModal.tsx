@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { t } from '../../shell/i18n';
-import { Field } from '../../widgets/Field';
+import { Field } from '../../widgets/entry/Field';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';

@@ -1,7 +1,7 @@
 /** One verification code: the request that has it sent, and the time until it may be asked for again. */
 import { type Screen, watched } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
-import type { Endpoint } from '../../shell/rest';
+import type { Endpoint } from '../../shell/backEnd/rest';
 import { endpoints } from '../endpoints';
 
 /** The user is told that a code was sent this long after the answer. */

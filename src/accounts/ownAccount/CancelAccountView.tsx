@@ -3,12 +3,12 @@ import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
+import { Button } from '../../widgets/buttons/Button';
 import { WaitModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
-import { Tick } from '../../widgets/Tick';
+import { Tick } from '../../widgets/entry/Tick';
 import { numberCode } from '../account';
 import { AccountField } from '../forms/AccountField';
 import { CancelAccount } from './CancelAccount';

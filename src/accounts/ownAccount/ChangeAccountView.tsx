@@ -5,9 +5,9 @@ import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
+import { Button } from '../../widgets/buttons/Button';
 import { WaitModal } from '../../widgets/overlay/dialogs';
-import type { FieldProps } from '../../widgets/Field';
+import type { FieldProps } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';

@@ -8,7 +8,7 @@ import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { CustomModal } from '../../widgets/overlay/dialogs';
-import { Field } from '../../widgets/Field';
+import { Field } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';

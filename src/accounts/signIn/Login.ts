@@ -2,7 +2,7 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { type BackEndLanguage, globals, type Language } from '../../shell/globals';
 import { backEndLanguage, speak, t } from '../../shell/i18n';
-import { request } from '../../shell/rest';
+import { request } from '../../shell/backEnd/rest';
 import { forGood, userLangStorageDB, yinSiStorageDB } from '../../shell/storage';
 import { numberCode } from '../account';
 import { countryName } from '../forms/countries';

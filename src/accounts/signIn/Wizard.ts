@@ -5,7 +5,7 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
 import { backEndLanguage, I18n, t, type TextKey } from '../../shell/i18n';
-import type { Endpoint } from '../../shell/rest';
+import type { Endpoint } from '../../shell/backEnd/rest';
 import type { PictureName } from '../../widgets/Picture';
 import { dottedEmailAddress, emailAddress, isAccountValid, joinAccount, numberCode } from '../account';
 import { countryName } from '../forms/countries';

@@ -4,9 +4,9 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
+import { Button } from '../../widgets/buttons/Button';
 import { WaitModal } from '../../widgets/overlay/dialogs';
-import { Field } from '../../widgets/Field';
+import { Field } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';

@@ -3,12 +3,12 @@ import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
-import { Field, type FieldProps } from '../../widgets/Field';
+import { Button } from '../../widgets/buttons/Button';
+import { Field, type FieldProps } from '../../widgets/entry/Field';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
-import { TickMark } from '../../widgets/Tick';
+import { TickMark } from '../../widgets/entry/Tick';
 import { Touch } from '../../widgets/Touch';
 import { subAccountLogin } from '../account';
 import { useFieldOrder } from '../forms/fieldOrder';

@@ -3,13 +3,13 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
+import { Button } from '../../widgets/buttons/Button';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
-import { Tool } from '../../widgets/Tool';
+import { Tool } from '../../widgets/buttons/Tool';
 import { Touch } from '../../widgets/Touch';
 import { subAccountLogin } from '../account';
 import { SubAccounts, type ZiZhangHao } from './SubAccounts';

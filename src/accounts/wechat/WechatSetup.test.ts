@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { wechat } from '../../platform/wechat';
+import { wechat } from '../../platform/partners/wechat';
 import { phone } from '../../platform/phone';
 import { alerts } from '../../shell/alerts';
 import { testBackEnd, testPlace } from '../../testing/desk';

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t, type TextKey } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
+import { Button } from '../../widgets/buttons/Button';
 import { Card, Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';

@@ -1,6 +1,6 @@
 /** Binds the user's WeChat identity to the signed-in account: WeChat's consent first, then its open API, then the back end. */
 import type { Screen } from '../../navigation/Screen';
-import { wechat } from '../../platform/wechat';
+import { wechat } from '../../platform/partners/wechat';
 import { alert } from '../../shell/alerts';
 import { wordsOf } from '../../shell/errors';
 import { t } from '../../shell/i18n';

@@ -1,8 +1,8 @@
 /** Which of a product's alarms are told over which channel. */
 import { Screen, watched } from '../../navigation/Screen';
 import { chinese, t } from '../../shell/i18n';
-import { recordsOf, text } from '../../shell/records';
-import type { Endpoint } from '../../shell/rest';
+import { recordsOf, text } from '../../shell/backEnd/records';
+import type { Endpoint } from '../../shell/backEnd/rest';
 import type { CreditParams } from '../kit/credits/counts';
 import { type NoticeChannel, noticeChannels } from '../kit/settings/noticeChannels';
 import { type DeviceProperty, Properties } from './properties';

@@ -5,7 +5,7 @@ import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Card, CardHead, Page } from '../../widgets/Page';
 import { colors } from '../../widgets/theme';
-import { TickMark } from '../../widgets/Tick';
+import { TickMark } from '../../widgets/entry/Tick';
 import { Touch } from '../../widgets/Touch';
 import { type Column, TableHead, TableRow } from '../kit/lists/Table';
 import { channelColumns } from '../kit/settings/noticeChannels';

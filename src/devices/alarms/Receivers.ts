@@ -1,7 +1,7 @@
 /** Who is told of a device's alarms over one channel, and how many notices are left for it. */
 import { Screen, watched } from '../../navigation/Screen';
 import { chinese } from '../../shell/i18n';
-import { text } from '../../shell/records';
+import { text } from '../../shell/backEnd/records';
 import { type CreditParams, getCurUserServiceSurplusCount } from '../kit/credits/counts';
 import { orderList } from '../kit/credits/orders';
 import { channelOfReceivers, noticeChannels } from '../kit/settings/noticeChannels';

@@ -4,8 +4,8 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { chinese, t } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
-import { Field } from '../../widgets/Field';
+import { Button } from '../../widgets/buttons/Button';
+import { Field } from '../../widgets/entry/Field';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, CardHead } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';

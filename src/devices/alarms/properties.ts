@@ -1,7 +1,7 @@
 /** The lists that the back end keeps for a device: a channel's receivers, and the notice items that it sends. */
 import type { Screen } from '../../navigation/Screen';
-import { recordsOf, text } from '../../shell/records';
-import type { Endpoint, Value } from '../../shell/rest';
+import { recordsOf, text } from '../../shell/backEnd/records';
+import type { Endpoint, Value } from '../../shell/backEnd/rest';
 import type { CreditParams } from '../kit/credits/counts';
 
 export interface DeviceProperty {

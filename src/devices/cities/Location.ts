@@ -1,8 +1,8 @@
 /** The city picker: tells a device the city that the user has found or picked before. */
 import { Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import { mqttClient, mqttInit } from '../../shell/mqtt';
-import { escaped } from '../../shell/rest';
+import { mqttClient, mqttInit } from '../../shell/links/mqtt';
+import { escaped } from '../../shell/backEnd/rest';
 import { citySearchStorage } from '../../shell/storage';
 import { type City, nameOf, searchCities, storedCities } from './cities';
 

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { Field } from '../../widgets/Field';
+import { Field } from '../../widgets/entry/Field';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, space } from '../../widgets/theme';

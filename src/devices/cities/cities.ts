@@ -1,6 +1,6 @@
 /** The cities that a device can be set to, and how they are searched and named. */
 import { I18n } from '../../shell/i18n';
-import { recordsOf, text } from '../../shell/records';
+import { recordsOf, text } from '../../shell/backEnd/records';
 import { worldCities } from './worldCities';
 
 /** No field holds a blank. */

@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Segments } from '../../widgets/Segments';
+import { Segments } from '../../widgets/entry/Segments';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { RenameDialog } from '../kit/binding/RenameDialog';

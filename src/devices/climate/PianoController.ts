@@ -3,7 +3,7 @@ import { reaction } from 'mobx';
 
 import { DateUtils } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { onWire } from '../kit/entry/typed';
 import { failureText, hasFailed, wifiStages, wifiUpgradeResult } from '../kit/firmware/firmware';

@@ -1,6 +1,6 @@
 /** The controller that has a topic for each value. It counts in °C whatever is shown, and a range goes out with "Save". */
 import { DateUtils } from '../../shell/dates';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { bounded } from '../kit/entry/typed';

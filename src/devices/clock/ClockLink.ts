@@ -1,8 +1,8 @@
 /** A screen's line to its clock: the forms of the texts that go out, and the clock's reports by method. */
 import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import type { Message } from '../../shell/mqtt';
-import type { Report } from '../../shell/report';
+import type { Message } from '../../shell/links/mqtt';
+import type { Report } from '../../shell/links/report';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import type { DeviceParams } from '../record';

@@ -2,11 +2,11 @@ import { encode } from 'jpeg-js';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 import type { Place, Screen } from '../../navigation/Screen';
-import { http, type HttpRequest } from '../../platform/http';
-import { HttpError } from '../../platform/httpError';
+import { http, type HttpRequest } from '../../platform/network/http';
+import { HttpError } from '../../platform/network/httpError';
 import { permissions } from '../../platform/permissions';
 import { phone } from '../../platform/phone';
-import { photos } from '../../platform/photos';
+import { photos } from '../../platform/camera/photos';
 import { alerts, answerAlert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { speak } from '../../shell/i18n';

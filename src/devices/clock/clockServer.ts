@@ -1,6 +1,6 @@
 /** The clock's own small server on the local network, which takes fonts and photos. */
-import { http, type HttpAnswer } from '../../platform/http';
-import { HttpError } from '../../platform/httpError';
+import { http, type HttpAnswer } from '../../platform/network/http';
+import { HttpError } from '../../platform/network/httpError';
 
 /** Anybody can answer for a clock, and what it says becomes a host: nothing but an address will do. */
 export function addressOf(IP: unknown): string | undefined {

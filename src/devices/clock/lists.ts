@@ -1,5 +1,5 @@
 /** Reads the lists that a clock's reports are made of. */
-import { maybeNumber } from '../../shell/records';
+import { maybeNumber } from '../../shell/backEnd/records';
 import { at } from '../kit/readings/readings';
 
 export const listOf = (value: unknown): unknown[] | undefined => (Array.isArray(value) ? value : undefined);

@@ -1,7 +1,7 @@
 /** The line to a cold store: its three lists as it last reported them, and its commands. */
 import { type Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { rounded, shifted } from '../kit/readings/decimals';

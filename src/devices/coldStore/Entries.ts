@@ -2,7 +2,7 @@
 import { observable } from 'mobx';
 
 import { type Screen, watched } from '../../navigation/Screen';
-import { keyboard } from '../../platform/keyboard';
+import { keyboard } from '../../platform/input/keyboard';
 import { t } from '../../shell/i18n';
 import { PendingEdit } from '../kit/entry/PendingEdit';
 import { bounded, decimalTextFilter, onWire } from '../kit/entry/typed';

@@ -3,8 +3,8 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { chinese, t } from '../../shell/i18n';
-import { Switch } from '../../widgets/Field';
-import { NumberField } from '../../widgets/NumberField';
+import { Switch } from '../../widgets/entry/Field';
+import { NumberField } from '../../widgets/entry/NumberField';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';

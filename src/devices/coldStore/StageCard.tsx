@@ -6,7 +6,7 @@ import { StyleSheet, View } from 'react-native';
 import { chinese } from '../../shell/i18n';
 import { Card } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
-import { Segment, SegmentGroup } from '../../widgets/Segments';
+import { Segment, SegmentGroup } from '../../widgets/entry/Segments';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { keyboard } from '../../platform/keyboard';
+import { keyboard } from '../../platform/input/keyboard';
 import { globals } from '../../shell/globals';
 import { speak } from '../../shell/i18n';
 import { wenDuData01Storage } from '../../shell/storage';

@@ -1,12 +1,12 @@
 /** Sells credits of one kind for a device's product, paid in WeChat. */
 import { type Place, Screen, watched } from '../../navigation/Screen';
-import { wechat } from '../../platform/wechat';
+import { wechat } from '../../platform/partners/wechat';
 import { alert } from '../../shell/alerts';
 import { wordsOf } from '../../shell/errors';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
-import { maybeNumber, recordsOf, text } from '../../shell/records';
-import type { Endpoint } from '../../shell/rest';
+import { maybeNumber, recordsOf, text } from '../../shell/backEnd/records';
+import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
 import { type CreditParams, logCredits } from '../kit/credits/counts';
 import { noticeChannels } from '../kit/settings/noticeChannels';

@@ -6,7 +6,7 @@ import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
-import { Pill } from '../../widgets/Pill';
+import { Pill } from '../../widgets/marks/Pill';
 import { Text } from '../../widgets/Text';
 import { colors, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';

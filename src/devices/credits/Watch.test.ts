@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../../navigation/Screen';
-import { type AdModule, adModule } from '../../platform/adModule';
-import { keyValue } from '../../platform/keyValue';
+import { type AdModule, adModule } from '../../platform/partners/adModule';
+import { keyValue } from '../../platform/storage/keyValue';
 import { phone } from '../../platform/phone';
 import { speak } from '../../shell/i18n';
 import { testPlace, toasted } from '../../testing/desk';

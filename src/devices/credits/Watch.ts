@@ -1,6 +1,6 @@
 /** One rewarded video after the other, from the tap to the reward, and how many this phone has had today. */
 import { type Screen, watched } from '../../navigation/Screen';
-import { keyValue } from '../../platform/keyValue';
+import { keyValue } from '../../platform/storage/keyValue';
 import { phone } from '../../platform/phone';
 import { AdPlacementConfig, AdSdkBridge, ORVIK_AD_EVENTS } from '../../shell/ads';
 import { DateUtils } from '../../shell/dates';

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { adModule } from '../../platform/adModule';
+import { adModule } from '../../platform/partners/adModule';
 import { phone } from '../../platform/phone';
-import { type Wechat, wechat } from '../../platform/wechat';
+import { type Wechat, wechat } from '../../platform/partners/wechat';
 import { alerts } from '../../shell/alerts';
 import { addListener } from '../../shell/events';
 import { globals } from '../../shell/globals';

@@ -6,7 +6,7 @@ import { asScreen } from '../../navigation/asScreen';
 import { chinese, t } from '../../shell/i18n';
 import { Card, CardHead, Page, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
-import { Segments } from '../../widgets/Segments';
+import { Segments } from '../../widgets/entry/Segments';
 import { DragSlider } from '../../widgets/slider/DragSlider';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';

@@ -1,7 +1,7 @@
 /** A field whose every edit is stored as a number, and that shows that number. */
 import { useState } from 'react';
 
-import { NumberField, type NumberFieldProps } from '../../widgets/NumberField';
+import { NumberField, type NumberFieldProps } from '../../widgets/entry/NumberField';
 
 /** On the way to a number: shown as one, "4." would lose its point and "-" its sign before the next key. */
 const unfinished = /^(-0?|-?\d*\.\d*)$/;

@@ -1,6 +1,6 @@
 /** New firmware for the controller of a PWM generator, followed step by step for as long as it takes. */
 import { DateUtils } from '../../shell/dates';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import { failureText, hasFailed, productUpgradeText, stages, UpgradeRun } from '../kit/firmware/firmware';
 import { numberOf } from '../kit/line/wire';
 import { UpgradeScreen } from './UpgradeScreen';

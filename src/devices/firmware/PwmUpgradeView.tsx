@@ -3,7 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t, type TextKey } from '../../shell/i18n';
-import { ProgressBar } from '../../widgets/ProgressBar';
+import { ProgressBar } from '../../widgets/marks/ProgressBar';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { StepTimeline } from '../kit/firmware/UpgradeProgress';

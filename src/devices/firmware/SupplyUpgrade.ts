@@ -1,6 +1,6 @@
 /** New firmware for the chip of a power supply, followed through the stages that the chip reports. */
 import { t } from '../../shell/i18n';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import {
   failureText,
   hasFailed,

@@ -1,7 +1,7 @@
 /** What the upgrade pages share: who the device is, the question before the command, and the one button below. */
 import { Screen } from '../../navigation/Screen';
 import { t, type TextKey } from '../../shell/i18n';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import { askFirst } from '../kit/entry/askFirst';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { failureText, isUpToDate, type UpgradeRun } from '../kit/firmware/firmware';

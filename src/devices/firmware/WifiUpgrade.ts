@@ -1,6 +1,6 @@
 /** New firmware for a device's Wi-Fi module, followed until the module restarts on it. */
 import { t } from '../../shell/i18n';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import {
   hasFailed,
   percentOf,

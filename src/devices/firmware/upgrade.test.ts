@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { alerts, answerAlert } from '../../shell/alerts';
 import { speak } from '../../shell/i18n';
-import { mqttInit } from '../../shell/mqtt';
+import { mqttInit } from '../../shell/links/mqtt';
 import { testBroker, testPlace, toasted } from '../../testing/desk';
 import { toasts } from '../../widgets/overlay/overlays';
 import { FirmwareUpgradeScreen } from './PwmUpgrade';

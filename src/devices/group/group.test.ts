@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { alerts } from '../../shell/alerts';
 import { addListener, emit } from '../../shell/events';
 import { speak } from '../../shell/i18n';
-import { mqttInit } from '../../shell/mqtt';
+import { mqttInit } from '../../shell/links/mqtt';
 import { brokerSteps, openDevicePage, openScreen, testBroker, toasted } from '../../testing/desk';
 import { testBluetooth, testLan } from '../../testing/radios';
 import { mac, timeless } from '../../testing/supply';

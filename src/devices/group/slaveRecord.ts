@@ -1,7 +1,7 @@
 /** One row of a master's list of slaves: what it is at the door, and its readings as texts for whoever shows them. */
 import { bySixty } from '../../shell/dates';
 import { t } from '../../shell/i18n';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import { numberOf } from '../kit/line/wire';
 import { scaled, shifted } from '../kit/readings/decimals';
 import { formatBigCurrent, formatBigPower, formatCurrent, formatPower, formatVoltage } from '../kit/readings/formats';

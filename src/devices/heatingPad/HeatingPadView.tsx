@@ -6,7 +6,7 @@ import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
-import { Slider, type SliderProps } from '../../widgets/Slider';
+import { Slider, type SliderProps } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors, radius, space } from '../../widgets/theme';
 import { Touch, type TouchProps } from '../../widgets/Touch';

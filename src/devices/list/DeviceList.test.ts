@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { localGroupId, type UserDeviceClassify } from '../../accounts/categories';
 import { permissions } from '../../platform/permissions';
 import { alerts } from '../../shell/alerts';
-import { BleModuleDianYuan } from '../../shell/ble';
+import { BleModuleDianYuan } from '../../shell/links/ble';
 import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { speak } from '../../shell/i18n';
-import { mqttClient } from '../../shell/mqtt';
+import { mqttClient } from '../../shell/links/mqtt';
 import { settings } from '../../shell/settings';
 import {
   forGood,

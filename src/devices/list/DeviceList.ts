@@ -10,13 +10,13 @@ import {
 } from '../../accounts/categories';
 import { isVisitorSignedIn } from '../../accounts/session';
 import { Screen, watched } from '../../navigation/Screen';
-import { keyboard } from '../../platform/keyboard';
+import { keyboard } from '../../platform/input/keyboard';
 import { alert } from '../../shell/alerts';
 import { DateUtils } from '../../shell/dates';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import { type Message, mqttClient, mqttInit } from '../../shell/mqtt';
-import type { Endpoint } from '../../shell/rest';
+import { type Message, mqttClient, mqttInit } from '../../shell/links/mqtt';
+import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
 import { pause } from '../../shell/waiting';
 import { SettingsQuestion } from '../kit/phone/SettingsQuestion';

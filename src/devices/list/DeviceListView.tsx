@@ -6,9 +6,9 @@ import { ActivityIndicator, Animated, Pressable, ScrollView, StyleSheet, View } 
 import { cutAccount } from '../../accounts/account';
 import { categoryName } from '../../accounts/categories';
 import { asScreen } from '../../navigation/asScreen';
-import { nativeDriver } from '../../platform/animation';
+import { nativeDriver } from '../../platform/display/animation';
 import { t, type TextKey } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
+import { Button } from '../../widgets/buttons/Button';
 import { Empty } from '../../widgets/Empty';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture, type PictureName } from '../../widgets/Picture';

@@ -2,7 +2,7 @@
 import { categoriesOf, categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
-import type { Endpoint } from '../../shell/rest';
+import type { Endpoint } from '../../shell/backEnd/rest';
 import type { DeviceRecord } from '../record';
 
 const updateUserDeviceClassifyId = {

@@ -3,7 +3,7 @@
 import { Component, memo, type ReactNode, useCallback, useState, useSyncExternalStore } from 'react';
 import { Dimensions, StyleSheet, View } from 'react-native';
 
-import { Pulse } from '../../platform/Pulse';
+import { Pulse } from '../../platform/display/Pulse';
 import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';

@@ -5,7 +5,7 @@
 import { observable, runInAction } from 'mobx';
 
 import { DateUtils } from '../../shell/dates';
-import { type Message, mqttClient } from '../../shell/mqtt';
+import { type Message, mqttClient } from '../../shell/links/mqtt';
 import { classOf, type DeviceRecord } from '../record';
 
 /** One device as it is drawn; another object as soon as anything has changed. */

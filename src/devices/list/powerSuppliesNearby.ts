@@ -1,6 +1,6 @@
 /** Looks once over Bluetooth for the power supplies nearby: their tiles show that they can be reached without a network. */
 import type { Screen } from '../../navigation/Screen';
-import { BleModuleDianYuan } from '../../shell/ble';
+import { BleModuleDianYuan } from '../../shell/links/ble';
 import type { SettingsQuestion } from '../kit/phone/SettingsQuestion';
 import { live } from './live';
 

@@ -1,7 +1,7 @@
 /** What a device has switched, when, and why. */
 import { Screen } from '../../navigation/Screen';
 import { chinese, t, type TextKey } from '../../shell/i18n';
-import { text } from '../../shell/records';
+import { text } from '../../shell/backEnd/records';
 import type { LogRecord } from '../kit/history/cloudLog';
 import { logList, type LogParams, timeOf } from './records/logPages';
 import { LogRange } from './records/LogRange';

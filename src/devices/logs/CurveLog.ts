@@ -1,7 +1,7 @@
 /** All temperatures of a range as one coloured curve, and their export. */
 import { Screen, watched } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
-import { maybeNumber } from '../../shell/records';
+import { maybeNumber } from '../../shell/backEnd/records';
 import type { ChartOption } from '../../widgets/charts/ChartWebView';
 import { colouredCurve } from './records/chartOptions';
 import { LogExport, lineOf, temperatureHead } from './records/LogExport';

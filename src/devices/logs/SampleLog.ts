@@ -1,7 +1,7 @@
 /** The temperatures, humidities or levels that a device has uploaded: listed, charted and exported. */
 import { Screen, watched } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
-import { maybeNumber } from '../../shell/records';
+import { maybeNumber } from '../../shell/backEnd/records';
 import { rawOf, scaled } from '../kit/readings/decimals';
 import { LogExport, lineOf, temperatureHead } from './records/LogExport';
 import { logList, type LogParams, type LogSource, timeOf } from './records/logPages';

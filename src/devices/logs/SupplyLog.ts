@@ -2,7 +2,7 @@
 import { Screen } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t } from '../../shell/i18n';
-import { text } from '../../shell/records';
+import { text } from '../../shell/backEnd/records';
 import type { CreditParams } from '../kit/credits/counts';
 import { LogExport, lineOf } from './records/LogExport';
 import { logList, type LogParams, type LogSource, timeOf } from './records/logPages';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import type { Place, Screen } from '../../navigation/Screen';
-import { files } from '../../platform/files';
+import { files } from '../../platform/storage/files';
 import { alerts, answerAlert } from '../../shell/alerts';
-import { CryptoHelper } from '../../shell/crypto';
+import { CryptoHelper } from '../../shell/backEnd/crypto';
 import { speak } from '../../shell/i18n';
 import { type Asked, testBackEnd, testFiles, testPlace, toasted } from '../../testing/desk';
 import { ActionLog, LevelActionLog } from './ActionLog';

@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { Row, type RowProps } from '../../widgets/Page';
-import { Tool } from '../../widgets/Tool';
+import { Tool } from '../../widgets/buttons/Tool';
 
 interface RemovableRowProps extends Pick<RowProps, 'label' | 'picture' | 'last'> {
   onRemove: () => void;

@@ -1,5 +1,5 @@
 /** What these screens ask of the back end, beside the calls that the kit has for all device screens. */
-import type { Endpoint } from '../../shell/rest';
+import type { Endpoint } from '../../shell/backEnd/rest';
 
 export const calls = {
   createDeviceShare: {

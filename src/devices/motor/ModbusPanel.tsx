@@ -2,9 +2,9 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { Pulse } from '../../platform/Pulse';
+import { Pulse } from '../../platform/display/Pulse';
 import { t } from '../../shell/i18n';
-import { ValueBox } from '../../widgets/NumberField';
+import { ValueBox } from '../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';

@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite';
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Card, Page, Row } from '../../widgets/Page';
-import { Segments } from '../../widgets/Segments';
+import { Segments } from '../../widgets/entry/Segments';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';

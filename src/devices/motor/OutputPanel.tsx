@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { t, type TextKey } from '../../shell/i18n';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, CardHead, Row } from '../../widgets/Page';
-import { Segments } from '../../widgets/Segments';
+import { Segments } from '../../widgets/entry/Segments';
 import { Text } from '../../widgets/Text';
 import { HelpLine } from '../kit/entry/ValueEditDialog';
 import type { Motor } from './Motor';

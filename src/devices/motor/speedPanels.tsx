@@ -4,10 +4,10 @@ import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../shell/i18n';
-import { Switch } from '../../widgets/Field';
-import { ValueBox } from '../../widgets/NumberField';
+import { Switch } from '../../widgets/entry/Field';
+import { ValueBox } from '../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../widgets/Page';
-import { Slider } from '../../widgets/Slider';
+import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { PendingField } from '../kit/entry/PendingField';

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
 import { t, type TextKey } from '../../shell/i18n';
-import { ValueBox } from '../../widgets/NumberField';
+import { ValueBox } from '../../widgets/entry/NumberField';
 import { Card, CardHead } from '../../widgets/Page';
 import { PendingField } from '../kit/entry/PendingField';
 import { TickRow } from '../kit/page/TickRow';

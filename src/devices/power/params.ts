@@ -1,5 +1,5 @@
 /** What a supply's screen is given, and what it hands to the pages above it. */
-import type { ConnType, LanLink } from '../../shell/lanLink';
+import type { ConnType, LanLink } from '../../shell/links/lanLink';
 import type { ConnStat } from '../kit/line/NearbyModule';
 import type { StatusParams } from '../kit/readings/SupplyUnits';
 import type { SettingsParams } from '../kit/settings/params';

@@ -4,7 +4,7 @@ import type { Place, Screen } from '../../navigation/Screen';
 import { alerts, answerAlert } from '../../shell/alerts';
 import { globals } from '../../shell/globals';
 import { speak } from '../../shell/i18n';
-import { mqttInit } from '../../shell/mqtt';
+import { mqttInit } from '../../shell/links/mqtt';
 import { brokerSteps, testBroker, testPlace, toasted } from '../../testing/desk';
 import { linkedRadio, statusOf, timeless } from '../../testing/supply';
 import { ActionTable, tables } from './actions/ActionTable';

@@ -3,12 +3,12 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
+import { Button } from '../../widgets/buttons/Button';
 import { Empty } from '../../widgets/Empty';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, radius } from '../../widgets/theme';
-import { Tick } from '../../widgets/Tick';
+import { Tick } from '../../widgets/entry/Tick';
 import { Guide, guidePages } from './Guide';
 import { HeldButton, Indicator } from './Indicator';
 

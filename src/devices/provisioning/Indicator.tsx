@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../platform/animation';
+import { nativeDriver } from '../../platform/display/animation';
 import { Picture } from '../../widgets/Picture';
 import { colors, radius } from '../../widgets/theme';
 

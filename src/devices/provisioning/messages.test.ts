@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
-import { http } from '../../platform/http';
-import { BleModuleYinXiang } from '../../shell/ble';
+import { http } from '../../platform/network/http';
+import { BleModuleYinXiang } from '../../shell/links/ble';
 import { globals } from '../../shell/globals';
 import { testBroker } from '../../testing/desk';
 import { testBluetooth } from '../../testing/radios';

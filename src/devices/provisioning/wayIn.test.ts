@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 
 import { position } from '../../platform/position';
-import { secrets } from '../../platform/secrets';
+import { secrets } from '../../platform/storage/secrets';
 import { answerAlert, alerts } from '../../shell/alerts';
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';

@@ -1,6 +1,6 @@
 /** What the generators are told, exact to the byte, and what their reports hold, slot by slot. */
 import { DateUtils } from '../../shell/dates';
-import type { ConnType } from '../../shell/lanLink';
+import type { ConnType } from '../../shell/links/lanLink';
 import { numberOf } from '../kit/line/wire';
 import { at } from '../kit/readings/readings';
 

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
-import { Segments } from '../../widgets/Segments';
+import { Segments } from '../../widgets/entry/Segments';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';

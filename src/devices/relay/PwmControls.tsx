@@ -4,8 +4,8 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
-import { Switch } from '../../widgets/Field';
-import { Slider } from '../../widgets/Slider';
+import { Switch } from '../../widgets/entry/Field';
+import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import type { OfflineController } from './OfflineController';

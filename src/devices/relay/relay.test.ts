@@ -4,7 +4,7 @@ import type { Place } from '../../navigation/Screen';
 import { alerts, answerAlert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { speak } from '../../shell/i18n';
-import { mqttClient } from '../../shell/mqtt';
+import { mqttClient } from '../../shell/links/mqtt';
 import { brokerSteps, testBackEnd, testBroker, testPlace, toasted } from '../../testing/desk';
 import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceParams } from '../record';

@@ -1,5 +1,5 @@
 /** What single relays and offline controllers are told, and say, in the same words. */
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import type { Busy } from '../kit/line/Busy';
 import type { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/line/wire';

@@ -1,6 +1,6 @@
 /** The line to devices that report their whole state as one list: offline controllers and power-on sticks. */
 import type { Screen } from '../../navigation/Screen';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import type { UpgradeWait } from '../kit/firmware/firmware';
 import { secMs } from '../kit/line/wire';

@@ -2,9 +2,9 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { Pulse } from '../../platform/Pulse';
+import { Pulse } from '../../platform/display/Pulse';
 import { t } from '../../shell/i18n';
-import { Button } from '../../widgets/Button';
+import { Button } from '../../widgets/buttons/Button';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';

@@ -3,7 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { clamp } from '../../shell/clamp';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { escaped } from '../../shell/rest';
+import { escaped } from '../../shell/backEnd/rest';
 import { DeviceBinding, Schedules } from '../kit/binding/deviceRest';
 import { ValueEdit } from '../kit/entry/ValueEdit';
 import { failureText, UpgradeWait } from '../kit/firmware/firmware';

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { ValueBox } from '../../widgets/NumberField';
+import { ValueBox } from '../../widgets/entry/NumberField';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';

@@ -2,9 +2,9 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
-import { Switch } from '../../widgets/Field';
+import { Switch } from '../../widgets/entry/Field';
 import { Card } from '../../widgets/Page';
-import { Tool } from '../../widgets/Tool';
+import { Tool } from '../../widgets/buttons/Tool';
 import { type Phrase, PhraseLine } from '../kit/lists/PhraseLine';
 
 /** The first line stands beside the buttons. */

@@ -5,7 +5,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import { DeviceBinding } from '../kit/binding/deviceRest';
 import { requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
 import { Busy } from '../kit/line/Busy';

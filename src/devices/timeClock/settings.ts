@@ -1,6 +1,6 @@
 /** The time clock's settings, read from its report, and the lists that they are chosen from. */
 import { chinese } from '../../shell/i18n';
-import type { Report } from '../../shell/report';
+import type { Report } from '../../shell/links/report';
 import { numberOf } from '../kit/line/wire';
 import { is, textOf } from '../kit/readings/readings';
 

@@ -6,7 +6,7 @@ import { t, type TextKey } from '../../shell/i18n';
 import { Empty } from '../Empty';
 import { Card, Page } from '../Page';
 import { Picture } from '../Picture';
-import { Segments } from '../Segments';
+import { Segments } from '../entry/Segments';
 import { Text } from '../Text';
 import { colors, radius } from '../theme';
 import { Touch } from '../Touch';

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, Animated, Dimensions, Easing, Pressable, StyleSheet, View } from 'react-native';
 import { Circle, Defs, Line, LinearGradient, Path, Stop, Svg } from 'react-native-svg';
 
-import { nativeDriver } from '../../platform/animation';
+import { nativeDriver } from '../../platform/display/animation';
 import { t } from '../../shell/i18n';
 import { BluetoothIcon, readRssi, rssiLevel, SignalIcon } from './BleIcons';
 import { radarLayout, type ScanDevice, spotSize } from './radarLayout';

@@ -3,7 +3,7 @@ import type { EChartsOption } from 'echarts';
 import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 
-import { WebPage, type WebPageHandle, type WebPageSource } from '../../platform/WebPage';
+import { WebPage, type WebPageHandle, type WebPageSource } from '../../platform/display/WebPage';
 
 /** Plain values only: a function in it does not reach the page. */
 export type ChartOption = EChartsOption;

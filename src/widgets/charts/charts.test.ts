@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 
-import { arcShare } from './arcShare';
+import { arcShare } from './gauges/arcShare';
 import { visiblePoints } from './curve';
 import { baseline, lineLayout, plotHeight } from './lineLayout';
 import { handleAt, moved } from './rangeRules';

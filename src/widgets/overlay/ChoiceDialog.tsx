@@ -3,7 +3,7 @@ import { type ReactNode, useRef } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet } from 'react-native';
 
 import { Picture } from '../Picture';
-import type { Choice } from '../Segments';
+import type { Choice } from '../entry/Segments';
 import { Text } from '../Text';
 import { colors, space } from '../theme';
 import { Touch } from '../Touch';

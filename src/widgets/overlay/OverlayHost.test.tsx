@@ -1,7 +1,7 @@
 import { act, render } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
-import { onBackKey } from '../../platform/backKey';
+import { onBackKey } from '../../platform/input/backKey';
 import { alert } from '../../shell/alerts';
 import { toast } from './overlays';
 import { Overlay } from './Overlay';

@@ -4,8 +4,8 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Animated, type HostInstance, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../platform/animation';
-import { onBackKey } from '../../platform/backKey';
+import { nativeDriver } from '../../platform/display/animation';
+import { onBackKey } from '../../platform/input/backKey';
 import { type Alert, type AlertButton, alerts, answerAlert } from '../../shell/alerts';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
 import { Fence } from '../Fence';

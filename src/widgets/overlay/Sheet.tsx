@@ -3,7 +3,7 @@ import { type ReactNode, use, useEffect, useState } from 'react';
 import { Animated, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
-import { nativeDriver } from '../../platform/animation';
+import { nativeDriver } from '../../platform/display/animation';
 import { t } from '../../shell/i18n';
 import { Picture } from '../Picture';
 import { Text } from '../Text';

@@ -3,8 +3,8 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
-import { NumberField, type NumberFieldProps } from '../NumberField';
-import { Slider } from '../Slider';
+import { NumberField, type NumberFieldProps } from '../entry/NumberField';
+import { Slider } from '../slider/Slider';
 import { Text } from '../Text';
 import { colors } from '../theme';
 import { CustomModal } from './dialogs';

@@ -1,7 +1,7 @@
 /** A slider that only a moving finger moves, and that shows its owner's value again as soon as it is let go. */
 import { useRef } from 'react';
 
-import { sideways } from '../../platform/sideways';
+import { sideways } from '../../platform/input/sideways';
 import { FingerArea } from '../charts/FingerArea';
 import { valueAt } from './sliderScale';
 import { Track } from './Track';

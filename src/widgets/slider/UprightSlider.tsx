@@ -1,7 +1,7 @@
 /** A slider that stands upright, its maximum at the top, narrow enough for ten in a row. */
 import { StyleSheet, View } from 'react-native';
 
-import { sideways } from '../../platform/sideways';
+import { sideways } from '../../platform/input/sideways';
 import type { Point } from '../charts/curve';
 import { FingerArea } from '../charts/FingerArea';
 import { colors } from '../theme';

@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
-import { Slider } from '../Slider';
+import { Slider } from './Slider';
 import { DragSlider } from './DragSlider';
 import { shareOf, thumbWidth, valueAt } from './sliderScale';
 

@@ -1,7 +1,7 @@
 /** The value under a slider's finger, from the touch to the release; at all other times it is its owner's. */
 import { useRef, useState } from 'react';
 
-import { sideways } from '../../platform/sideways';
+import { sideways } from '../../platform/input/sideways';
 import { onScale, type Scale, shareOf } from './sliderScale';
 
 export interface HeldValueProps extends Partial<Scale> {

@@ -4,7 +4,7 @@ import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, use
 import { ActivityIndicator, AppState, StyleSheet, View } from 'react-native';
 
 import { phone } from '../../platform/phone';
-import { WebPage, type WebPageProps } from '../../platform/WebPage';
+import { WebPage, type WebPageProps } from '../../platform/display/WebPage';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { type PageOwner, ReliablePage } from './reliablePage';

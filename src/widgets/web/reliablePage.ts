@@ -1,7 +1,7 @@
 /** What keeps a web page usable while the app stays open for days: when it is covered, given up and built anew. */
 import { makeAutoObservable } from 'mobx';
 
-import type { WebPageError, WebPageHandle, WebPagePlace } from '../../platform/WebPage';
+import type { WebPageError, WebPageHandle, WebPagePlace } from '../../platform/display/WebPage';
 
 const probeMarker = '__reliableWebViewAlive__';
 const probeTimeout = 2500;

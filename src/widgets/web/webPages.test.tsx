@@ -1,14 +1,14 @@
 import { render } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import type { WebPageProps } from '../../platform/WebPage';
+import type { WebPageProps } from '../../platform/display/WebPage';
 import { speak } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { ManualPage, NoticePage } from './webPages';
 
 let drawn: WebPageProps;
 const goBack = vi.fn();
-vi.mock('../../platform/WebPage', () => ({
+vi.mock('../../platform/display/WebPage', () => ({
   WebPage({ ref, ...props }: WebPageProps & { ref: (page: object) => void }) {
     drawn = props;
     ref({ goBack });

@@ -1,8 +1,8 @@
 /** The maker's own pages inside the app: notices, and the product manual with its way back through the pages visited. */
 import { useEffect, useRef, useState } from 'react';
 
-import { onBackKey } from '../../platform/backKey';
-import type { WebPagePlace } from '../../platform/WebPage';
+import { onBackKey } from '../../platform/input/backKey';
+import type { WebPagePlace } from '../../platform/display/WebPage';
 import { globals } from '../../shell/globals';
 import { settings } from '../../shell/settings';
 import type { ReliablePage } from './reliablePage';

@@ -2,7 +2,7 @@
 import { type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { ScrollView, type ScrollViewInstance, View } from 'react-native';
 
-import { snapping } from '../../platform/snapping';
+import { snapping } from '../../platform/input/snapping';
 
 export interface SnapRowsHandle {
   /** As a finger would: it is reported. */

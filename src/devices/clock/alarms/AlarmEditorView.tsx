@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page, Row } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { Text, TextInput } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
 import { WheelColumn } from '../../../widgets/wheels/WheelColumn';

@@ -1,6 +1,6 @@
 /** One alarm slot of the clock: its form on the wire, and its words. */
 import { t } from '../../../shell/i18n';
-import { maybeText } from '../../../shell/records';
+import { maybeText } from '../../../shell/backEnd/records';
 import { daysOfMask, weekdayName } from '../../../widgets/wheels/week';
 import { listOf, numbersAt } from '../lists';
 

@@ -1,9 +1,9 @@
 /** The chat through two paired clocks. Each message is addressed to a clock, and each app listens to its own clock's topic. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { keyboard } from '../../../platform/keyboard';
+import { keyboard } from '../../../platform/input/keyboard';
 import { t } from '../../../shell/i18n';
-import { text } from '../../../shell/records';
-import { escaped } from '../../../shell/rest';
+import { text } from '../../../shell/backEnd/records';
+import { escaped } from '../../../shell/backEnd/rest';
 import { ClockLink, now } from '../ClockLink';
 import { ChatHistory } from './ChatHistory';
 

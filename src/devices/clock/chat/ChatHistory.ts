@@ -2,8 +2,8 @@
 import { watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
-import { maybeNumber, maybeText, recordsOf, text } from '../../../shell/records';
-import type { Report } from '../../../shell/report';
+import { maybeNumber, maybeText, recordsOf, text } from '../../../shell/backEnd/records';
+import type { Report } from '../../../shell/links/report';
 import { userMessageStorageDB } from '../../../shell/storage';
 
 export const entryTypes = { own: 1, received: 2, receiptTime: 3, sendingTime: 4 };

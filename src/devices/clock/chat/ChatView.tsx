@@ -5,7 +5,7 @@ import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { t } from '../../../shell/i18n';
-import { Field } from '../../../widgets/Field';
+import { Field } from '../../../widgets/entry/Field';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';

@@ -2,8 +2,8 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { I18n, t } from '../../../shell/i18n';
-import { maybeText, recordsOf } from '../../../shell/records';
-import type { Endpoint } from '../../../shell/rest';
+import { maybeText, recordsOf } from '../../../shell/backEnd/records';
+import type { Endpoint } from '../../../shell/backEnd/rest';
 import type { DeviceParams } from '../../record';
 import { Chat } from './Chat';
 

@@ -4,11 +4,11 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Field } from '../../../widgets/Field';
-import { NumberField } from '../../../widgets/NumberField';
+import { Field } from '../../../widgets/entry/Field';
+import { NumberField } from '../../../widgets/entry/NumberField';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Page, Row } from '../../../widgets/Page';
-import { Slider } from '../../../widgets/Slider';
+import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';

@@ -1,7 +1,7 @@
 /** The focus timer's two records: a plan, and how far the current one has come. */
 import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
-import { maybeText } from '../../../shell/records';
+import { maybeText } from '../../../shell/backEnd/records';
 import { listOf, numberAt, numbersAt } from '../lists';
 
 /** A field that was emptied goes to the clock as the empty text. */

@@ -7,7 +7,7 @@ import { t, type TextKey } from '../../../shell/i18n';
 import type { Point } from '../../../widgets/charts/curve';
 import { FingerArea } from '../../../widgets/charts/FingerArea';
 import { Picture } from '../../../widgets/Picture';
-import { Slider } from '../../../widgets/Slider';
+import { Slider } from '../../../widgets/slider/Slider';
 import { colors, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { hex2Hsv, type Hsv, hsv2Hex, onWheel } from './colors';

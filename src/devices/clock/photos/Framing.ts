@@ -1,6 +1,6 @@
 /** A photo behind a fixed frame: one finger moves it, two zoom it, and it always comes to cover the frame. */
 import { watched } from '../../../navigation/Screen';
-import type { Area, Size } from '../../../platform/photos';
+import type { Area, Size } from '../../../platform/camera/photos';
 import { clamp } from '../../../shell/clamp';
 import type { Point } from '../../../widgets/charts/curve';
 

@@ -4,10 +4,10 @@ import { useState } from 'react';
 import { ActivityIndicator, type GestureResponderEvent, Image, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
-import type { Area, Photo, Size } from '../../../platform/photos';
-import { pinchable } from '../../../platform/pinchable';
+import type { Area, Photo, Size } from '../../../platform/camera/photos';
+import { pinchable } from '../../../platform/input/pinchable';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { colors, space } from '../../../widgets/theme';
 import { Framing } from './Framing';
 

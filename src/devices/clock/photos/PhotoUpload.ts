@@ -1,7 +1,7 @@
 /** Puts one photo into one slot of the clock's album: pick, frame, convert, post. */
 import { Screen, watched } from '../../../navigation/Screen';
-import { HttpError } from '../../../platform/httpError';
-import { type Area, type Photo, photos } from '../../../platform/photos';
+import { HttpError } from '../../../platform/network/httpError';
+import { type Area, type Photo, photos } from '../../../platform/camera/photos';
 import { alert } from '../../../shell/alerts';
 import { wordsOf } from '../../../shell/errors';
 import { emit } from '../../../shell/events';

@@ -3,7 +3,7 @@ import { Image, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { colors, space } from '../../../widgets/theme';

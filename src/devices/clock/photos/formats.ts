@@ -2,7 +2,7 @@
 import { decode, encode } from 'jpeg-js';
 
 import { toBase64 } from '../../../platform/base64';
-import type { Size } from '../../../platform/photos';
+import type { Size } from '../../../platform/camera/photos';
 import { encodeRgb565ToPng } from './png';
 
 /** Red, green, blue and alpha of each pixel, row by row. */

@@ -1,5 +1,5 @@
 /** Writes a clock's raw pixels as a PNG file without compression. */
-import type { Size } from '../../../platform/photos';
+import type { Size } from '../../../platform/camera/photos';
 import { joined } from '../../../shell/bytes';
 
 const crcTable = Uint32Array.from({ length: 256 }, (_, byte) => {

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../../shell/i18n';
-import { NumberField } from '../../../widgets/NumberField';
+import { NumberField } from '../../../widgets/entry/NumberField';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, CardHead, Row } from '../../../widgets/Page';

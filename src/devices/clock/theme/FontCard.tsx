@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { CloseControl } from '../../../widgets/overlay/dialogs';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Card, CardHead, Row } from '../../../widgets/Page';
-import { ProgressBar } from '../../../widgets/ProgressBar';
+import { ProgressBar } from '../../../widgets/marks/ProgressBar';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, shadeGround } from '../../../widgets/theme';
 import { fontFiles, fontSteps, type FontTransfer } from './FontTransfer';

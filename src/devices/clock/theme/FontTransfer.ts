@@ -3,11 +3,11 @@
  * is told where to fetch them.
  */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { http } from '../../../platform/http';
+import { http } from '../../../platform/network/http';
 import { alert } from '../../../shell/alerts';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
-import { maybeNumber, recordsOf, text } from '../../../shell/records';
-import type { Report } from '../../../shell/report';
+import { maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
+import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { is, textOf } from '../../kit/readings/readings';
 import type { ClockLink } from '../ClockLink';

@@ -2,7 +2,7 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { phone } from '../../../platform/phone';
 import { I18n, t } from '../../../shell/i18n';
-import { maybeNumber, text } from '../../../shell/records';
+import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import { cut } from '../../kit/readings/decimals';
 import { is } from '../../kit/readings/readings';

@@ -5,9 +5,9 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { BackArrow, HeaderBand } from '../../../navigation/ScreenHeader';
-import { WebPage, type WebPageHandle } from '../../../platform/WebPage';
+import { WebPage, type WebPageHandle } from '../../../platform/display/WebPage';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';

@@ -2,7 +2,7 @@
 import type { RouteName } from '../../../navigation/routes';
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
-import { text } from '../../../shell/records';
+import { text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import type { PictureName } from '../../../widgets/Picture';
 import { at, is } from '../../kit/readings/readings';

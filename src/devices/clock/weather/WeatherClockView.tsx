@@ -4,12 +4,12 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/Field';
-import { FloatingButton } from '../../../widgets/FloatingButton';
+import { Switch } from '../../../widgets/entry/Field';
+import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
-import { Slider } from '../../../widgets/Slider';
+import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
 import { Cover } from '../../kit/line/BusyCover';

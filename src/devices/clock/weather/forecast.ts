@@ -1,7 +1,7 @@
 /** The back end's weather for a city, read into what the card shows. */
 import { t } from '../../../shell/i18n';
-import { type Fields, maybeNumber, maybeText, recordsOf, text } from '../../../shell/records';
-import type { Endpoint } from '../../../shell/rest';
+import { type Fields, maybeNumber, maybeText, recordsOf, text } from '../../../shell/backEnd/records';
+import type { Endpoint } from '../../../shell/backEnd/rest';
 
 export const getWeatherInfo = {
   path: '/api/weather/getWeatherInfo3',

@@ -3,11 +3,11 @@ import { observer } from 'mobx-react-lite';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { ValueBox } from '../../../widgets/NumberField';
+import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';

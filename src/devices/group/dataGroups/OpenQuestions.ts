@@ -2,7 +2,7 @@
  * A data group comes back without the name of its slave, and in another slave's units its numbers may set ten times the
  * current. This tells by the order of the questions whether an answer can only be in the units that the form shows.
  */
-import type { ConnType } from '../../../shell/lanLink';
+import type { ConnType } from '../../../shell/links/lanLink';
 import type { GroupRecord } from '../../kit/dataGroups/groupRecord';
 import { sameUnits, type Units } from '../units';
 

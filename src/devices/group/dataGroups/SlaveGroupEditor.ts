@@ -1,8 +1,8 @@
 /** The editor of the slaves' data groups: it reads one slave's, and writes to that slave or to all. It always sends over the broker. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import type { ConnType } from '../../../shell/lanLink';
-import type { Report } from '../../../shell/report';
+import type { ConnType } from '../../../shell/links/lanLink';
+import type { Report } from '../../../shell/links/report';
 import { DataGroupForm } from '../../kit/dataGroups/DataGroupForm';
 import { groupFields, type GroupRecord } from '../../kit/dataGroups/groupRecord';
 import { GuestLink, type GuestParams } from '../../kit/line/GuestLink';

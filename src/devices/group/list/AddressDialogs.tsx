@@ -4,8 +4,8 @@ import type { ReactNode } from 'react';
 import { type KeyboardTypeOptions, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Badge, type Tone, tones } from '../../../widgets/Badge';
-import { Field } from '../../../widgets/Field';
+import { Badge, type Tone, tones } from '../../../widgets/marks/Badge';
+import { Field } from '../../../widgets/entry/Field';
 import { CloseControl, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';

@@ -3,9 +3,9 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Animated, Dimensions, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../../platform/animation';
+import { nativeDriver } from '../../../platform/display/animation';
 import { t, type TextKey } from '../../../shell/i18n';
-import { Badge, type Tone, tones } from '../../../widgets/Badge';
+import { Badge, type Tone, tones } from '../../../widgets/marks/Badge';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';

@@ -6,10 +6,10 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t, type TextKey } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Empty } from '../../../widgets/Empty';
-import { Field } from '../../../widgets/Field';
-import { FloatingButton } from '../../../widgets/FloatingButton';
+import { Field } from '../../../widgets/entry/Field';
+import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';

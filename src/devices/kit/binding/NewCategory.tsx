@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
-import { Field } from '../../../widgets/Field';
+import { Field } from '../../../widgets/entry/Field';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Field } from '../../../widgets/Field';
+import { Field } from '../../../widgets/entry/Field';
 import type { DeviceBinding } from './deviceRest';
 
 /** Only the first one goes at each change: typed, none ever appears. */

@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import type { Endpoint, Value } from '../../../shell/rest';
+import type { Endpoint, Value } from '../../../shell/backEnd/rest';
 import type { DeviceRecord } from '../../record';
 import { numberOf } from '../line/wire';
 

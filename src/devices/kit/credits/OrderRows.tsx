@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Pill } from '../../../widgets/Pill';
+import { Pill } from '../../../widgets/marks/Pill';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { type Column, TableHead, TableRow } from '../lists/Table';

@@ -1,8 +1,8 @@
 /** What is left of an account's credits, and what an export takes off them. */
 import type { Screen } from '../../../navigation/Screen';
-import { CryptoHelper } from '../../../shell/crypto';
-import { maybeNumber } from '../../../shell/records';
-import { type ApiResult, type Endpoint, request } from '../../../shell/rest';
+import { CryptoHelper } from '../../../shell/backEnd/crypto';
+import { maybeNumber } from '../../../shell/backEnd/records';
+import { type ApiResult, type Endpoint, request } from '../../../shell/backEnd/rest';
 import { settings } from '../../../shell/settings';
 
 /** The `businessType` of log credits; those of alarms stand with their channels. */

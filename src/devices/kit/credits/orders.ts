@@ -2,8 +2,8 @@
 import type { Screen } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
-import { maybeNumber, recordsOf, text } from '../../../shell/records';
-import type { Endpoint } from '../../../shell/rest';
+import { maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
+import type { Endpoint } from '../../../shell/backEnd/rest';
 import { GrowingList } from '../lists/GrowingList';
 import { shifted } from '../readings/decimals';
 

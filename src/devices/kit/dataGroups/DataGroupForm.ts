@@ -1,7 +1,7 @@
 /** The form in which a data group is read, changed and written back. Its screen brings the line and the texts. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { Keypad } from '../entry/Keypad';
 import type { DeviceLink } from '../line/DeviceLink';
 import { numberOf } from '../line/wire';

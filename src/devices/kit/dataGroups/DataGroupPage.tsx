@@ -4,10 +4,10 @@ import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { chinese, t } from '../../../shell/i18n';
-import { Badge, type Tone } from '../../../widgets/Badge';
-import { Button } from '../../../widgets/Button';
-import { Switch } from '../../../widgets/Field';
-import { ValueBox } from '../../../widgets/NumberField';
+import { Badge, type Tone } from '../../../widgets/marks/Badge';
+import { Button } from '../../../widgets/buttons/Button';
+import { Switch } from '../../../widgets/entry/Field';
+import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

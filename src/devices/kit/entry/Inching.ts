@@ -1,7 +1,7 @@
 /** Inching: a relay that is switched on opens again by itself after the hold time. The setting as its dialog edits it. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { mqttClient } from '../../../shell/mqtt';
+import { mqttClient } from '../../../shell/links/mqtt';
 import { numberOf } from '../line/wire';
 import { within } from './typed';
 

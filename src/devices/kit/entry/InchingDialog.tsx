@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Switch } from '../../../widgets/Field';
-import { NumberField } from '../../../widgets/NumberField';
+import { Switch } from '../../../widgets/entry/Field';
+import { NumberField } from '../../../widgets/entry/NumberField';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 

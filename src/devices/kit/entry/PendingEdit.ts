@@ -1,6 +1,6 @@
 /** A screen's one pending edit: what is typed into one of its fields goes out when the phone's keyboard goes. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { keyboard } from '../../../platform/keyboard';
+import { keyboard } from '../../../platform/input/keyboard';
 
 export class PendingEdit<Key extends string = string> {
   /** The key of the field that is being edited, and its text. */

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect } from 'react';
 
-import { NumberField, type NumberFieldProps } from '../../../widgets/NumberField';
+import { NumberField, type NumberFieldProps } from '../../../widgets/entry/NumberField';
 import type { PendingEdit } from './PendingEdit';
 
 type Props<Key extends string> = Omit<NumberFieldProps, 'value'> & {

@@ -1,6 +1,6 @@
 /** The dialog in which one number is typed, with a choice of units where the number has several. It checks nothing. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import type { Choice } from '../../../widgets/Segments';
+import type { Choice } from '../../../widgets/entry/Segments';
 import { decimalTextFilter, onWire } from './typed';
 
 export interface ValueQuestion {

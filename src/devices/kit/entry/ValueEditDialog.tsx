@@ -3,9 +3,9 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { NumberField } from '../../../widgets/NumberField';
+import { NumberField } from '../../../widgets/entry/NumberField';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import type { ValueEdit } from './ValueEdit';

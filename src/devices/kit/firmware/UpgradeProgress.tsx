@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../../platform/animation';
+import { nativeDriver } from '../../../platform/display/animation';
 import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';

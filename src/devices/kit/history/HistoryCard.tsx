@@ -10,7 +10,7 @@ import type { Series } from '../../../widgets/charts/series';
 import { Card, CardHead } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
-import { Tool } from '../../../widgets/Tool';
+import { Tool } from '../../../widgets/buttons/Tool';
 import { type ChartWindow, lastIndexOf } from './ChartWindow';
 
 const inset = 6;

@@ -1,5 +1,5 @@
 /** What a device measured, as a file for spreadsheets. */
-import { files } from '../../../platform/files';
+import { files } from '../../../platform/storage/files';
 import { alert } from '../../../shell/alerts';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';

@@ -1,11 +1,11 @@
 /** A screen's scan and its one Bluetooth link. Both end with the screen, and what was started for a link ends with that link. */
 import type { Screen } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneWire';
-import type { BleModule, ServiceMap } from '../../../shell/ble';
-import type { Peripheral } from '../../../shell/bleCentral';
+import type { BleModule, ServiceMap } from '../../../shell/links/ble';
+import type { Peripheral } from '../../../shell/links/bleCentral';
 import { asError } from '../../../shell/errors';
 import type { Subscription } from '../../../shell/events';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { never, ownedTimer } from '../../../shell/waiting';
 
 /** One attempt, and the link that comes of it. */

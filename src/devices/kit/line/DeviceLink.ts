@@ -1,9 +1,9 @@
 /** A device screen's line to its device over the broker. */
 import type { Screen } from '../../../navigation/Screen';
 import type { EventName } from '../../../shell/events';
-import { mqttClient, mqttInit, type Message } from '../../../shell/mqtt';
-import { parseRelaxedJson } from '../../../shell/relaxedJson';
-import type { Report } from '../../../shell/report';
+import { mqttClient, mqttInit, type Message } from '../../../shell/links/mqtt';
+import { parseRelaxedJson } from '../../../shell/links/relaxedJson';
+import type { Report } from '../../../shell/links/report';
 
 type Take = (report: Report, message: Message) => void;
 

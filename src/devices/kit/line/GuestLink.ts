@@ -1,9 +1,9 @@
 /** The line of a page that lies above a `ThreeWayLink`: it borrows that screen's way, listens beside it and closes nothing. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { permissions } from '../../../platform/permissions';
-import { BleModuleDianYuan } from '../../../shell/ble';
-import { type ConnType, LanLink } from '../../../shell/lanLink';
-import type { Report } from '../../../shell/report';
+import { BleModuleDianYuan } from '../../../shell/links/ble';
+import { type ConnType, LanLink } from '../../../shell/links/lanLink';
+import type { Report } from '../../../shell/links/report';
 import { DeviceLink, type LinkPlan } from './DeviceLink';
 import { type ConnStat, NearbyModule } from './NearbyModule';
 

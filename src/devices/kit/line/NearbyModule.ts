@@ -2,8 +2,8 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { permissions } from '../../../platform/permissions';
 import type { BlePeripheral } from '../../../platform/phoneWire';
-import { BleModuleDianYuan } from '../../../shell/ble';
-import type { Report } from '../../../shell/report';
+import { BleModuleDianYuan } from '../../../shell/links/ble';
+import type { Report } from '../../../shell/links/report';
 import { BluetoothLink } from './BluetoothLink';
 
 /** 1 connecting, 2 not connected, 3 connected. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
-import { BleModuleDianYuan } from '../../../shell/ble';
+import { BleModuleDianYuan } from '../../../shell/links/ble';
 import { testBroker, testPlace } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';
 import { incrementMacAddressLastByte } from './NearbyModule';

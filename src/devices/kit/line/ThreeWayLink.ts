@@ -1,8 +1,8 @@
 /** A screen's line to a device that can be reached over the broker, Bluetooth and the LAN. It finds its way by itself. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { BleModuleDianYuan } from '../../../shell/ble';
-import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/lanLink';
-import type { Report } from '../../../shell/report';
+import { BleModuleDianYuan } from '../../../shell/links/ble';
+import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/lanLink';
+import type { Report } from '../../../shell/links/report';
 import { DeviceLink, type LinkPlan } from './DeviceLink';
 import { type ConnStat, NearbyModule } from './NearbyModule';
 

@@ -1,7 +1,7 @@
 /** A line on the card of a timer or a program: names with their values, which wrap and go grey when it is switched off. */
 import { StyleSheet, View } from 'react-native';
 
-import { Pill } from '../../../widgets/Pill';
+import { Pill } from '../../../widgets/marks/Pill';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { unbroken } from '../../../widgets/wheels/week';

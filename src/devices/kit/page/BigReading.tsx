@@ -1,7 +1,7 @@
 /** What a sensor measures, and the marks that stand around it. */
 import { StyleSheet, View } from 'react-native';
 
-import { Pulse } from '../../../platform/Pulse';
+import { Pulse } from '../../../platform/display/Pulse';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { colors } from '../../../widgets/theme';
-import { Tick } from '../../../widgets/Tick';
+import { Tick } from '../../../widgets/entry/Tick';
 
 export interface TickRowProps {
   on: boolean;

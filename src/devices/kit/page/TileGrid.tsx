@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import type { Screen } from '../../../navigation/Screen';
-import { Pulse } from '../../../platform/Pulse';
+import { Pulse } from '../../../platform/display/Pulse';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';

@@ -1,5 +1,5 @@
 /** What a thermostat or a channel is doing, as a picture that breathes while it is at work. */
-import { Pulse } from '../../../platform/Pulse';
+import { Pulse } from '../../../platform/display/Pulse';
 import { Picture } from '../../../widgets/Picture';
 import { colors } from '../../../widgets/theme';
 import type { WorkState } from '../readings/workStates';

@@ -1,7 +1,7 @@
 /** Asks the phone for a permission or a radio, and where the user must act, offers the way to the phone's settings. */
 import { watched } from '../../../navigation/Screen';
-import type { BleEvents } from '../../../platform/ble';
-import { openNetworkSettings } from '../../../platform/networkSettings';
+import type { BleEvents } from '../../../platform/network/ble';
+import { openNetworkSettings } from '../../../platform/network/networkSettings';
 import { permissions } from '../../../platform/permissions';
 import { phone } from '../../../platform/phone';
 import type { PermissionName } from '../../../platform/phoneWire';

@@ -1,5 +1,5 @@
 /** The Bluetooth speakers that have passed their handshake on this phone. The back end knows nothing of them. */
-import { maybeText, recordsOf, text } from '../../../shell/records';
+import { maybeText, recordsOf, text } from '../../../shell/backEnd/records';
 import { forGood, recall, userBlueDevicesStorageDB } from '../../../shell/storage';
 import { type DeviceRecord, speakerProduct } from '../../record';
 

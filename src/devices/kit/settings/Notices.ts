@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
-import type { Endpoint } from '../../../shell/rest';
+import type { Endpoint } from '../../../shell/backEnd/rest';
 import { is } from '../readings/readings';
 import { channelRows, type NoticeChannel, type NoticeSwitchType } from './noticeChannels';
 import type { SettingsParams } from './params';

@@ -2,8 +2,8 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';
-import type { Report } from '../../../shell/report';
-import type { Endpoint } from '../../../shell/rest';
+import type { Report } from '../../../shell/links/report';
+import type { Endpoint } from '../../../shell/backEnd/rest';
 import { deviceCalls } from '../binding/deviceRest';
 import { hasReached } from '../firmware/firmware';
 import { numberOf } from '../line/wire';

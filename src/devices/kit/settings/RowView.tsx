@@ -2,12 +2,12 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Switch } from '../../../widgets/Field';
+import { Switch } from '../../../widgets/entry/Field';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
-import { Segments } from '../../../widgets/Segments';
-import { Slider } from '../../../widgets/Slider';
+import { Segments } from '../../../widgets/entry/Segments';
+import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';

@@ -1,8 +1,8 @@
 /** The line of a settings page whose device listens on "APPWT": five topics, the cover, and the blocks that they feed. */
 import type { Screen } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import type { Report } from '../../../shell/report';
-import { escaped } from '../../../shell/rest';
+import type { Report } from '../../../shell/links/report';
+import { escaped } from '../../../shell/backEnd/rest';
 import { wifiUpgradeResult } from '../firmware/firmware';
 import { Busy } from '../line/Busy';
 import { DeviceLink } from '../line/DeviceLink';

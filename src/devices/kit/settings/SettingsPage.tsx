@@ -3,8 +3,8 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
-import { Field } from '../../../widgets/Field';
+import { Button } from '../../../widgets/buttons/Button';
+import { Field } from '../../../widgets/entry/Field';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, Page } from '../../../widgets/Page';
 import { DeleteConfirm } from '../binding/DeleteConfirm';

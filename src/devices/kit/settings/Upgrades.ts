@@ -1,7 +1,7 @@
 /** The two upgrades that a settings page runs by itself: question, command, cover and result. */
 import type { Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { askFirst } from '../entry/askFirst';
 import {
   failureText,

@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { askFirst } from '../entry/askFirst';
 import type { Busy } from '../line/Busy';
 import type { DeviceLink } from '../line/DeviceLink';

@@ -1,7 +1,7 @@
 /** A settings page is a list of these rows: its class says which and in what order, `SettingsPage` draws them. */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { PictureName } from '../../../widgets/Picture';
-import type { Choice } from '../../../widgets/Segments';
+import type { Choice } from '../../../widgets/entry/Segments';
 
 interface Labelled {
   /** Tells the row from the others of its page; also its test id. */

@@ -1,7 +1,7 @@
 /** How often a device uploads its records, the credits that it takes to change that, and the account's orders. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { type CreditParams, getCurUserLogSurplusCount } from '../../kit/credits/counts';
 import { orderList } from '../../kit/credits/orders';
 import { Busy } from '../../kit/line/Busy';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import { speak } from '../../../shell/i18n';
-import { mqttInit } from '../../../shell/mqtt';
+import { mqttInit } from '../../../shell/links/mqtt';
 import { brokerSteps, testBackEnd, testBroker, testPlace, toasted } from '../../../testing/desk';
 import { dialects } from './dialects';
 import { type FrequencyParams, UploadFrequency } from './UploadFrequency';

@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
-import { text } from '../../../shell/records';
+import { text } from '../../../shell/backEnd/records';
 import { never } from '../../../shell/waiting';
 import { aliCount, getCurUserLogSurplusCount } from '../../kit/credits/counts';
 import { getAllLogPages, type LogRecord } from '../../kit/history/cloudLog';

@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { DateUtils } from '../../../shell/dates';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { type ChartOption, ChartWebView } from '../../../widgets/charts/ChartWebView';
 import { WaitModal } from '../../../widgets/overlay/dialogs';
 import { Card, Row } from '../../../widgets/Page';

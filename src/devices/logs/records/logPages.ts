@@ -2,7 +2,7 @@
 import type { Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { DateUtils } from '../../../shell/dates';
-import { maybeNumber } from '../../../shell/records';
+import { maybeNumber } from '../../../shell/backEnd/records';
 import { getLogPage, type LogQuery, type LogRecord } from '../../kit/history/cloudLog';
 import { GrowingList } from '../../kit/lists/GrowingList';
 

@@ -2,7 +2,7 @@
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { t, type TextKey } from '../../../shell/i18n';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { decimalTextFilter } from '../../kit/entry/typed';
 import { Busy } from '../../kit/line/Busy';
 import { GuestLink } from '../../kit/line/GuestLink';

@@ -4,9 +4,9 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
-import { Switch } from '../../../widgets/Field';
-import { NumberField } from '../../../widgets/NumberField';
+import { Button } from '../../../widgets/buttons/Button';
+import { Switch } from '../../../widgets/entry/Field';
+import { NumberField } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

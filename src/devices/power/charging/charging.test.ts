@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { speak } from '../../../shell/i18n';
-import { mqttClient, mqttInit } from '../../../shell/mqtt';
+import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { brokerSteps, testBroker, testPlace, toasted } from '../../../testing/desk';
 import { linkedRadio, mac, statusOf, timeless } from '../../../testing/supply';
 import type { SidePageParams } from '../params';

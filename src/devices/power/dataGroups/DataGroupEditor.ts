@@ -1,6 +1,6 @@
 /** The editor of a supply's ten data groups, in both generations. It always sends over the broker. */
 import { type Place, Screen } from '../../../navigation/Screen';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { DataGroupForm, type FormRules } from '../../kit/dataGroups/DataGroupForm';
 import type { GroupRecord } from '../../kit/dataGroups/groupRecord';
 import { GuestLink } from '../../kit/line/GuestLink';

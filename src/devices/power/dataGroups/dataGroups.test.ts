@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { speak } from '../../../shell/i18n';
-import { mqttInit } from '../../../shell/mqtt';
+import { mqttInit } from '../../../shell/links/mqtt';
 import { brokerSteps, testBroker, testPlace, toasted } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';
 import { linkedRadio, mac, statusOf, supplyBeneath } from '../../../testing/supply';

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { alerts, answerAlert } from '../../../shell/alerts';
 import { addListener } from '../../../shell/events';
 import { speak } from '../../../shell/i18n';
-import { mqttInit } from '../../../shell/mqtt';
+import { mqttInit } from '../../../shell/links/mqtt';
 import { brokerSteps, openDevicePage, testBroker, testFiles, toasted } from '../../../testing/desk';
 import { testLan } from '../../../testing/radios';
 import { mac, timeless } from '../../../testing/supply';

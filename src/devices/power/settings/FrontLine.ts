@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { failureText, hasFailed, refreshText, stages } from '../../kit/firmware/firmware';
 import { GuestLink } from '../../kit/line/GuestLink';
 import { numberOf } from '../../kit/line/wire';

@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 
 import { alerts, answerAlert } from '../../../shell/alerts';
-import { BleModuleDianYuan } from '../../../shell/ble';
+import { BleModuleDianYuan } from '../../../shell/links/ble';
 import { DateUtils } from '../../../shell/dates';
 import { addListener, emit } from '../../../shell/events';
 import { speak } from '../../../shell/i18n';
-import { mqttInit } from '../../../shell/mqtt';
+import { mqttInit } from '../../../shell/links/mqtt';
 import { brokerSteps, testBackEnd, testBroker, testFiles, testPlace, toasted } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';
 import { testRows } from '../../../testing/rows';

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { AuroraStyleView } from '../../../widgets/AuroraStyleView';
+import { AuroraStyleView } from '../../../widgets/brand/AuroraStyleView';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';

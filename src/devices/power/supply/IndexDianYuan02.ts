@@ -2,8 +2,8 @@
 import { watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
-import type { ConnType } from '../../../shell/lanLink';
-import type { Report } from '../../../shell/report';
+import type { ConnType } from '../../../shell/links/lanLink';
+import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { incrementMacAddressLastByte } from '../../kit/line/NearbyModule';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';

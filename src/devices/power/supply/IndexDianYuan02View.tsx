@@ -1,7 +1,7 @@
 /** The page of a second-generation supply: its panel, and for one with a clock display the way to that clock. */
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { FloatingButton } from '../../../widgets/FloatingButton';
+import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { Page } from '../../../widgets/Page';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { IndexDianYuan02 } from './IndexDianYuan02';

@@ -4,8 +4,8 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/Field';
-import { ValueBox } from '../../../widgets/NumberField';
+import { Switch } from '../../../widgets/entry/Field';
+import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

@@ -1,7 +1,7 @@
 /** What a visit keeps of a supply's reports: the last samples for the chart, and every row for the export. */
 import { watched } from '../../../navigation/Screen';
-import type { ConnType } from '../../../shell/lanLink';
-import { emptyTrace, pushData, type Quantity } from '../../../widgets/charts/liveTrace';
+import type { ConnType } from '../../../shell/links/lanLink';
+import { emptyTrace, pushData, type Quantity } from '../../../widgets/charts/live/liveTrace';
 import { plainOf, type Supply } from '../../kit/readings/registers';
 import { type ExportRow, exportRow } from '../exportRows';
 

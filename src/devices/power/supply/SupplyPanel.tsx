@@ -3,8 +3,8 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { ArcProgressCard } from '../../../widgets/charts/ArcProgressCard';
-import { VoltAmpChart } from '../../../widgets/charts/VoltAmpChart';
+import { ArcProgressCard } from '../../../widgets/charts/gauges/ArcProgressCard';
+import { VoltAmpChart } from '../../../widgets/charts/live/VoltAmpChart';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { SliderDialog } from '../../../widgets/overlay/valueDialogs';
 import { Card } from '../../../widgets/Page';

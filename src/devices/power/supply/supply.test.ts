@@ -4,7 +4,7 @@ import type { Place } from '../../../navigation/Screen';
 import { alerts, answerAlert } from '../../../shell/alerts';
 import { addListener, emit } from '../../../shell/events';
 import { speak } from '../../../shell/i18n';
-import { mqttClient } from '../../../shell/mqtt';
+import { mqttClient } from '../../../shell/links/mqtt';
 import { settings } from '../../../shell/settings';
 import { brokerSteps, testBroker, testFiles, testPlace, toasted } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';

@@ -3,8 +3,8 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { chinese, I18n, t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
-import { NumberField } from '../../../widgets/NumberField';
+import { Button } from '../../../widgets/buttons/Button';
+import { NumberField } from '../../../widgets/entry/NumberField';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';

@@ -4,11 +4,11 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
-import { ChoiceTiles } from '../../../widgets/ChoiceTiles';
-import { Field, Switch } from '../../../widgets/Field';
-import { ValueBox } from '../../../widgets/NumberField';
-import { Segments } from '../../../widgets/Segments';
+import { Button } from '../../../widgets/buttons/Button';
+import { ChoiceTiles } from '../../../widgets/entry/ChoiceTiles';
+import { Field, Switch } from '../../../widgets/entry/Field';
+import { ValueBox } from '../../../widgets/entry/NumberField';
+import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { daysOfMask, weekdayName } from '../../../widgets/wheels/week';

@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { space } from '../../../widgets/theme';
 import { type KindName, kinds } from '../kinds/kinds';

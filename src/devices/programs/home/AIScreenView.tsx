@@ -3,10 +3,10 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { chinese, t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
-import { ProgressBar } from '../../../widgets/ProgressBar';
+import { ProgressBar } from '../../../widgets/marks/ProgressBar';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';

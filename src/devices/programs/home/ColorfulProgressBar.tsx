@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../../platform/animation';
+import { nativeDriver } from '../../../platform/display/animation';
 import { colors as theme } from '../../../widgets/theme';
 
 const colors = ['#FF6B6B', '#4ECDC4', '#45B7D1'];

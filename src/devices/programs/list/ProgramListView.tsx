@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Empty } from '../../../widgets/Empty';
 import { Page } from '../../../widgets/Page';
 import { countText } from '../../kit/readings/counts';

@@ -1,6 +1,6 @@
 /** One stored number in its field, and the field of a screen that has the focus. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { keyboard } from '../../../platform/keyboard';
+import { keyboard } from '../../../platform/input/keyboard';
 import { t } from '../../../shell/i18n';
 import type { Rule } from './rules';
 

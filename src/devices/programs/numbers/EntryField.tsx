@@ -1,7 +1,7 @@
 /** The field in which an `Entry` is typed. */
 import { observer } from 'mobx-react-lite';
 
-import { NumberField, type NumberFieldProps } from '../../../widgets/NumberField';
+import { NumberField, type NumberFieldProps } from '../../../widgets/entry/NumberField';
 import type { Editing, Entry } from './Entry';
 
 export const EntryField = observer(

@@ -1,11 +1,11 @@
 /** Gives a module its network over the link that the scan screen holds, registers it, and waits until it is online. */
 import { Screen, watched } from '../../../navigation/Screen';
-import { BleModuleYinXiang } from '../../../shell/ble';
+import { BleModuleYinXiang } from '../../../shell/links/ble';
 import { emit } from '../../../shell/events';
 import { globals } from '../../../shell/globals';
 import { t, type TextKey } from '../../../shell/i18n';
-import { text } from '../../../shell/records';
-import type { Report } from '../../../shell/report';
+import { text } from '../../../shell/backEnd/records';
+import type { Report } from '../../../shell/links/report';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { is } from '../../kit/readings/readings';
 import { nearestTimezone } from '../../kit/settings/timezones';

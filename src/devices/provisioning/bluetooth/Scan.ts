@@ -3,13 +3,13 @@
  * is; this screen then holds the link below the Wi-Fi form and the run, and hears the module's answers for them.
  */
 import { Screen, watched } from '../../../navigation/Screen';
-import type { BleEvents } from '../../../platform/ble';
+import type { BleEvents } from '../../../platform/network/ble';
 import type { BlePeripheral } from '../../../platform/phoneWire';
-import { BleModuleYinXiang } from '../../../shell/ble';
+import { BleModuleYinXiang } from '../../../shell/links/ble';
 import { emit } from '../../../shell/events';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
 import { numberOf } from '../../kit/line/wire';
 import { SettingsQuestion } from '../../kit/phone/SettingsQuestion';

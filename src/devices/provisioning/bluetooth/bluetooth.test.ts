@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 
-import { BleModuleYinXiang } from '../../../shell/ble';
+import { BleModuleYinXiang } from '../../../shell/links/ble';
 import { emit } from '../../../shell/events';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';

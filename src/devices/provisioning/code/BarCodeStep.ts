@@ -1,6 +1,6 @@
 /** Registers a device whose MAC the camera reads from its code. */
 import { watched } from '../../../navigation/Screen';
-import type { ReadCode } from '../../../platform/CodeReader';
+import type { ReadCode } from '../../../platform/camera/CodeReader';
 import { alert } from '../../../shell/alerts';
 import { Naming } from '../registration/Naming';
 import { NamingStep } from '../registration/NamingStep';

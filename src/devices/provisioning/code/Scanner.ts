@@ -1,6 +1,6 @@
 /** Reads one code and shows what it says. */
 import { Screen, watched } from '../../../navigation/Screen';
-import type { ReadCode } from '../../../platform/CodeReader';
+import type { ReadCode } from '../../../platform/camera/CodeReader';
 import { alert } from '../../../shell/alerts';
 
 export class Scanner extends Screen {

@@ -4,9 +4,9 @@ import { Animated, Easing, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { nativeDriver } from '../../../platform/animation';
+import { nativeDriver } from '../../../platform/display/animation';
 import { chinese, t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Picture } from '../../../widgets/Picture';
 import { colors, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';

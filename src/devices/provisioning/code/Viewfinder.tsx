@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { CodeReader, type CodeReaderProps } from '../../../platform/CodeReader';
+import { CodeReader, type CodeReaderProps } from '../../../platform/camera/CodeReader';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 

@@ -1,7 +1,7 @@
 /** Draws the last step for a module that has its network already. */
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Empty } from '../../../widgets/Empty';
 import { Card, Page } from '../../../widgets/Page';
 import { FinishAdding } from './FinishAdding';

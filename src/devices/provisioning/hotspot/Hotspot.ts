@@ -5,9 +5,9 @@
 import type { UserDeviceClassify } from '../../../accounts/categories';
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { clipboard } from '../../../platform/clipboard';
-import { openNetworkSettings } from '../../../platform/networkSettings';
+import { openNetworkSettings } from '../../../platform/network/networkSettings';
 import type { PermissionName } from '../../../platform/phoneWire';
-import { wifi } from '../../../platform/wifi';
+import { wifi } from '../../../platform/network/wifi';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';

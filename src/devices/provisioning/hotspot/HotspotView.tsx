@@ -3,10 +3,10 @@ import { observer } from 'mobx-react-lite';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { Pulse } from '../../../platform/Pulse';
+import { Pulse } from '../../../platform/display/Pulse';
 import { t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';

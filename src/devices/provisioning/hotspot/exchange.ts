@@ -1,7 +1,7 @@
 /** The two plain requests of the hotspot flow: to the module, and to see whether the internet is back. */
-import { http } from '../../../platform/http';
-import { text } from '../../../shell/records';
-import { escaped } from '../../../shell/rest';
+import { http } from '../../../platform/network/http';
+import { text } from '../../../shell/backEnd/records';
+import { escaped } from '../../../shell/backEnd/rest';
 import { settings } from '../../../shell/settings';
 
 /** Gives nothing without an answer that can be read. No failure goes on from here: the address holds the password. */

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 
-import { http } from '../../../platform/http';
-import { HttpError } from '../../../platform/httpError';
-import { wifi } from '../../../platform/wifi';
-import { oneRequestAtATime } from '../../../platform/wifiRequest';
+import { http } from '../../../platform/network/http';
+import { HttpError } from '../../../platform/network/httpError';
+import { wifi } from '../../../platform/network/wifi';
+import { oneRequestAtATime } from '../../../platform/network/wifiRequest';
 import { t } from '../../../shell/i18n';
 import { toasted } from '../../../testing/desk';
 import { alerted, categories, pass, refusal, registration, testAdding } from '../../../testing/adding';

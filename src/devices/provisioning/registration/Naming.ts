@@ -1,7 +1,7 @@
 /** The name and the category of the new device. */
 import { categoriesOf, takesDevices, type UserDeviceClassify } from '../../../accounts/categories';
 import { type Screen, watched } from '../../../navigation/Screen';
-import { keyboard } from '../../../platform/keyboard';
+import { keyboard } from '../../../platform/input/keyboard';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { categoryList, newCategory, type Quote } from './registration';

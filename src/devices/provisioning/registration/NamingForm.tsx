@@ -4,8 +4,8 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
-import { Field } from '../../../widgets/Field';
+import { Button } from '../../../widgets/buttons/Button';
+import { Field } from '../../../widgets/entry/Field';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';

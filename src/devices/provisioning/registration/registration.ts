@@ -2,7 +2,7 @@
 import type { UserDeviceClassify } from '../../../accounts/categories';
 import type { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import type { ApiResult, Endpoint } from '../../../shell/rest';
+import type { ApiResult, Endpoint } from '../../../shell/backEnd/rest';
 import type { AddingParams } from '../params';
 
 /** The way over Bluetooth writes single quotes, the others double ones. */

@@ -1,6 +1,6 @@
 /** The step after the Wi-Fi form: names the device, then sends by Touch or hands over to the hotspot flow. */
 import { watched } from '../../../navigation/Screen';
-import { wifi } from '../../../platform/wifi';
+import { wifi } from '../../../platform/network/wifi';
 import { t } from '../../../shell/i18n';
 import { isGranted, SettingsQuestion } from '../../kit/phone/SettingsQuestion';
 import type { HotspotParams } from '../hotspot/Hotspot';

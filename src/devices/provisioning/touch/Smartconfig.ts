@@ -1,6 +1,6 @@
 /** Sends a network's credentials into the air until a module answers from that network. */
-import { lan, type LanSocket } from '../../../platform/lan';
-import { wifi } from '../../../platform/wifi';
+import { lan, type LanSocket } from '../../../platform/network/lan';
+import { wifi } from '../../../platform/network/wifi';
 import { hexOf } from '../../../shell/bytes';
 import { pause } from '../../../shell/waiting';
 import { guideLengths, touchLengths } from './touchLengths';

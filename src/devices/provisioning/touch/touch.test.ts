@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
-import { lan } from '../../../platform/lan';
+import { lan } from '../../../platform/network/lan';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { toasted } from '../../../testing/desk';

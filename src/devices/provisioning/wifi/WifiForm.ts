@@ -1,10 +1,10 @@
 /** Asks which network the new device is to join, and sees that the phone's own reaches the back end. */
 import { endpoints } from '../../../accounts/endpoints';
 import { Screen, watched } from '../../../navigation/Screen';
-import { keyboard } from '../../../platform/keyboard';
-import { openNetworkSettings } from '../../../platform/networkSettings';
+import { keyboard } from '../../../platform/input/keyboard';
+import { openNetworkSettings } from '../../../platform/network/networkSettings';
 import { position } from '../../../platform/position';
-import { wifi } from '../../../platform/wifi';
+import { wifi } from '../../../platform/network/wifi';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';

@@ -3,13 +3,13 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
-import { Field } from '../../../widgets/Field';
+import { Button } from '../../../widgets/buttons/Button';
+import { Field } from '../../../widgets/entry/Field';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { Tick } from '../../../widgets/Tick';
+import { Tick } from '../../../widgets/entry/Tick';
 import { Cover } from '../../kit/line/BusyCover';
 import { type WifiForm, WifiFormOverBluetooth, WifiFormOverWifi } from './WifiForm';
 

@@ -1,5 +1,5 @@
 /** The name of the network that the phone is on. */
-import { wifi } from '../../../platform/wifi';
+import { wifi } from '../../../platform/network/wifi';
 
 /** Every module that waits in compatibility mode opens a hotspot of this name. */
 export const hotspotSsid = 'RavidoriVuzered';

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { dual, single } from '../kinds';
 import { Waiting } from '../../kit/page/Waiting';

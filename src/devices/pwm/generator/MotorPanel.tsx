@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 
-import { nativeDriver } from '../../../platform/animation';
+import { nativeDriver } from '../../../platform/display/animation';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';

@@ -3,8 +3,8 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/Field';
-import { ValueBox } from '../../../widgets/NumberField';
+import { Switch } from '../../../widgets/entry/Field';
+import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { DragSlider } from '../../../widgets/slider/DragSlider';

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { PowerPluggedIcon, PowerSocketIcon } from '../../../widgets/bluetooth/BleIcons';
-import { WaveBar } from '../../../widgets/charts/WaveBar';
+import { WaveBar } from '../../../widgets/charts/live/WaveBar';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';

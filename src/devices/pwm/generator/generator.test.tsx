@@ -4,7 +4,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { brokerSteps } from '../../../testing/desk';
-import { WaveBar } from '../../../widgets/charts/WaveBar';
+import { WaveBar } from '../../../widgets/charts/live/WaveBar';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
 import { dual, type Kind, single } from '../kinds';
 import { mac, samples, testGenerator } from '../../../testing/generator';
@@ -12,7 +12,7 @@ import type { Generator } from './Generator';
 import { GeneratorView } from './GeneratorView';
 import type { ValueName } from './values';
 
-vi.mock('../../../widgets/charts/WaveBar', { spy: true });
+vi.mock('../../../widgets/charts/live/WaveBar', { spy: true });
 vi.mock('../../../widgets/slider/DragSlider', { spy: true });
 
 const { say, open, outcome } = testGenerator();

@@ -4,10 +4,10 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/Field';
-import { ValueBox } from '../../../widgets/NumberField';
+import { Switch } from '../../../widgets/entry/Field';
+import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
 import { useDraggedText } from '../../../widgets/slider/useDraggedText';
 import { Text } from '../../../widgets/Text';

@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { ValueBox } from '../../../widgets/NumberField';
-import { RadioGroup } from '../../../widgets/RadioGroup';
+import { ValueBox } from '../../../widgets/entry/NumberField';
+import { RadioGroup } from '../../../widgets/entry/RadioGroup';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { SettingsPage } from '../../kit/settings/SettingsPage';

@@ -5,7 +5,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import type { RouteName } from '../../../navigation/routes';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';

@@ -3,9 +3,9 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/Field';
+import { Switch } from '../../../widgets/entry/Field';
 import { Row } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { colors, space } from '../../../widgets/theme';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { type Tile, TileGrid } from '../../kit/page/TileGrid';

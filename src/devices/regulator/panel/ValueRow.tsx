@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 
-import { ValueBox } from '../../../widgets/NumberField';
+import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Row } from '../../../widgets/Page';
 import type { Panel } from './Panel';
 import type { ValueName } from './values';

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import type { Countdown } from '../../../widgets/countdown/Countdown';
 import { TimeCountdown } from '../../../widgets/countdown/TimeCountdown';
 import { Text } from '../../../widgets/Text';

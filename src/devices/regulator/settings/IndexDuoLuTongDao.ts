@@ -1,6 +1,6 @@
 /** What each channel regulates and which sensor feeds it. Other types need a new pairing, which the device asks for. */
 import { Screen, watched } from '../../../navigation/Screen';
-import type { Report } from '../../../shell/report';
+import type { Report } from '../../../shell/links/report';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/line/wire';
 import { at, fullTextOf, is } from '../../kit/readings/readings';

@@ -6,7 +6,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { chinese, t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';

@@ -3,11 +3,11 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/Field';
+import { Switch } from '../../../widgets/entry/Field';
 import { Card, CardHead } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { TickMark } from '../../../widgets/Tick';
+import { TickMark } from '../../../widgets/entry/Tick';
 import { Touch } from '../../../widgets/Touch';
 import { ValueRow } from '../panel/ValueRow';
 import { valueRows } from '../panel/values';

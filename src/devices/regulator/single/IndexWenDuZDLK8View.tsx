@@ -6,7 +6,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { ValueDialog } from '../../../widgets/overlay/valueDialogs';
 import { Card, Page } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { space } from '../../../widgets/theme';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { HistoryCard } from '../../kit/history/HistoryCard';

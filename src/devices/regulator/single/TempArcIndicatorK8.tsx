@@ -2,8 +2,8 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { arcShare } from '../../../widgets/charts/arcShare';
-import { HeatArc } from '../../../widgets/charts/HeatArc';
+import { arcShare } from '../../../widgets/charts/gauges/arcShare';
+import { HeatArc } from '../../../widgets/charts/gauges/HeatArc';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';

@@ -1,5 +1,5 @@
 /** The commands that a record may run, two in a line; one of them is chosen, or none. */
-import { ChoiceTiles, type TileLook } from '../../../widgets/ChoiceTiles';
+import { ChoiceTiles, type TileLook } from '../../../widgets/entry/ChoiceTiles';
 import { colors } from '../../../widgets/theme';
 import type { CommandCode, DeviceCommand } from './RecordEditor';
 

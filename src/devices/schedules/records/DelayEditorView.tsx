@@ -4,7 +4,7 @@ import { StyleSheet } from 'react-native';
 import { asScreen } from '../../../navigation/asScreen';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

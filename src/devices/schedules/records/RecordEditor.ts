@@ -1,8 +1,8 @@
 /** What the editors of timers, delays and loops share: the commands that they offer, and the way a change is sent. */
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { recordsOf, text } from '../../../shell/records';
-import { type ApiResult, type Endpoint, request } from '../../../shell/rest';
+import { recordsOf, text } from '../../../shell/backEnd/records';
+import { type ApiResult, type Endpoint, request } from '../../../shell/backEnd/rest';
 import { settings } from '../../../shell/settings';
 import { calls, type EditorParams } from './record';
 

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { AddButton } from '../../../widgets/AddButton';
+import { AddButton } from '../../../widgets/buttons/AddButton';
 import { Empty } from '../../../widgets/Empty';
 import { Page } from '../../../widgets/Page';
 import { EntryCard } from '../EntryCard';

@@ -3,7 +3,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { Repeatability, Section, TimeBox, Week } from '../../kit/page/editorCards';

@@ -1,7 +1,7 @@
 /** Timers, delays and loops as the back end keeps them, and the calls that read and write them. The back end runs them. */
 import { DateUtils } from '../../../shell/dates';
-import { type Fields, maybeNumber, recordsOf, text } from '../../../shell/records';
-import type { Endpoint } from '../../../shell/rest';
+import { type Fields, maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
+import type { Endpoint } from '../../../shell/backEnd/rest';
 
 const call = (name: string, ...params: string[]): Endpoint => ({ path: `/api/${name}`, params, signInAgain: 'never' });
 

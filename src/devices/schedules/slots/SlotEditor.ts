@@ -1,6 +1,6 @@
 /** Changes one slot of a device's schedule: when it is due, and the two values that the device then takes. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
-import { keyboard } from '../../../platform/keyboard';
+import { keyboard } from '../../../platform/input/keyboard';
 import { withDay, withTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';

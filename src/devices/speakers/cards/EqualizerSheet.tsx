@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { UprightSlider } from '../../../widgets/slider/UprightSlider';
 import { useDraggedText } from '../../../widgets/slider/useDraggedText';

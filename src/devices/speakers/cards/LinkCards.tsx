@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { BluetoothIcon, LinkIcon } from '../../../widgets/bluetooth/BleIcons';
-import { Button } from '../../../widgets/Button';
+import { Button } from '../../../widgets/buttons/Button';
 import { Empty } from '../../../widgets/Empty';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';

@@ -14,8 +14,8 @@ import {
   VolumeUpIcon,
 } from '../../../widgets/bluetooth/BleIcons';
 import { Card } from '../../../widgets/Page';
-import { Pill } from '../../../widgets/Pill';
-import { Slider } from '../../../widgets/Slider';
+import { Pill } from '../../../widgets/marks/Pill';
+import { Slider } from '../../../widgets/slider/Slider';
 import { useDraggedText } from '../../../widgets/slider/useDraggedText';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Field, type FieldProps } from '../../../widgets/Field';
+import { Field, type FieldProps } from '../../../widgets/entry/Field';
 import { Card, CardHead } from '../../../widgets/Page';
 import { space } from '../../../widgets/theme';
 import { SwitchRow } from '../../kit/page/SwitchRow';

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { permissions } from '../../../platform/permissions';
 import { alerts, answerAlert } from '../../../shell/alerts';
-import { BleModuleYinXiang } from '../../../shell/ble';
+import { BleModuleYinXiang } from '../../../shell/links/ble';
 import { alerted, pass } from '../../../testing/adding';
 import { openScreen } from '../../../testing/desk';
 import { testSpeakers } from '../../../testing/speakers';

@@ -1,13 +1,13 @@
 /** A workbench for modules on the provisioning service: it puts one on Wi-Fi, and drives it with a speaker's frames. */
 import { Screen, watched } from '../../../navigation/Screen';
 import { fromBase64 } from '../../../platform/base64';
-import { openNetworkSettings } from '../../../platform/networkSettings';
+import { openNetworkSettings } from '../../../platform/network/networkSettings';
 import type { BlePeripheral } from '../../../platform/phoneWire';
 import { alert } from '../../../shell/alerts';
-import { BleModuleYinXiang } from '../../../shell/ble';
+import { BleModuleYinXiang } from '../../../shell/links/ble';
 import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';
-import { readReport } from '../../../shell/report';
+import { readReport } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
 import { isGranted } from '../../kit/phone/SettingsQuestion';

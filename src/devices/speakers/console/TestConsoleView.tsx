@@ -4,8 +4,8 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Button } from '../../../widgets/Button';
-import { Field } from '../../../widgets/Field';
+import { Button } from '../../../widgets/buttons/Button';
+import { Field } from '../../../widgets/entry/Field';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { answerAlert, alerts } from '../../../shell/alerts';
-import { BluetoothManager } from '../../../shell/ble';
+import { BluetoothManager } from '../../../shell/links/ble';
 import { addListener } from '../../../shell/events';
 import { userBlueDevicesStorageDB } from '../../../shell/storage';
 import { alerted, pass } from '../../../testing/adding';

@@ -1,6 +1,6 @@
 /** A speaker that speaks in binary frames: it is connected, proves that it is one of the family, and is remembered. */
 import { Screen, watched } from '../../../navigation/Screen';
-import { BluetoothManager } from '../../../shell/ble';
+import { BluetoothManager } from '../../../shell/links/ble';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';

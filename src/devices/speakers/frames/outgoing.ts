@@ -1,5 +1,5 @@
 /** The binary frames that go to a speaker, as hex text: 7E, the length of the whole frame, a command, its payload, a sum. */
-import { BluetoothManager } from '../../../shell/ble';
+import { BluetoothManager } from '../../../shell/links/ble';
 import { settings } from '../../../shell/settings';
 
 /** Frames without their sum. */

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 
-import { BleModuleYinXiang } from '../../../shell/ble';
+import { BleModuleYinXiang } from '../../../shell/links/ble';
 import { alerted, pass } from '../../../testing/adding';
 import { openScreen, toasted } from '../../../testing/desk';
 import { testSpeakers } from '../../../testing/speakers';

@@ -1,6 +1,6 @@
 /** The speaker that speaks JSON. Its controls move at once, and stay so until a report says otherwise. */
 import { Screen, watched } from '../../../navigation/Screen';
-import { BleModuleYinXiang } from '../../../shell/ble';
+import { BleModuleYinXiang } from '../../../shell/links/ble';
 import { chinese, t } from '../../../shell/i18n';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
 import { alertUnreachable, type SpeakerParams } from '../opening';

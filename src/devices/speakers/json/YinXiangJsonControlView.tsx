@@ -6,7 +6,7 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, space } from '../../../widgets/theme';
 import { EffectCard, LoopCard, SourceCard } from '../cards/ChipCards';

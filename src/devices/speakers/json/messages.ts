@@ -1,6 +1,6 @@
 /** What is said to and by the speaker that speaks JSON: one whole text in each write and each notification. */
 import { fromBase64, toBase64 } from '../../../platform/base64';
-import { isRecord, maybeNumber, maybeText, text } from '../../../shell/records';
+import { isRecord, maybeNumber, maybeText, text } from '../../../shell/backEnd/records';
 
 /** Some of these speakers notify here, and not where their service usually does. */
 export const JSON_NOTIFY_UUID_ALT = '0000a7f4-0000-1000-8000-00805f9b34fb';

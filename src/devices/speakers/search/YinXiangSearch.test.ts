@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { permissions } from '../../../platform/permissions';
 import { alerts } from '../../../shell/alerts';
-import { BluetoothManager } from '../../../shell/ble';
+import { BluetoothManager } from '../../../shell/links/ble';
 import { pass } from '../../../testing/adding';
 import { openScreen } from '../../../testing/desk';
 import { testSpeakers } from '../../../testing/speakers';

@@ -1,7 +1,7 @@
 /** Lists every Bluetooth device nearby, and hands the one that is tapped to the screen of the binary-frame speakers. */
 import { Screen, watched } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneWire';
-import { BluetoothManager } from '../../../shell/ble';
+import { BluetoothManager } from '../../../shell/links/ble';
 import type { ScanDevice } from '../../../widgets/bluetooth/radarLayout';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
 import { SettingsQuestion } from '../../kit/phone/SettingsQuestion';

@@ -3,8 +3,8 @@ import { runInAction } from 'mobx';
 
 import { type Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import { believedFor, type LanFamily, LanLink } from '../../../shell/lanLink';
-import type { Report } from '../../../shell/report';
+import { believedFor, type LanFamily, LanLink } from '../../../shell/links/lanLink';
+import type { Report } from '../../../shell/links/report';
 import { onWire } from '../../kit/entry/typed';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';

@@ -4,9 +4,9 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/Field';
+import { Switch } from '../../../widgets/entry/Field';
 import { Card, Row } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Work } from '../../kit/page/BigReading';

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { ValueBox } from '../../../widgets/NumberField';
+import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { CardHead } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
-import { Segments } from '../../../widgets/Segments';
+import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { BigReading, CalibrateMark } from '../../kit/page/BigReading';

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Pulse } from '../../../platform/Pulse';
+import { Pulse } from '../../../platform/display/Pulse';
 import { t } from '../../../shell/i18n';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
-import { ValueBox } from '../../../widgets/NumberField';
+import { ValueBox } from '../../../widgets/entry/NumberField';
 import { PendingField } from '../../kit/entry/PendingField';
 import type { Fields } from '../controls/Fields';
 

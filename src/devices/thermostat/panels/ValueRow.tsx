@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { ValueBox } from '../../../widgets/NumberField';
+import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Row } from '../../../widgets/Page';
 import type { Switches } from '../controls/Switches';
 import type { ValueName, Values } from '../controls/Values';

@@ -4,7 +4,7 @@ import { alerts, answerAlert } from '../../../shell/alerts';
 import { addListener } from '../../../shell/events';
 import { globals } from '../../../shell/globals';
 import { speak } from '../../../shell/i18n';
-import { mqttInit } from '../../../shell/mqtt';
+import { mqttInit } from '../../../shell/links/mqtt';
 import {
   type Asked,
   brokerSteps,

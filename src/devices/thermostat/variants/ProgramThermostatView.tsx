@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 import { asScreen } from '../../../navigation/asScreen';
 import { chinese, t } from '../../../shell/i18n';
 import { TrendChart } from '../../../widgets/charts/TrendChart';
-import { Switch } from '../../../widgets/Field';
+import { Switch } from '../../../widgets/entry/Field';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

@@ -1,0 +1,137 @@
+/** The ways into the app: visitor, sign-in, registration, a forgotten password, and what lies beside them. */
+import { expect, test } from 'vitest';
+
+import { soon } from '../desk.mts';
+import { openPerson } from '../person.mts';
+
+test('a new user looks around, registers with an e-mail address, and comes back after forgetting the password', async () => {
+  const { page, errors, answer, picture, button, field, tap, fill, back, toast, codeOf, keepsSecret } =
+    await openPerson({
+      account: null,
+      width: 360,
+      height: 640,
+    });
+  const email = 'new-user@home.example';
+  /** Only signed-in users see the tabs. */
+  const signedIn = () => page.getByRole('tab', { name: 'Profile' }).waitFor();
+
+  // The consent comes first; reading a document to its tick is consent, too.
+  await page.getByRole('dialog').getByRole('link', { name: 'Privacy policy' }).click();
+  await page.getByRole('checkbox').last().click();
+  await back();
+  await tap('Visitor login');
+  await signedIn();
+  await page.getByRole('tab', { name: 'Profile' }).click();
+  await tap('Logout');
+  await tap('YES');
+  await tap('agree');
+
+  await page.getByRole('link', { name: 'Register' }).click();
+  await button('Next').waitFor();
+  await page.getByTestId('country').last().click();
+  await fill('Search country or region', '44');
+  await page.getByRole('button', { name: 'Jersey' }).click();
+  await tap('Next');
+  await fill('Please enter your mailbox', 'owner');
+  await page.keyboard.press('Enter');
+  await toast('Please input the correct account');
+  await fill('Please enter your mailbox', email);
+  await page.keyboard.press('Enter');
+  await page.getByText('Verification code sent to:').waitFor();
+  await page.keyboard.type('1');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('first "one"');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('first "one"');
+  await picture('registration');
+  await page.keyboard.press('Enter');
+  await toast('The verification code is wrong');
+  await fill('Please enter verification code', await codeOf(email));
+  await tap('Register');
+  await signedIn();
+  await keepsSecret('first', email);
+
+  await page.getByRole('tab', { name: 'Profile' }).click();
+  await page.getByText(email).waitFor();
+  await tap('Logout');
+  await tap('YES');
+  await expect.poll(() => field('phone,account').inputValue()).toBe(email);
+  await page.getByText('United Kiongdom（+44）').waitFor();
+
+  await page.getByRole('link', { name: 'Forget the password ?' }).click();
+  await button('Next').waitFor();
+  await page.getByTestId('country').last().click();
+  await page.getByRole('button', { name: 'Guernsey' }).click();
+  await tap('Next');
+  await fill('Please enter your mailbox', 'nobody@home.example');
+  await page.keyboard.press('Enter');
+  await toast('Account does not exist');
+  await fill('Please enter your mailbox', email);
+  await page.keyboard.press('Enter');
+  await page.getByText('Verification code sent to:').waitFor();
+  await fill('Please enter verification code', await codeOf(email));
+  await fill('Please input a password ', 'second');
+  await fill('Confirm password', 'second');
+  await tap('OK');
+  await signedIn();
+  await keepsSecret('second');
+
+  // An expired sign-in leads back to the sign-in screen.
+  await answer({ path: '/api/user/getCurUserInfo', body: { success: false, errorMsg: ['Please login again'] } });
+  await page.getByRole('tab', { name: 'Profile' }).click();
+  await button('Login').waitFor();
+  expect(errors).toEqual([]);
+});
+
+test('in Chinese: the keyboard leaves room for the button, a refusal speaks, and the maker is introduced', async () => {
+  const { page, errors, log, picture, button, tap, fill, toast } = await openPerson({
+    account: null,
+    language: 'zh',
+    width: 360,
+    height: 640,
+  });
+  await tap('不同意');
+  await tap('游客登录');
+  await toast('请勾选页面下方的同意维墨拉克隐私政策');
+  await page.getByRole('checkbox').click();
+  await picture('sign-in');
+
+  // What a phone's keyboard leaves.
+  await page.setViewportSize({ width: 360, height: 380 });
+  await fill('请输入登录账号', '13800138000');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('654321');
+  await soon(async () => {
+    const box = await button('登录').boundingBox();
+    expect(box!.y + box!.height).toBeLessThan(380);
+  });
+  await page.keyboard.press('Enter');
+  await toast('账号或密码错误');
+  await page.setViewportSize({ width: 360, height: 640 });
+
+  await page.getByTestId('language').click();
+  await page.getByText('English', { exact: true }).click();
+  await button('Login').waitFor();
+  await page.getByText('China（+86）').waitFor();
+  await page.getByRole('link', { name: 'Register' }).click();
+  await page.getByTestId('back').waitFor();
+  expect(await page.getByText('注册').count()).toBe(0);
+  await page.getByTestId('back').click();
+  await fill('Please input your password ', '123456');
+  await page.keyboard.press('Enter');
+  await page.getByRole('tab', { name: 'Profile' }).waitFor();
+  const calls = (await log()).filter(({ path }) => path?.startsWith('/api/user/login'));
+  expect(calls.map(({ path, token }) => [path, token])).toEqual([
+    ['/api/user/login?lang=zh_CN', null],
+    ['/api/user/login?lang=en_US', null],
+  ]);
+
+  await page.getByRole('tab', { name: 'Profile' }).click();
+  await page.getByText('About us').click();
+  await page.getByRole('link', { name: '《User agreement》' }).click();
+  await page.getByText('欢迎您使用维墨拉克应用！').waitFor();
+  await page.keyboard.press('Escape');
+  await picture('about');
+  await page.getByRole('link', { name: '《Privacy policy》' }).waitFor();
+  expect(errors).toEqual([]);
+});

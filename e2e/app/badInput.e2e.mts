@@ -1,0 +1,132 @@
+/** Every device of the sandbox on a bad day: its reports are broken, then the broker goes away. */
+import { fileURLToPath } from 'node:url';
+
+import { buildSync } from 'esbuild';
+import { connectAsync } from 'mqtt';
+import { type ExpectStatic, test } from 'vitest';
+
+import { RECEIVED } from '../../sandbox/cloud/store.mts';
+import { type Desk, openDesk, soon } from '../desk.mts';
+import type { spoiler as Spoiler, Said, Telltale } from '../spoiler.mts';
+
+declare const spoiler: typeof Spoiler;
+
+interface Held {
+  mac: string;
+  nickName: string;
+  controllerURL: string;
+  category: string;
+  businessId: string | null;
+}
+
+/** The fan's page talks to no device. */
+const mute = 'SheBeiCaoZuoSiLuFengShanScreen';
+const shares = [0, 1, 2];
+const patiently = { timeout: 15_000, interval: 100 };
+
+const spoilerScript = () =>
+  buildSync({ entryPoints: [fileURLToPath(new URL('spoiler.mts', import.meta.url))], bundle: true, write: false })
+    .outputFiles[0]!.text;
+
+/** The latest report of each kind that the desk's devices send, until the next outage. */
+async function overhear({ url }: Desk) {
+  const latest = new Map<string, Said>();
+  const client = await connectAsync(`${url.replace('http', 'ws')}/mqtt`, { clientId: 'listener', reconnectPeriod: 0 });
+  client.on('message', (topic, payload) => {
+    const text = payload.toString();
+    try {
+      const report = JSON.parse(text) as { method?: string };
+      latest.set(`${topic} ${report.method ?? Object.keys(report).join()}`, { topic, text });
+    } catch {
+      // One of the app's own commands.
+    }
+  });
+  await client.subscribeAsync('#');
+  // In one order, however they came.
+  return (topics: string[]) =>
+    [...latest.keys()]
+      .toSorted()
+      .map(kind => latest.get(kind)!)
+      .filter(({ topic }) => topics.includes(topic));
+}
+
+async function findTile({ page }: Desk, { mac, category }: Held) {
+  await page
+    .getByRole('tab', { name: category === RECEIVED ? 'device witch share to me' : category, exact: true })
+    .click();
+  const tile = page.getByTestId(`tile-${mac}`);
+  // A long category draws its further tiles only as they come near.
+  await soon(async () => {
+    if (await tile.count()) return;
+    await page
+      .getByTestId(/^tile-/)
+      .last()
+      .scrollIntoViewIfNeeded({ timeout: 1000 });
+    throw new Error(`${mac} has no tile`);
+  }, patiently.timeout);
+  return tile.getByRole('button').first();
+}
+
+async function walk(desk: Desk, device: Held, thorough: boolean, expect: ExpectStatic) {
+  const { page, errors } = desk;
+  const { mac, nickName } = device;
+  const look = () => page.evaluate(() => spoiler.look());
+  const feed = (all: Said[]) => page.evaluate(given => spoiler.feedAll(given), all);
+
+  await desk.device(mac, { online: true });
+  const saidOn = await overhear(desk);
+  await (await findTile(desk, device)).dispatchEvent('click');
+
+  let topics: string[] = [];
+  let good: Said[] = [];
+  let found: Telltale | undefined;
+  const telltale = async () => {
+    const asked = (await desk.log()).filter(({ kind, topic }) => kind === 'subscribe' && topic!.includes(mac));
+    topics = [...new Set(asked.map(({ topic }) => topic!))];
+    const known = good.length;
+    good = saidOn(topics);
+    // The answers to the screen's first questions are still coming.
+    if (good.length > known) return undefined;
+    return (found = await page.evaluate(all => spoiler.findTelltale(all), good));
+  };
+  await expect.poll(telltale, { ...patiently, interval: 300, message: `${nickName} shows a report` }).toBeDefined();
+  const { usual, changed, shows } = found!;
+  const shown = expect.arrayContaining(shows);
+  // From now on the screen knows only what it is told here.
+  await desk.device(mac, { silent: true });
+
+  const nonsense = await page.evaluate(given => spoiler.spoil(given), { mac, topics, good, thorough });
+  expect.soft([...new Set([...nonsense, ...errors.splice(0)])], `${nickName} takes broken reports`).toEqual([]);
+  await feed([...good, changed]);
+  await expect.poll(look, { ...patiently, message: `${nickName} shows the next good report` }).toEqual(shown);
+  await feed([usual]);
+  await expect.poll(look, { ...patiently, message: `${nickName} shows the one after it` }).not.toEqual(shown);
+
+  await desk.breakBroker(0);
+  const heard = () => desk.device(mac, { publish: changed }).then(look);
+  await expect.poll(heard, { ...patiently, message: `${nickName} is heard after an outage` }).toEqual(shown);
+
+  await page.evaluate(() => spoiler.answerAlerts());
+  await page.getByTestId('back').dispatchEvent('click');
+  await page.getByTestId('back').waitFor({ state: 'detached' });
+}
+
+test.concurrent.for(shares)(
+  'no broken report takes a screen down, and no outage makes it deaf (share %i of the devices)',
+  { timeout: 600_000 },
+  async (share, { expect }) => {
+    const desk = await openDesk({ height: 1600 });
+    // While Bluetooth or the LAN is in use, the broker's reports don't count. All three are read by the same code.
+    await desk.phone({ scan: [], lan: { devices: [] } });
+    await desk.page.evaluate(spoilerScript());
+    const all = ((await (await fetch(`${desk.url}/sandbox/devices`)).json()) as Held[]).filter(
+      ({ businessId, controllerURL }) => businessId && controllerURL !== mute,
+    );
+    // The first device of each screen also has each of its values spoilt singly.
+    const isFirst = (device: Held) =>
+      all.find(({ controllerURL }) => controllerURL === device.controllerURL) === device;
+    for (const device of all.filter((_, n) => n % shares.length === share))
+      await walk(desk, device, isFirst(device), expect);
+    expect(desk.errors).toEqual([]);
+  },
+);

@@ -1,0 +1,76 @@
+/** New firmware for Wi-Fi modules, power supplies and PWM generators, with devices that really take it. */
+import { connectAsync } from 'mqtt';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+import { openDesk } from '../desk.mts';
+
+const gone = (page: Page) => page.getByTestId('upgrade-page').waitFor({ state: 'detached' });
+const supply = 'A4:C1:38:00:F1:3F';
+const generator = 'A4:C1:38:00:00:17';
+
+test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and comes back with the new version', async () => {
+  const { url, page, errors, picture, device, open } = await openDesk();
+  const all = (await (await fetch(`${url}/sandbox/devices`)).json()) as {
+    mac: string;
+    record: { guJianBanBen: string };
+  }[];
+  const { record } = all.find(({ mac }) => mac === supply)!;
+  const broker = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
+  const said: string[] = [];
+  broker.on('message', (_, text) => said.push(text.toString()));
+  await broker.subscribeAsync(`returnisonline${supply}`);
+
+  await open('WIFIFirmwareUpgradeScreen', { ...record, guJianVersion: 'V1.3.3' });
+  await device(supply, { fail: { stage: 2, err: 9 } });
+  await page.getByRole('button', { name: 'Upgrade now' }).click();
+  await picture('firmware-question');
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  await page.getByText('upgrade fails, error code:2-9').waitFor();
+  await picture('firmware-failed');
+  await page.getByRole('button', { name: 'Update again' }).click();
+  await page.getByText('Downloading[40%]').waitFor();
+  await picture('firmware-wifi');
+  await page.getByText(`Device rebooted, new firmware ${record.guJianBanBen}`).waitFor();
+  await gone(page);
+  await expect
+    .poll(() => said.at(-1), { timeout: 8000 })
+    .toContain(`"isOnLine":true,"version":"${record.guJianBanBen}"`);
+  await broker.endAsync();
+  expect(errors).toEqual([]);
+});
+
+test.concurrent('a power supply that falls silent keeps nobody; a generator is followed to its end', async () => {
+  const { page, errors, picture, device, open } = await openDesk({ language: 'zh' });
+  const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: '1.2.0' };
+  const link = (code: number) => ({
+    chanPinXingHao: code,
+    xiaZaiDiZhi: `http://127.0.0.1:8080/firmware/KP-${code}.bin`,
+  });
+  const start = async () => {
+    await page.getByRole('button', { name: '立即升级' }).click();
+    await page.getByRole('button', { name: '确定' }).click();
+  };
+
+  await open('DianYuanFirmwareUpgradeScreen', {
+    ...versions,
+    ...link(12010),
+    macAddress: supply,
+    nickName: '电源',
+  });
+  await start();
+  await page.getByText('固件写入[10%]').waitFor();
+  await device(supply, { silent: true });
+  await picture('firmware-supply');
+  await page.getByTestId('back').last().click();
+  await gone(page);
+
+  await open('FirmwareUpgradeScreen', { ...versions, ...link(1201), macAddress: generator });
+  await start();
+  await page.getByText(/已写入 \d+%/).waitFor();
+  await picture('firmware-pwm');
+  await page.getByRole('button', { name: '完成' }).click();
+  await page.getByText('固件版本 1.2.0').waitFor();
+  await picture('firmware-latest');
+  expect(errors).toEqual([]);
+});

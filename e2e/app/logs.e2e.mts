@@ -1,0 +1,233 @@
+/** Cloud logs and their export, credits bought and earned, the upload frequency, and who is told of alarms. */
+import { readFile } from 'node:fs/promises';
+
+import { expect, test } from 'vitest';
+
+import { soon, tileCorner } from '../desk.mts';
+import { openPerson } from '../person.mts';
+
+const lamp = 'A4:C1:38:00:00:01';
+const floorHeating = 'A4:C1:38:00:00:05';
+
+type Person = Awaited<ReturnType<typeof openPerson>>;
+
+/** Covered screens stay drawn: only what can be seen counts. */
+const seen = ({ page }: Person, id: string) => page.getByTestId(id).filter({ visible: true });
+const reads = (person: Person, id: string, text: string) =>
+  soon(async () => expect(await seen(person, id).first().textContent()).toBe(text));
+
+async function openSettings(person: Person) {
+  await person.page.getByTestId(`tile-${floorHeating}`).click();
+  await seen(person, 'reading').getByText(/\d/).first().waitFor();
+  await seen(person, 'header-button').click();
+}
+
+async function openSettingsOf(person: Person, category: string, end: string) {
+  const { page } = person;
+  await page.getByRole('tab', { name: category }).click();
+  await page.getByTestId(`tile-A4:C1:38:00:${end}`).click(tileCorner);
+  await seen(person, 'back').waitFor();
+  // Some screens open their settings only once the device has reported.
+  await soon(async () => {
+    if (!(await seen(person, 'settings-page').count())) await seen(person, 'header-button').last().click();
+    await seen(person, 'settings-page').waitFor({ timeout: 1000 });
+  });
+}
+
+async function goBack(person: Person, from: string) {
+  await person.back();
+  await person.page.getByTestId(from).first().waitFor({ state: 'detached' });
+}
+
+test.concurrent('a relay is switched, and its log shows that on top; a refused query is told', async () => {
+  const person = await openPerson();
+  const { page, tap } = person;
+  await page.getByTestId(`tile-${lamp}`).click();
+  await page.locator('[data-testid=relay][aria-checked=true]').click();
+  await page.locator('[data-testid=relay][aria-checked=false]').waitFor();
+  const switched = Date.now();
+  await tap('OP Log');
+  const [, time] = /^APP(.*)Relay OFF$/.exec((await seen(person, 'row').first().textContent())!)!;
+  expect(Math.abs(new Date(time!).getTime() - switched)).toBeLessThan(10_000);
+  await person.picture('action-log');
+
+  await person.answer({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' } });
+  await tap('Query');
+  await page.getByText('{"errorCode":"ServerBusy"}').waitFor();
+  await tap('OK');
+  expect(await page.getByText('There is no data in this period').count()).toBe(0);
+  expect(person.errors).toEqual([]);
+});
+
+test.concurrent("a thermostat's samples are listed and exported, and the credits fall by the file's rows", async () => {
+  const person = await openPerson();
+  const { page, tap } = person;
+  await person.setCredits(floorHeating, 10_000);
+  await openSettings(person);
+  await seen(person, 'records').click();
+
+  await seen(person, 'startTime').click();
+  const lastYear = String(new Date().getFullYear() - 1);
+  await page.getByTestId('wheel-year').getByText(lastYear).click();
+  await page.locator(`[data-testid=wheel-year][aria-valuenow="${lastYear}"]`).waitFor();
+  await tap('确定');
+  await page.getByTestId('wheel-hour').waitFor();
+  await tap('确定');
+  expect(await seen(person, 'startTime').textContent()).toContain(lastYear);
+  await tap('Query');
+  await soon(async () => expect(await seen(person, 'row').count()).toBe(20));
+  // Found again by its time: the present minute's sample may yet come on top.
+  const cells = (hasText?: string) =>
+    seen(person, 'row').filter({ hasText }).first().locator('[dir=auto]').allTextContents();
+  const [, time, celsius] = await cells();
+  await seen(person, 'chart').frameLocator('iframe').getByText(time!.slice(11)).waitFor();
+  await person.picture('sample-log');
+  await tap('Click load more');
+  await seen(person, 'row').nth(20).waitFor();
+  await tap('Temp℃');
+  await soon(async () => expect(Number((await cells(time))[2])).toBeCloseTo(Number(celsius) * 1.8 + 32, 0));
+
+  const download = page.waitForEvent('download', { timeout: 60_000 });
+  await tap('Data export');
+  const file = await download;
+  expect(file.suggestedFilename()).toMatch(/^客厅地暖\d{14}\.csv$/);
+  const [company, head, ...rows] = (await readFile(await file.path(), 'utf8')).split('\r\n').slice(0, -1);
+  expect([company, head]).toEqual(['\uFEFFCompany:velMorax,F=32+C*1.8', 'Date,Time,Temp(C)']);
+  expect(rows.slice(0, 2).join()).toContain(`,${time!.slice(11)},${celsius}`);
+  expect(rows.length).toBeGreaterThan(72 * 60 - 1);
+  await goBack(person, 'value-head');
+  await soon(async () => expect((await person.log()).some(({ path }) => path?.includes('aliRiZhiCount'))).toBe(true));
+  await seen(person, 'frequency').click();
+  await reads(person, 'credits', String(10_000 - rows.length));
+  expect(person.errors).toEqual([]);
+});
+
+test.concurrent('without credits: buy some, watch a video, and change the interval of the living device', async () => {
+  const person = await openPerson();
+  const { page, tap } = person;
+  await person.setCredits(floorHeating, 0);
+  await person.phone({ ads: true, video: 'rewarded' });
+  await person.answer({ path: '/api/guanggao/guangGaoInfoV2', body: { isopen: true, andorid: true } });
+  await page.reload();
+  await openSettings(person);
+  await seen(person, 'frequency').click();
+  await reads(person, 'credits', '0');
+  await page.getByText("You don't have enough times left").waitFor();
+
+  await tap('Buy now');
+  await seen(person, 'product').nth(1).click();
+  await tap('Submit');
+  await person.button('Buy it again').waitFor();
+  await goBack(person, 'product');
+  await reads(person, 'credits', '120000');
+  await soon(async () => expect(await seen(person, 'row').first().textContent()).toMatch(/120000￥9.9Completed$/));
+
+  await tap('Watch ads to earn turns');
+  await tap('Watch ad video now');
+  await person.button('Watch again for 1000 more').waitFor();
+  await person.picture('rewarded-video');
+  await goBack(person, 'watch');
+  await reads(person, 'credits', '121000');
+
+  const sent = async () => (await person.published(`APPWT${floorHeating}`)).filter(text => text.includes('alilog'));
+  await page.getByRole('radio', { name: 'sec' }).click();
+  await reads(person, 'interval', 'Every 60 sec');
+  await page.getByTestId('busy').waitFor({ state: 'detached' });
+  await seen(person, 'interval-slider').click();
+  await soon(async () => expect(await sent()).toHaveLength(2));
+  const [, seconds] = /^{"method":"alilog","param":\[(3[01]),0], "time":\d+}$/.exec((await sent())[1]!)!;
+  await page.getByTestId('busy').waitFor({ state: 'detached' });
+  await person.picture('upload-frequency');
+  await goBack(person, 'interval');
+  await seen(person, 'frequency').click();
+  await reads(person, 'interval', `Every ${seconds} sec`);
+
+  const videos = JSON.stringify((await person.log()).filter(({ kind }) => kind === 'video'));
+  expect(videos).toContain('jilishipin');
+  expect(videos).not.toContain((await person.log()).find(({ token }) => token)!.token);
+  expect(person.errors).toEqual([]);
+});
+
+test.concurrent.each([
+  ['Test rig supply', 'Workshop', '02:52'],
+  ['Mains meter', 'Workshop', '00:16'],
+  ['Quiet supply', 'Workshop', '02:54'],
+  ['Propagator', 'Greenhouse', '00:1D'],
+  ['鲜切花冷库', 'Greenhouse', '00:21'],
+])('%s takes an interval in its own dialect, and the screens below bear its answers', async (_, category, end) => {
+  const person = await openPerson();
+  const { page } = person;
+  await person.setCredits(`A4:C1:38:00:${end}`, 5);
+  await openSettingsOf(person, category, end);
+  await seen(person, 'settings-page').getByTestId('frequency').click();
+  await page.getByText('Every 5 min').waitFor();
+  await page.getByRole('radio', { name: 'sec' }).click();
+  await page.getByText('Every 60 sec').waitFor();
+  await page.getByTestId('busy').waitFor({ state: 'detached' });
+  // One step, as a screen reader makes it.
+  await seen(person, 'interval-slider').press('ArrowLeft');
+  await soon(async () => expect((await person.published('')).join()).toContain('"param":[59,0]'));
+  await goBack(person, 'interval');
+  await goBack(person, 'settings-page');
+  expect(await page.locator('body').innerText()).not.toMatch(/NaN|undefined/);
+  expect(person.errors).toEqual([]);
+});
+
+test.concurrent("a supply's export waits for credits, which are bought from its alert", async () => {
+  const person = await openPerson();
+  const { page, tap } = person;
+  await person.answer({
+    path: '/api/userDevice/getCurUserLogSurplusCount',
+    times: 1,
+    body: { success: true, result: 0 },
+  });
+  await openSettingsOf(person, 'Workshop', '02:54');
+  await seen(person, 'records').click();
+  await tap('Data export');
+  await tap('Buy now');
+  await seen(person, 'product').first().click();
+  await tap('Submit');
+  await person.button('Buy it again').waitFor();
+  await goBack(person, 'product');
+  const download = page.waitForEvent('download', { timeout: 60_000 });
+  await tap('Data export');
+  expect(await readFile(await (await download).path(), 'utf8')).toMatch(
+    /^\uFEFFCompany:velMorax\r\nDate,Time,V,A\r\n(\d+\/\d+,[\d:]{8},[\d.]+,[\d.]+\r\n)*$/,
+  );
+  expect(person.errors).toEqual([]);
+});
+
+test.concurrent('receivers and ticks are there again at the next opening', async () => {
+  const person = await openPerson();
+  const { page, tap } = person;
+  await openSettings(person);
+  if ((await seen(person, 'notice').getAttribute('aria-checked')) !== 'true') await seen(person, 'notice').click();
+
+  await seen(person, 'emailNotice-icon').click();
+  for (const address of ['first@example.com', 'me+alarms@example.com']) {
+    await seen(person, 'add-receiver').click();
+    await page.getByRole('textbox').fill(address);
+    await tap('Ok');
+    await seen(person, 'receiver').getByText(address).waitFor();
+  }
+  await seen(person, 'receiver').filter({ hasText: 'first@' }).getByRole('button').click();
+  await page.getByText('Confirm to deletefirst@example.com?').waitFor();
+  await tap('Confirm to delete');
+  await page.getByText('first@example.com').waitFor({ state: 'detached' });
+  await person.picture('receivers');
+  await goBack(person, 'receiver');
+
+  const ticked = page.getByRole('checkbox', { checked: true });
+  await seen(person, 'notice-icon').click();
+  await page.getByRole('checkbox', { name: '低温报警 wechat' }).click();
+  await ticked.waitFor();
+  await goBack(person, 'mark');
+  await seen(person, 'notice-icon').click();
+  expect(await ticked.getAttribute('aria-label')).toBe('低温报警 wechat');
+  await goBack(person, 'mark');
+
+  await seen(person, 'emailNotice-icon').click();
+  await reads(person, 'receiver', 'me+alarms@example.com');
+  await person.keepsSecret('alarms@example.com', 'alarms%40example.com');
+  expect(person.errors).toEqual([]);
+});

@@ -1,0 +1,173 @@
+/** Sharing devices with another account, and keeping devices and categories in order. */
+import { expect, test } from 'vitest';
+
+import { CryptoHelper } from '../../src/shell/backEnd/crypto.ts';
+import { type Desk, openDesk, soon } from '../desk.mts';
+
+const tab = (desk: Desk, name: string) => desk.page.getByRole('tab', { name, exact: true });
+const back = (desk: Desk) => desk.page.getByTestId('back').last().click();
+
+test('a shared device appears with its new user at once, and goes again', async () => {
+  const owner = await openDesk();
+  const friend = await openDesk({ account: 'second', language: 'zh', beside: owner });
+  const { page } = owner;
+  await friend.page.getByTestId('tab-WoDeSheBei').waitFor();
+
+  await page.getByText('Living room lamp').click();
+  await page.getByRole('button', { name: 'Share', exact: true }).click();
+  await page.getByText('The device is not shared to any user').waitFor();
+  await page.getByTestId('add').click();
+  await page.getByRole('textbox', { name: 'Please enter account' }).fill('13800138001');
+  await page.keyboard.press('Enter');
+  await page.getByText('13800138001', { exact: true }).waitFor();
+
+  await friend.page.getByText('接收到了新的分享设备').click();
+  await tab(friend, '接收到的分享设备').click();
+  await friend.page.getByText('Living room lamp').waitFor();
+  await friend.picture('management-received');
+
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByText('+86-13800138001').waitFor();
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await page.getByText('The device is not shared to any user').waitFor();
+  expect([owner.errors, friend.errors]).toEqual([[], []]);
+});
+
+/** More categories than the screen can hold. */
+async function fill(desk: Desk, names: string[]) {
+  const token = (await desk.log()).find(entry => entry.token)!.token!;
+  for (const name of names) {
+    const body = new FormData();
+    body.append('params', CryptoHelper.encrypt(`{name:"${name}"}`));
+    await fetch(`${desk.url}/api/userDevice/createUserDeviceClassify`, {
+      method: 'POST',
+      headers: { xAuthToken: token },
+      body,
+    });
+  }
+}
+
+test('categories are put in order by mouse, finger and keys, also beyond the edge of the screen', async () => {
+  const desk = await openDesk();
+  const { page } = desk;
+  await tab(desk, 'Workshop').waitFor();
+  await fill(
+    desk,
+    Array.from({ length: 14 }, (_, n) => `Shelf ${n + 1}`),
+  );
+  await page.getByTestId('category-panel').click();
+  await page.getByText('分类管理').click();
+  await page.getByText('Greenhouse').last().waitFor();
+  await page.getByTestId('header-button').last().click();
+
+  const handle = (name: string) => page.getByRole('slider', { name, exact: true });
+  const names = () =>
+    page.getByRole('slider').evaluateAll(all =>
+      all
+        .map(one => ({ name: one.getAttribute('aria-label'), top: one.getBoundingClientRect().top }))
+        .toSorted((a, b) => a.top - b.top)
+        .map(({ name }) => name),
+    );
+  const middle = async (name: string) => {
+    await handle(name).scrollIntoViewIfNeeded();
+    const { x, y, width, height } = (await handle(name).boundingBox())!;
+    return [x + width / 2, y + height / 2] as const;
+  };
+
+  const [x, y] = await middle('Home');
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x, 755, { steps: 15 });
+  await soon(async () => expect((await names()).at(-1)).toBe('Home'));
+  await desk.picture('management-order');
+  await page.mouse.up();
+
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await page.waitForTimeout(400);
+  const [right, from] = await middle('Shelf 14');
+  await touch('touchStart', { x: right, y: from });
+  for (let step = 1; step <= 15; step++) {
+    await page.waitForTimeout(16);
+    await touch('touchMove', { x: right, y: from + ((95 - from) * step) / 15 });
+  }
+  await soon(async () => expect((await names())[0]).toBe('Shelf 14'));
+  await touch('touchEnd');
+  await page.waitForTimeout(400);
+
+  await handle('Workshop').press('ArrowDown');
+  await handle('Workshop').press('ArrowDown');
+  await handle('Workshop').press('ArrowUp');
+  const order = [
+    'Shelf 14',
+    'Greenhouse',
+    'Workshop',
+    ...Array.from({ length: 13 }, (_, n) => `Shelf ${n + 1}`),
+    'Home',
+  ];
+  await soon(async () => expect(await names()).toEqual(order));
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('button', { name: 'Add new classification' }).waitFor();
+  await back(desk);
+  await page.getByTestId('category-panel').click();
+  await soon(async () => {
+    const strip = await page.getByRole('tablist').first().getByRole('tab').allInnerTexts();
+    expect(strip.filter(name => order.includes(name))).toEqual(order);
+  });
+  expect(desk.errors).toEqual([]);
+});
+
+test('a category is made, filled, renamed and deleted, and devices leave in one go', async () => {
+  const desk = await openDesk();
+  const { page } = desk;
+  const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
+  await tab(desk, 'Workshop').waitFor();
+  await page.getByTestId('category-panel').click();
+  await page.getByText('分类管理').click();
+  await button('Add new classification').click();
+  await page.getByRole('textbox', { name: 'Name:' }).fill('Attic "A"');
+  await desk.answer({ path: '/api/userDevice/createUserDeviceClassify', drop: true });
+  await button('Save').click();
+  await page.getByText('ERR00019').waitFor();
+  await button('OK').click();
+  expect(desk.errors.splice(0)).toEqual([expect.stringContaining('Failed to load resource')]);
+  await button('Save').click();
+
+  await page.getByText('Attic "A"').last().click();
+  await page.getByText('No devices in this category').waitFor();
+  await page.getByText('Moved from other categories').click();
+  await button('Home').click();
+  for (const name of ['Study PC', 'Living room lamp']) await page.getByRole('checkbox', { name }).click();
+  await button('移动设备').click();
+  await page.getByTestId('toast').waitFor();
+  await back(desk);
+  await page.getByRole('textbox', { name: 'Name:' }).fill('Loft');
+  await button('Delete Study PC').waitFor();
+  await button('Save').click();
+  await desk.picture('management-category');
+  await back(desk);
+
+  await button('Greenhouse').click();
+  await page.getByTestId('header-button').last().click();
+  await button('Confirm').click();
+  await button('Add new classification').waitFor();
+  await back(desk);
+  await tab(desk, 'Loft').waitFor();
+  expect(await tab(desk, 'Greenhouse').count()).toBe(0);
+
+  await page.getByTestId('menu').click();
+  await page.getByText('设备管理').click();
+  await button('Loft').click();
+  for (const name of ['Study PC', 'Living room lamp']) await page.getByRole('checkbox', { name }).click();
+  await desk.picture('management-devices');
+  await button('删除设备').click();
+  await page.getByText('Study PC;Living room lamp').waitFor();
+  await button('Confirm').click();
+  await button('Loft').click();
+  await page.getByText('No devices in this category').waitFor();
+  await back(desk);
+  await tab(desk, 'Loft').click();
+  await page.getByText('There is currently no device available, please add it').waitFor();
+  expect(desk.errors).toEqual([]);
+});

@@ -1,0 +1,151 @@
+/** The profile tab and the account pages behind it. */
+import { expect, test } from 'vitest';
+
+import type { DeskOptions } from '../desk.mts';
+import { openPerson } from '../person.mts';
+
+async function openProfile(options: DeskOptions = {}) {
+  const person = await openPerson(options);
+  const { page, codeOf } = person;
+  await page.getByTestId('tab-WoDe').click();
+  await page.getByTestId('row-feedback').waitFor();
+  return {
+    ...person,
+    /** Has a code sent, and reads it. */
+    async code(nth: number, account: string) {
+      await page.getByTestId('code-button').nth(nth).click();
+      await page.getByTestId('waiting').waitFor();
+      await page.getByTestId('waiting').waitFor({ state: 'detached' });
+      return codeOf(account);
+    },
+  };
+}
+
+test.concurrent('a new password, a helper with two categories, and notices in WeChat', async () => {
+  const { page, url, errors, answer, picture, phone, tap, fill, back, toast, keepsSecret } = await openProfile();
+  await picture('profile');
+  await page.getByTestId('row-password').click();
+  await fill('Please input the old password', 'wrong');
+  await fill('Please enter a new password', 'better-one');
+  await fill('Confirm new password', 'better-one');
+  await picture('password');
+  await tap('Submit');
+  await toast('The old password is wrong');
+  await page.getByTestId('row-password').click();
+  await fill('Please input the old password', '123456');
+  for (const _ of 'old, new, again') await page.keyboard.press('Enter');
+  await toast('The password has been changed');
+
+  await page.getByTestId('row-subAccount').click();
+  await tap('Add sub accounts');
+  await fill('Name', 'Greenhouse helper');
+  await fill('Account', 'keeper');
+  await fill('Password', 'keeper&secret+1');
+  await tap('Submit');
+  for (const name of ['Home', 'Workshop']) {
+    await page.getByRole('checkbox', { name }).click();
+    await page.getByRole('checkbox', { name, checked: true }).waitFor();
+  }
+  await picture('sub-account');
+  await back();
+  await page.getByText('Login account: keeper').waitFor();
+  await page.getByText('Workshop').last().waitFor();
+  await picture('sub-accounts');
+  await tap('Delete Greenhouse helper');
+  await tap('Confirm');
+  await page.getByText('Login account: keeper').waitFor({ state: 'detached' });
+  await back();
+
+  await page.getByTestId('row-wechat').click();
+  await picture('wechat');
+  await tap('Bind WeChat');
+  await page.getByText('OpenID：').waitFor();
+  await tap('Go to WeChat to follow');
+  await phone({ background: true });
+  await fetch(`${url}/sandbox/follow/+86-13800138000`);
+  await phone({ background: false });
+  await page.getByText('Notification service enabled').waitFor();
+  await picture('wechat-done');
+  await back();
+
+  // The sign-in has expired: the page that closes by itself is the one below the sign-in screen.
+  await answer({ path: '/api/user/createLiuYan', times: 1, body: { success: false, msg: '请重新登录' } });
+  await page.getByTestId('row-feedback').click();
+  await fill('Your contact information', 'x');
+  await fill('Content of feedback', 'x');
+  await tap('Commit');
+  await page.getByTestId('login').waitFor();
+  await page.getByLabel('Content of feedback').waitFor({ state: 'detached' });
+  expect(await page.getByTestId('login').isVisible()).toBe(true);
+  await keepsSecret('123456', 'better-one', 'keeper&secret+1', encodeURIComponent('keeper&secret+1'), 'sandbox-secret');
+  expect(errors).toEqual([]);
+});
+
+test.concurrent('a message to the maker, another number, and the way out', async () => {
+  const { page, url, errors, log, picture, tap, fill, back, toast, code, keepsSecret } = await openProfile();
+  await page.getByTestId('row-feedback').click();
+  await tap('Commit');
+  await toast('Contact information must be filled in');
+  await fill('Your contact information', 'a&b=c#d');
+  await fill('Content of feedback', '很好! 100% + more?');
+  await picture('feedback');
+  await tap('Commit');
+  await toast('Thank you for your message');
+  const sent = (await log()).find(entry => entry.path?.startsWith('/api/user/createLiuYan'));
+  expect(Object.fromEntries(new URL(sent!.path!, url).searchParams)).toEqual({
+    lianXiFangShi: 'a&b=c#d',
+    yiJian: '很好! 100% + more?',
+  });
+
+  // The page closes by itself.
+  await page.getByTestId('account-settings').click();
+  await tap('Change phone number');
+  await fill('Please enter the new phone number', '13912345678');
+  const codes = [await code(0, '13800138000'), await code(1, '13912345678')];
+  await fill('Please enter verification code', codes[0]!, 0);
+  await fill('Please enter verification code', codes[1]!, 1);
+  await picture('change-account');
+  await tap('Commit');
+  await toast('The account has been changed');
+  await page.getByTestId('submit').waitFor({ state: 'detached' });
+  await back();
+  await keepsSecret(...codes);
+
+  await tap('Logout');
+  await tap('YES');
+  await page.getByTestId('login').waitFor();
+  await page.reload();
+  await page.getByTestId('login').waitFor();
+  expect(errors).toEqual([]);
+});
+
+test.concurrent('an address that changes, and an account that ends, in Chinese', async () => {
+  const { page, errors, picture, tap, fill, toast, code } = await openProfile({ account: 'abroad', language: 'zh' });
+  await page.getByTestId('account-settings').click();
+  await tap('更换邮箱');
+  await fill('请输入新的邮箱地址', 'new-owner@example.com');
+  await fill('请输入验证码', await code(0, 'owner@example.com'), 0);
+  await fill('请输入验证码', await code(1, 'new-owner@example.com'), 1);
+  await picture('change-address');
+  await tap('提交');
+  await toast('账号更换成功');
+  await page.getByTestId('submit').waitFor({ state: 'detached' });
+
+  await tap('注销账号');
+  await fill('请输入您要注销的账号', 'owner@example.com');
+  await tap('确认');
+  await page.getByTestId('alert').getByText('账号输入错误').waitFor();
+  await tap('OK');
+  await fill('请输入您要注销的账号', 'new-owner@example.com');
+  await page.getByRole('checkbox').click();
+  await picture('cancel');
+  await tap('确认');
+  await picture('cancel-sure');
+  await tap('确定');
+  await page.getByTestId('alert').getByText('确认删除账号信息吗').waitFor();
+  await tap('确定');
+  await page.getByTestId('login').waitFor();
+  await page.reload();
+  await page.getByTestId('login').waitFor();
+  expect(errors).toEqual([]);
+});

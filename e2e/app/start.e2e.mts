@@ -1,0 +1,75 @@
+/** The start of the app, and the frame around all screens. */
+import { expect, test } from 'vitest';
+
+import { openDesk, soon } from '../desk.mts';
+
+test('nobody signed in: the sign-in screen alone, after every hitch of the start', async () => {
+  const { page, answer, errors, log, url } = await openDesk({ account: null });
+  await page.getByTestId('visitor').waitFor();
+  expect(await page.getByRole('tablist').count()).toBe(0);
+
+  // The back end is away, then an answer is lost.
+  await answer({ path: '/api/guanggao/guangGaoInfo', times: 1, status: 503 });
+  await page.route('**/api/user/setLanguage*', route => route.abort(), { times: 1 });
+  await page.reload();
+  await page.getByTestId('boot-cover').waitFor();
+  await page.getByText('Network error click Retry').click();
+  await page.getByTestId('visitor').waitFor();
+
+  const calls = (await log()).filter(entry => entry.kind === 'rest');
+  expect(calls.every(({ token }) => token === null)).toBe(true);
+  expect(calls.find(({ path }) => path?.startsWith('/api/appupdate/'))).toMatchObject({
+    path: '/api/appupdate/getVersion?lang=en_US',
+    field: 'param',
+    text: "{appid:'1001'}",
+  });
+  expect(errors.filter(text => !/Failed to load resource/.test(text))).toEqual([]);
+  expect(await (await fetch(`${url}/sandbox/devices`)).json()).not.toHaveLength(0);
+});
+
+test('a request that hangs holds the start only until the next probe', async () => {
+  const { page, answer } = await openDesk({ account: null });
+  await page.getByTestId('visitor').waitFor();
+  await answer({ path: '/api/guanggao/guangGaoInfo', times: 1, delay: 60_000 });
+  await page.reload();
+  // The browser itself gives up waiting behind a hanging request after 20 s.
+  await page.getByTestId('visitor').waitFor({ timeout: 18_000 });
+  expect(await page.getByTestId('boot-cover').count()).toBe(0);
+});
+
+test('signed in: five tabs, pages above them, and a connection that comes back', async () => {
+  const { page, errors, breakBroker, log, clearLog, picture } = await openDesk();
+  const loaded: string[] = [];
+  page.on('request', request => loaded.push(request.url()));
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true });
+  for (const name of ['Devices', 'Notice', 'Guide', 'Profile']) await tab(name).waitFor();
+  expect(await page.evaluate(() => JSON.stringify(Object.entries(localStorage)))).not.toMatch(/13800138000|loginToken/);
+
+  await tab('Notice').click();
+  const notice = page.frameLocator('iframe').first();
+  await notice.getByRole('heading').first().waitFor();
+  await picture('notice');
+
+  await tab('Guide').click();
+  const manual = page.frameLocator('iframe[src*="/manual"]');
+  await manual.getByRole('link').first().click();
+  await page.getByTestId('back').click();
+  await soon(async () => expect(await page.getByTestId('back').count()).toBe(0));
+
+  // The code of a screen comes when it is first opened.
+  const aboutLoaded = () => loaded.some(address => address.includes('/AboutPage-'));
+  await tab('Profile').click();
+  await page.getByText('About us').first().waitFor();
+  expect(aboutLoaded()).toBe(false);
+  await page.getByText('About us').first().click();
+  await page.getByTestId('back').waitFor();
+  expect(aboutLoaded()).toBe(true);
+  await page.keyboard.press('Escape');
+  await tab('Profile').waitFor();
+
+  await clearLog();
+  await breakBroker(2);
+  await soon(async () => expect((await log()).filter(({ kind }) => kind === 'connect')).toHaveLength(1));
+  await soon(async () => expect((await log()).some(({ kind }) => kind === 'subscribe')).toBe(true));
+  expect(errors.filter(text => !/WebSocket/.test(text))).toEqual([]);
+});

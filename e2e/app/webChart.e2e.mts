@@ -1,0 +1,57 @@
+/** The web chart by itself, in a real browser. */
+import { buildSync } from 'esbuild';
+import { chromium } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+
+import { makeChartPage } from '../../chart-page/make.js';
+import { findChromium } from '../chromium.mjs';
+import { colors } from '../../src/widgets/theme';
+
+const host = `
+  import { createRoot } from 'react-dom/client';
+  import { ChartWebView } from './src/widgets/charts/ChartWebView';
+  import { trendOption } from './src/widgets/charts/trendOption';
+  const root = createRoot(document.getElementById('host'));
+  window.show = (series, pieces) => root.render(<ChartWebView option={trendOption(series, { pieces })} height={150} />);
+`;
+
+test('the web chart draws option after option on one page, and takes texts as texts', async () => {
+  makeChartPage();
+  const { outputFiles } = buildSync({
+    stdin: { contents: host, loader: 'tsx', resolveDir: process.cwd() },
+    bundle: true,
+    write: false,
+    jsx: 'automatic',
+    alias: { 'react-native': 'react-native-web' },
+    define: { 'process.env.NODE_ENV': '"production"', global: 'window' },
+  });
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage({ viewport: { width: 600, height: 200 } });
+  const errors: unknown[] = [];
+  page.on('pageerror', error => errors.push(error));
+  await page.setContent('<div id="host"></div>');
+  await page.evaluate(outputFiles[0]!.text);
+  const show = (labels: string[], values: number[], pieces: object[]) =>
+    page.evaluate(`show(${JSON.stringify({ labels, values })}, ${JSON.stringify(pieces)})`);
+  const chart = page.frameLocator('iframe');
+  const sees = (text: string) => chart.getByText(text, { exact: true }).first().waitFor();
+
+  await show(['one', 'two', 'three'], [20.25, 26.75, 21.1], [{ lte: 3, color: 'green' }]);
+  for (const text of ['two', '26.75', '20.25', '22.7']) await sees(text);
+  await page.frames()[1]!.evaluate('window.stayed = true');
+
+  const hostile = `"'\\</script><script>stayed=0</script>`;
+  const pieces = [
+    { lte: 1, color: 'green' },
+    { gt: 1, lte: 3, color: 'red' },
+  ];
+  await show([hostile, 'b', 'c'], [-3.25, 8.75, 1], pieces);
+  for (const text of [hostile, '8.75', '-3.25']) await sees(text);
+  expect(await chart.getByText('26.75').count()).toBe(0);
+  expect(await chart.locator(`stop[stop-color="${colors.bad}"]`).count()).toBeGreaterThan(0);
+
+  await show([], [], []);
+  await chart.getByText('8.75').waitFor({ state: 'detached' });
+  expect([await page.frames()[1]!.evaluate('window.stayed'), errors]).toEqual([true, []]);
+});

@@ -1,0 +1,301 @@
+/** The two controllers of temperature and humidity and the cold store, against the sandbox's devices. */
+import { expect, test } from 'vitest';
+
+import { soon } from '../desk.mts';
+import { holds, openPerson } from '../person.mts';
+
+const [bathroom, piano, store] = ['A4:C1:38:00:00:08', 'A4:C1:38:00:00:09', 'A4:C1:38:00:00:21'];
+
+async function openAt(mac: string, category = 'Home') {
+  const person = await openPerson({ height: 1300 });
+  const { page } = person;
+  await page.getByRole('tab', { name: category }).click();
+  await page.getByTestId(`tile-${mac}`).click();
+  const settled = () => page.getByTestId('busy').waitFor({ state: 'detached' });
+  return {
+    ...person,
+    settled,
+    cards: [page.getByTestId('temperature'), page.getByTestId('humidity')] as const,
+    choose: (name: string) => page.getByRole('radio', { name, exact: true }).last().click(),
+    beside: () => page.getByTestId('outside').click({ position: { x: 5, y: 5 } }),
+    /** Key by key, in place of what the field holds. */
+    async type(field: ReturnType<typeof person.field>, text: string) {
+      await field.click();
+      await page.keyboard.press('ControlOrMeta+a');
+      await page.keyboard.type(text, { delay: 80 });
+    },
+    params: async (method: string) =>
+      (await person.published(`APPWT${mac}`)).flatMap(
+        text => RegExp(`"${method}","param":(.*),"time"`).exec(text)?.[1] ?? [],
+      ),
+  };
+}
+
+test.concurrent('the two-relay controller: its ranges, then each relay by hand and by its own timers', async () => {
+  const person = await openAt(bathroom);
+  const { page, field, tap, choose, cards, settled } = person;
+  const [temperature, humidity] = cards;
+  await holds(field('Start Temp'), '22.0');
+  await person.type(field('Start Temp'), '-0.5');
+  await tap('Save');
+  // By its text: under the cover nothing has a role.
+  await temperature.getByText('Save').waitFor({ state: 'detached' });
+  expect(await person.published(`${bathroom}/setstartendtemp`)).toEqual([
+    expect.stringContaining('[-0.500000,26.000000]'),
+  ]);
+  await person.device(bathroom, { temperature: -9 });
+  await temperature.getByText('Heating').waitFor();
+  await person.fill('Stop Humi', '95');
+  await tap('Save');
+  await humidity.getByText('Humidifying').waitFor();
+  await choose('℉');
+  await holds(field('Stop Temp'), '78.8');
+
+  await tap('Humi offset');
+  await person.fill('Offset', '2');
+  await tap('Confirm');
+  await settled();
+  await tap('Humi offset');
+  await holds(field('Offset'), '2.0');
+  await person.beside();
+
+  await page.getByTestId('mode').click();
+  await humidity.getByTestId('power-on').click();
+  await choose('Open');
+  await humidity.getByTestId('power-on').getByText('Open').waitFor();
+  await temperature.getByTestId('power-on').getByText('Keep').waitFor();
+  const relay = (card: typeof humidity, checked: boolean) => card.getByRole('switch', { checked });
+  for (const card of cards) {
+    await relay(card, true).click();
+    await relay(card, false).waitFor();
+  }
+  await temperature.getByRole('button', { name: 'Inching' }).click();
+  await page.getByRole('switch', { name: 'Close/Open:' }).click();
+  await person.fill('Keep time: min', '2');
+  await tap('Confirm');
+  await person.toast('successfully');
+  await relay(temperature, false).click();
+  await relay(temperature, true).waitFor();
+
+  await humidity.getByRole('button', { name: 'Delay' }).click();
+  await tap('Add');
+  await choose('On');
+  await tap('Save');
+  await page.getByTestId('entry').waitFor();
+  await person.back();
+  await humidity.getByRole('button', { name: 'Delay 1' }).waitFor();
+  await temperature.getByRole('button', { name: 'Delay', exact: true }).waitFor();
+  await person.moveClock({ minutes: 3 });
+  await relay(temperature, false).waitFor();
+  await relay(humidity, true).waitFor();
+
+  await page.getByTestId('upgrade').click();
+  await page.getByTestId('upgrade').waitFor({ state: 'detached', timeout: 20_000 });
+  await person.device(bathroom, { online: false });
+  await page.getByText('The device is offline').waitFor();
+  await page.getByTestId('device-card').click();
+  await person.fill('Device name:', 'Sauna');
+  await tap('Confirm');
+  await page.getByTestId('device-card').getByText('Sauna').waitFor();
+  await page.getByRole('button', { name: /^Share/ }).click();
+  await page.getByTestId('add').click();
+  await person.fill('Please enter account', '13800138001');
+  await page.keyboard.press('Enter');
+  await page.getByText('13800138001', { exact: true }).waitFor();
+  await person.back();
+  await person.button('Share 1').waitFor();
+  expect(person.errors).toEqual([]);
+});
+
+test.concurrent('the piano: a field goes out when it is left, but not when it vanishes', async () => {
+  const person = await openAt(piano);
+  const { page, field, tap, params, cards, settled } = person;
+  const [heater, dryer] = cards;
+  await holds(field('Stop Temp'), '24.0');
+  await person.type(field('Stop Temp'), '-0.5');
+  await page.keyboard.press('Enter');
+  await soon(async () => expect(await params('otp')).toEqual(['-0.5']));
+  await settled();
+  await person.type(field('Stop Humi'), '55');
+  await page.keyboard.press('Enter');
+  await page.getByTestId('toast').getByText('The starting humidity').waitFor();
+  await person.type(field('Start Humi'), '70');
+  await page.keyboard.press('Enter');
+  await holds(field('Start Humi'), '70.0');
+
+  await person.device(piano, { humidity: 80 });
+  await dryer.getByText('Dehumidification').waitFor();
+  await tap('Humi offset');
+  await person.fill('Offset', '-3');
+  await tap('Confirm');
+  await holds(field('Offset'), '-3.0');
+  await person.beside();
+  await tap('Temp offset');
+  await holds(field('Offset'), '0.0');
+  await person.beside();
+
+  // A report changes the mode under the finger.
+  await person.type(field('Stop Temp'), '30');
+  const manual = JSON.stringify({ param: ['M', 'C', 0, 218, 240, 0, 0, 2, 1, 770, 700, 500, 0, 0, 2, 0, 0] });
+  await person.device(piano, { publish: { topic: `PROWT${piano}`, text: manual } });
+  await heater.getByTestId('relay').waitFor();
+  await person.device(piano, { humidity: 80 });
+  await dryer.getByText('Dehumidification').waitFor();
+  await page.getByTestId('mode').click();
+  await dryer.getByRole('switch', { checked: true }).click();
+  await dryer.getByRole('switch', { checked: false }).waitFor();
+  expect(await params('otp')).toEqual(['-0.5']);
+  await person.choose('℉');
+  await holds(field('Stop Temp'), '31.1');
+  await heater.getByTestId('power-on').click();
+  await person.choose('Close');
+  await heater.getByTestId('power-on').getByText('Close').waitFor();
+
+  await dryer.getByRole('button', { name: 'Timer' }).click();
+  await tap('Add');
+  await person.choose('Repeat');
+  await page.getByTestId('weekday-3').click();
+  await tap('Save');
+  await page.getByTestId('entry').waitFor();
+  await person.back();
+  await dryer.getByRole('button', { name: 'Timer 1' }).waitFor();
+  await heater.getByRole('button', { name: 'Circle' }).click();
+  await page.getByTestId('zhouQi-hours').click();
+  await person.choose('01');
+  await tap('Save');
+  await person.back();
+  await heater.getByRole('button', { name: 'Circle 1' }).waitFor();
+  await heater.getByRole('button', { name: 'Timer', exact: true }).waitFor();
+  await dryer.getByRole('button', { name: 'Circle', exact: true }).waitFor();
+
+  await person.device(piano, { temperatureAlarm: true });
+  await heater.getByRole('img', { name: 'Alarm' }).waitFor();
+  await heater.getByTestId('relay').click();
+  await page.getByTestId('toast').getByText('in alarm state').waitFor();
+  await person.device(piano, { sensor: false });
+  await dryer.getByText('----').waitFor();
+  expect(await heater.getByRole('img', { name: 'Alarm' }).count()).toBe(0);
+  await page.getByRole('switch', { name: 'Stop', checked: false }).click();
+  await page.getByRole('switch', { name: 'Stop', checked: true }).waitFor();
+  await page.getByTestId('upgrade').click();
+  await page.getByTestId('firmware').getByText('Piano dehumi').waitFor({ timeout: 20_000 });
+
+  await person.type(field('Stop Temp'), '3');
+  await person.back();
+  await page.getByTestId('climate').waitFor({ state: 'detached' });
+  expect([await params('otp'), person.errors]).toEqual([['-0.5'], []]);
+});
+
+test.concurrent('a cold store: set points, dialogs and modes, its history and its schedule', async () => {
+  const person = await openAt(store, 'Greenhouse');
+  const { page, field, tap, params, settled } = person;
+  const [cooling, defrost] = [page.getByTestId('cooling'), page.getByTestId('defrost')];
+  const runs = (text: RegExp) => page.getByTestId('run-state').filter({ hasText: text }).waitFor();
+  await runs(/^制冷$/);
+  await page
+    .frameLocator('iframe')
+    .getByText(/^\d+\/\d+ /)
+    .first()
+    .waitFor({ timeout: 40_000 });
+
+  await person.type(page.getByTestId('c_start'), '-0.5');
+  await person.device(store, { reading: -25 });
+  await runs(/^待机$/);
+  await page.keyboard.press('Enter');
+  await soon(async () => expect(await params('c_start')).toEqual(['-0.5']));
+  await settled();
+  await page.getByTestId('storeTemperature').click();
+  await person.fill('修正温度', '15');
+  await page.getByText('温度限制-10.0℃到10.0℃').waitFor();
+  await tap('Confirm');
+  await page
+    .getByTestId('storeTemperature')
+    .getByText(/^-1[45]/)
+    .waitFor();
+
+  await tap('制冷设置');
+  await holds(field('制冷延时'), '30');
+  await page.getByRole('switch', { name: '低温报警', checked: false }).click();
+  await page.getByRole('switch', { name: '低温报警', checked: true }).waitFor();
+  await person.fill('低温报警', '-8');
+  await tap('Confirm');
+  await defrost.getByText('低温').waitFor();
+  await tap('化霜设置');
+  await holds(field('滴水时间'), '3');
+  await person.fill('滴水时间', '2');
+  await tap('Confirm');
+  await soon(async () => expect(await params('def_set')).toEqual(['0', '[2,12.0,1.0]']));
+
+  await cooling.getByRole('radio', { name: '手动运行' }).click();
+  const runTime = cooling.getByRole('button', { name: /^手动制冷 [34]时/ });
+  await runTime.waitFor();
+  // Its dialog takes the place of what is being typed.
+  await person.type(page.getByTestId('c_start'), '7');
+  await runTime.click();
+  await person.fill('制冷时间', '9');
+  await tap('Confirm');
+  await cooling.getByText(/^[89]时/).waitFor();
+  await defrost.getByRole('radio', { name: '手动运行' }).click();
+  await runs(/^除霜$/);
+  await page.getByTestId('defrost-tag').click();
+  await tap('Confirm');
+  await defrost.getByText('已停用').waitFor();
+  await tap('周期');
+  await holds(field('化霜周期'), '8');
+  await page.getByRole('heading', { name: '周期设置' }).click();
+  await person.choose('关机');
+  await page.getByRole('radio', { name: '关机', checked: true }).waitFor();
+
+  await tap('定时');
+  await page.getByTestId('entry').first().waitFor();
+  await person.back();
+  await page.getByTestId('entry').first().waitFor({ state: 'detached' });
+  await person.type(page.getByTestId('c_start'), '7');
+  await person.back();
+  await page.getByTestId('cold-store').waitFor({ state: 'detached' });
+  expect([await params('c_start'), await params('cy_modify'), person.errors]).toEqual([['-0.5'], [], []]);
+});
+
+test.concurrent("from a cold store's header: its notices, both upgrades, its name and its end", async () => {
+  const person = await openAt(store, 'Greenhouse');
+  const { page, tap } = person;
+  const row = (id: string) => page.getByTestId('settings-page').getByTestId(id);
+  await page.getByTestId('run-state').getByText('制冷').waitFor();
+  await page.getByTestId('header-button').click();
+  await row('notice').click();
+  await row('smsNotice').click();
+  await row('smsNotice').and(page.locator('[aria-checked=true]')).waitFor();
+  for (const id of ['firmware', 'wifi']) {
+    await row(id).getByText(/^Last/).click();
+    await tap('Ok');
+    await page.getByTestId('busy').waitFor();
+    await page.getByTestId('busy').waitFor({ state: 'detached', timeout: 20_000 });
+  }
+  await soon(async () =>
+    expect(
+      (await person.published(`PowerRefresh${store}`)).filter(text => text.includes('"MAC": ')).length,
+    ).toBeGreaterThanOrEqual(2),
+  );
+  await row('wifi').getByText('Is last').waitFor();
+
+  for (const [id, there] of [
+    ['frequency', 'credits'],
+    ['records', 'row'],
+    ['share', 'add'],
+  ] as const) {
+    await row(id).click();
+    await page.getByTestId(there).first().waitFor();
+    await person.back();
+    await page.getByTestId(there).first().waitFor({ state: 'detached' });
+  }
+  await row('name').click();
+  await person.fill('Name:', 'Tulips');
+  await tap('Confirm');
+  const tile = page.getByTestId(`tile-${store}`);
+  await tile.getByText('Tulips').waitFor({ state: 'attached' });
+  await row('delete').click();
+  await tap('Confirm');
+  await page.getByTestId('cold-store').waitFor({ state: 'detached' });
+  await tile.waitFor({ state: 'detached' });
+  expect(person.errors).toEqual([]);
+});

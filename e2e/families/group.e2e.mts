@@ -1,0 +1,219 @@
+/** A master and its slaves, from its tile to each control, over each of its ways. */
+import { expect, test } from 'vitest';
+
+import { soon, tileCorner } from '../desk.mts';
+import { openPerson } from '../person.mts';
+
+/** Slaves 1, 2 (two decimals), 3 (℉), 7, 5 (offline) and 12 (not offered); 20 is wired and not listed. */
+const mac = 'A4:C1:38:00:F5:A1';
+/** It starts on the LAN and out of Bluetooth's range. */
+const noLan = { lan: { devices: [] } };
+
+/** The window is high enough for all cards. */
+async function atMaster(radios: object) {
+  const desk = await openPerson({ height: 2000 });
+  const { page } = desk;
+  await desk.phone(radios);
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  await page.getByTestId(`tile-${mac}`).click(tileCorner);
+  const card = (id: number) => page.getByTestId(`slave-${id}`);
+  await card(12).waitFor();
+  const reads = (id: number, reading: string, text: string | RegExp, ms?: number) =>
+    soon(async () => expect(await card(id).getByTestId(reading).textContent()).toMatch(text), ms);
+  const overBroker = async (method: string) =>
+    (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
+  let volts = 10;
+  return {
+    ...desk,
+    card,
+    reads,
+    overBroker,
+    async type(id: string, keys: string) {
+      await page.getByTestId(id).last().click();
+      await desk.keyIn(keys);
+    },
+    /** A change at a slave shows on its card, and its button switches it off and on. */
+    async isAlive(ms = 20_000) {
+      await desk.device(mac, { slave: { address: 1, registers: { 12: 100 * ++volts, 13: 5000 } } });
+      await reads(1, 'V', new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
+      for (const checked of [true, false]) {
+        await card(1).getByRole('switch', { checked }).click();
+        await card(1).getByRole('switch', { checked: !checked }).waitFor();
+      }
+    },
+    /** On a busy machine the sheet may stand still half way up, and move on in the middle of a tap. */
+    async openBatch() {
+      await desk.tap('Batch Ctrl');
+      const sheet = page.getByRole('dialog', { name: 'Batch Ctrl' });
+      await soon(async () => expect(await sheet.getAttribute('style')).toContain('translateY(0px)'));
+    },
+    async visitSlave() {
+      await desk.tap('Details Slave 007');
+      await page.getByText('Address 007').waitFor();
+      await page.getByTestId('supply').getByTestId('V-SET').getByText('24.00').waitFor({ timeout: 20_000 });
+      await desk.back();
+      await page.getByTestId('supply').waitFor({ state: 'detached' });
+    },
+    async leave() {
+      await desk.back();
+      await soon(async () => expect(await desk.phoneHolds()).toMatchObject({ links: [], ports: [] }));
+      expect(desk.errors.filter(text => !text.startsWith('WebSocket'))).toEqual([]);
+    },
+  };
+}
+
+test.concurrent('over the broker: cards, dialogs, batch panel and data groups', async () => {
+  const desk = await atMaster(noLan);
+  const { page, card, reads, tap, type } = desk;
+  await desk.isAlive();
+
+  await desk.device(mac, { slave: { address: 3, registers: { 15: 2 } } });
+  await page.getByTestId('count-alarm').click();
+  await card(1).waitFor({ state: 'detached' });
+  await tap('OCP');
+  await tap('Confirm');
+  await card(3).waitFor({ state: 'detached' });
+  await page.getByTestId('count-all').click();
+
+  await tap('Add New Slave');
+  await desk.fill('Slave address (between 1-247)', '20');
+  await tap('Confirm');
+  await tap('Slave 020');
+  await tap('Modify Slave');
+  await desk.fill('Slave address (between 1-247)', '21');
+  await tap('Confirm Modify');
+  await tap('Slave 021');
+  await tap('Homepage Device');
+  await card(21).getByTestId('home-slave').waitFor();
+  await desk.fill('Search Slaves', '02');
+  await card(1).waitFor({ state: 'detached' });
+  await tap('Slave 021');
+  await tap('Delete Slave');
+  await tap('Confirm Delete');
+  await card(21).waitFor({ state: 'detached' });
+  await desk.fill('Search Slaves', '');
+
+  for (const name of ['001', '002', '007']) await tap(`More Parameters Slave ${name}`);
+  await desk.openBatch();
+  await type('setI', '1.25');
+  await desk.toast('Command has been sent');
+  await reads(1, 'setI', '1.250A');
+  await reads(2, 'setI', '01.25A');
+  await page.getByRole('radio', { name: 'More' }).click();
+  await page.getByTestId('picker').getByText('Slave 007').click();
+  await page.getByRole('checkbox', { name: 'OFF' }).click();
+  await reads(7, 'V', '00.00V');
+  expect((await desk.overBroker('listsw')).at(-1)).toBe('{"method":"listsw","param":[7,0]}');
+  await page.getByTestId('sheet-close').click();
+  await desk.visitSlave();
+
+  await tap('Data Group');
+  const editor = page.getByTestId('data-group');
+  await editor.getByTestId('I-SET').getByText(/\d/).waitFor();
+  await type('I-SET', '0.75');
+  await page.getByTestId('submit').click();
+  await desk.toast('Operation success');
+  await page.getByTestId('slave-chips').getByText('Slave 002').click();
+  await editor.getByTestId('I-SET').getByText('00.75').waitFor();
+  await desk.back();
+  await desk.openBatch();
+  await page.getByTestId('dataGroup').click();
+  await page.getByRole('radio', { name: 'M0' }).click();
+  await reads(2, 'setI', '00.75A');
+  await reads(7, 'setI', '0.750A');
+  await tap('More Parameters');
+  await type('overi', '0.5');
+  await card(2).getByText('OCP').waitFor();
+  await page.getByRole('checkbox', { name: 'Alarm' }).click();
+  await card(2).getByText('OCP').waitFor({ state: 'detached' });
+  await page.getByTestId('sheet-close').click();
+
+  await desk.leave();
+}, 180_000);
+
+test.concurrent.each([
+  ['the broker', noLan, 'publish'],
+  ['Bluetooth', { ...noLan, scan: ['velmorax-a1'] }, 'notify'],
+  ['the LAN', {}, 'datagram'],
+])(
+  "the master's programs, settings and weather, opened over %s",
+  async (_, radios, sign) => {
+    const desk = await atMaster(radios);
+    const { page, tap, reads } = desk;
+    async function leave(screen: string) {
+      await desk.back();
+      await page.getByTestId(screen).waitFor({ state: 'detached' });
+    }
+    await soon(
+      async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(sign))).toBe(true),
+      30_000,
+    );
+    await desk.isAlive();
+
+    await tap('AI Control');
+    await page.getByRole('button', { name: /^AI Control.*\d\/10/ }).click();
+    await desk.button('Execute').first().click();
+    await page.getByTestId('alert').getByRole('button', { name: 'Ok' }).click();
+    await page.getByTestId('running').waitFor();
+    await tap('Stop');
+    await page.getByTestId('running').waitFor({ state: 'detached' });
+    await leave('program-home');
+    await reads(2, 'V', '00.00V');
+
+    await page.getByTestId('header-button').last().click();
+    const settings = page.getByTestId('settings-page');
+    await settings.getByTestId('zone').getByText('UTC+8').waitFor();
+    await settings.getByTestId('zone').click();
+    await page.getByRole('dialog').getByText('UTC+7', { exact: true }).click();
+    await settings.getByTestId('zone').getByText('UTC+7').waitFor();
+    await leave('settings-page');
+
+    await tap('Weather');
+    await page.getByTestId('weather-zone').getByText('UTC+7').waitFor();
+    await leave('weather-pages');
+
+    await desk.card(1).getByRole('switch', { checked: false }).click();
+    await desk.isAlive();
+    await desk.leave();
+  },
+  180_000,
+);
+
+test.concurrent("over Bluetooth alone, also after a slave's screen; over the broker when the link is lost", async () => {
+  const desk = await atMaster({ ...noLan, scan: ['velmorax-a1'] });
+  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'write')).toBe(true), 30_000);
+  await desk.breakBroker(3600);
+  await desk.isAlive();
+  await desk.visitSlave();
+  // The slave's screen ends the link, and the list makes a new one.
+  await soon(
+    async () => expect((await desk.log()).filter(({ op }) => op === 'connect').length).toBeGreaterThan(1),
+    30_000,
+  );
+  await desk.isAlive();
+  await desk.breakBroker(0);
+  expect(await desk.overBroker('listsw')).toEqual([]);
+
+  await desk.phone({ scan: [], drop: true });
+  await desk.isAlive();
+  expect(await desk.overBroker('listsw')).toHaveLength(2);
+  await desk.leave();
+}, 180_000);
+
+test.concurrent("over the LAN alone, also after a slave's screen; over the broker when it falls silent", async () => {
+  const desk = await atMaster({});
+  await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
+  await desk.device(mac, { online: false });
+  await desk.isAlive();
+  await desk.device(mac, { online: true });
+  await desk.visitSlave();
+  await desk.device(mac, { online: false });
+  await desk.isAlive();
+  await desk.device(mac, { online: true });
+  expect(await desk.overBroker('listsw')).toEqual([]);
+
+  await desk.phone(noLan);
+  await desk.isAlive(40_000);
+  expect(await desk.overBroker('listsw')).toHaveLength(2);
+  await desk.leave();
+}, 180_000);

@@ -1,0 +1,245 @@
+/** The motor controller, the remote receiver, the time clock and the fan, against the sandbox's devices. */
+import type { Locator } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+import { soon } from '../desk.mts';
+import { holds, isOn, openPerson } from '../person.mts';
+
+const motor = 'A4:C1:38:00:00:10';
+const receiver = 'A4:C1:38:00:07:01';
+const clock = 'A4:C1:38:00:00:0B';
+const fan = 'A4:C1:38:00:07:02';
+
+/** So high that every tile of a category is drawn. */
+const height = 3200;
+
+const reads = (what: Locator, text: string | RegExp) =>
+  soon(async () => expect((await what.innerText()).replaceAll('\n', '')).toMatch(text));
+
+/** From one share of a slider's width to another; the finger stays down. */
+async function drag(slider: Locator, from: number, to: number) {
+  await slider.hover();
+  const { x, y, width, height: high } = (await slider.boundingBox())!;
+  const { mouse } = slider.page();
+  await mouse.move(x + from * width, y + high / 2);
+  await mouse.down();
+  await mouse.move(x + to * width, y + high / 2, { steps: 4 });
+}
+
+test.concurrent('a motor: run, tuned by dialog, slider and field, and followed over the LAN', async () => {
+  const desk = await openPerson({ height });
+  const { page, tap } = desk;
+  const id = (name: string) => page.getByTestId(name);
+  const radio = (name: string) => page.getByRole('radio', { name, exact: true });
+  const enter = async (field: string, text: string) => {
+    await id(field).fill(text);
+    await id(field).press('Enter');
+  };
+  await page.getByText('Workshop').click();
+  await id(`tile-${motor}`).click({ position: { x: 20, y: 20 } });
+  await reads(id('freq'), '20.0Khz');
+
+  await id('edit-freqTopLimit').click();
+  await page.getByRole('dialog').getByRole('textbox').fill('2,5');
+  await tap('Confirm');
+  await reads(id('edit-freqTopLimit'), '2.50KHz');
+  await reads(id('freq'), '2.50Khz');
+  await drag(id('freq-slider'), 0.9, -0.05);
+  await reads(id('edit-freq'), /^1Hz$/);
+  await reads(id('freq'), '2.50Khz');
+  await page.mouse.up();
+  await reads(id('freq'), /^1Hz$/);
+
+  await radio('Fine').click();
+  await holds(id('edit-duty'), '45.0');
+  await id('busy').waitFor({ state: 'detached' });
+  await enter('edit-dutyTop', '50.3');
+  await holds(id('edit-dutyTop'), '50.3');
+  await drag(id('duty-slider'), 0.5, 1.05);
+  await page.mouse.up();
+  await reads(id('duty'), '50.3%');
+  await enter('edit-dutyLower', '50.3');
+  await holds(id('edit-dutyLower'), '50.3');
+
+  await id('edit-zuiDaTime').click();
+  await page.getByRole('dialog').getByRole('textbox').fill('20');
+  await radio('min').click();
+  await tap('Confirm');
+  await reads(id('edit-zuiDaTime'), '20min');
+  await page.getByRole('checkbox', { name: 'Max running time' }).click();
+  await id('relay').click();
+  await isOn(id('relay'));
+  await id('level-brake').click();
+  await radio('Low').click();
+  await tap('Confirm');
+  await reads(id('level-brake'), 'Low');
+  await radio('Combination').click();
+  await radio('Hanging').click();
+  await isOn(radio('Hanging'));
+  await id('power-on').click();
+  await tap('Confirm');
+  await isOn(id('power-on'));
+  await id('rate').click();
+  await radio('19200').click();
+  await page.getByText('Modbus error').waitFor();
+  await desk.picture('motor');
+
+  await tap('Delay');
+  await tap('Add');
+  await radio('On').last().click();
+  await page.getByTestId('wheel-hour').getByText('01', { exact: true }).click();
+  await tap('Save');
+  await id('entry').waitFor();
+  await desk.back();
+  await desk.button('Delay 1').waitFor();
+  await id('upgrade').click();
+  await page.getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+
+  await desk.phone({ lan: { devices: [{ mac: motor, ip: '10.0.0.70', port: 5000 }] } });
+  await desk.clearLog();
+  await tap('Timer');
+  await page.getByText('Timer list').waitFor();
+  await desk.back();
+  await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
+  await desk.breakBroker(60);
+  await desk.moveClock({ minutes: 21 });
+  await isOn(id('relay'), false);
+  expect(desk.errors.filter(error => !error.includes('/mqtt'))).toEqual([]);
+}, 120_000);
+
+test.concurrent('a receiver: a tapped key runs, a held one is learned; its other pages, a new name, and the end', async () => {
+  const desk = await openPerson({ height });
+  const { page, tap } = desk;
+  const commands = async () =>
+    (await desk.published(`APPWT${receiver}`)).flatMap(
+      text => /"(send|learn)","param":(\d)/.exec(text)?.slice(1).join('') ?? [],
+    );
+  const learned = page.getByRole('checkbox', { name: 'OFF' });
+  await page.getByTestId(`tile-${receiver}`).click();
+  await reads(page.getByTestId('freq'), '433.92M');
+  await page.getByTestId('freq').click();
+  await page.getByRole('dialog').getByRole('textbox').fill('315.5');
+  await tap('Confirm');
+  await reads(page.getByTestId('freq'), '315.5M');
+
+  await page.getByTestId('key-3').hover();
+  await page.mouse.down();
+  await page.getByText('Continue to press,').waitFor();
+  await page.mouse.move(5, 300);
+  await page.mouse.up();
+  await page.getByTestId('key-2').tap();
+  await soon(async () => expect(await commands()).toEqual(['send2']));
+
+  await isOn(learned, false);
+  await page.getByTestId('key-3').hover();
+  await page.mouse.down();
+  await page.getByRole('dialog', { name: 'Key Learning' }).waitFor({ timeout: 20_000 });
+  await page.mouse.up();
+  await desk.picture('receiver-learning');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await isOn(learned);
+  expect(await commands()).toEqual(['send2', 'learn3']);
+
+  await page.getByTestId('upgrade').click();
+  await page.getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await tap('OP Log');
+  await page.getByTestId('row').first().waitFor();
+  await desk.back();
+  for (const [tile, behind] of [
+    ['Share', desk.button('Add')],
+    ['Timer', page.getByText('Timer list')],
+    ['Circle', page.getByTestId('time')],
+  ] as const) {
+    await tap(tile);
+    await behind.waitFor();
+    await desk.back();
+    await behind.waitFor({ state: 'detached' });
+  }
+  await page.getByTestId('key-lock').click();
+  await isOn(page.getByTestId('key-lock'));
+
+  await page.getByTestId('device-card').click();
+  await page.getByRole('dialog').getByRole('textbox').fill('Gate');
+  await tap('Confirm');
+  await reads(page.getByTestId('device-card'), 'Gate');
+  await page.getByTestId('header-button').last().click();
+  await tap('Confirm');
+  await page.getByTestId(`tile-${receiver}`).waitFor({ state: 'detached' });
+  expect(desk.errors).toEqual([]);
+}, 120_000);
+
+test.concurrent('a time clock, in Chinese: its settings, and an alarm that comes back edited', async () => {
+  const desk = await openPerson({ language: 'zh', height });
+  const { page, tap } = desk;
+  const radio = (name: string) => page.getByRole('radio', { name, exact: true });
+  await page.getByTestId(`tile-${clock}`).click();
+  await radio('12h').click();
+  await isOn(radio('12h'));
+  await page.getByTestId('zone').click();
+  await radio('UTC-5').click();
+  await reads(page.getByTestId('zone'), 'UTC-5');
+  await drag(page.getByTestId('level-slider'), 0.5, 1.05);
+  await page.mouse.up();
+  await tap('关闭闹钟');
+  await desk.toast('操作成功');
+  await reads(page.getByTestId('level'), '背光等级: 8');
+
+  await tap('自动背光');
+  const times = page.getByRole('dialog').getByRole('textbox');
+  await times.nth(0).fill('24');
+  await times.nth(3).fill('30');
+  await tap('确认');
+  await soon(async () => expect((await desk.published(`TimeSet${clock}`)).at(-1)).toContain('[1,7,0,8,22,30,1]'));
+
+  await tap('闹钟');
+  const alarm = page.getByTestId('alarm-3');
+  await isOn(alarm.getByRole('switch'), false);
+  await alarm.getByRole('button').last().click();
+  await page.getByTestId('weekday-0').click();
+  await page.getByTestId('time').click();
+  await page.getByTestId('wheel-minute').getByText('01', { exact: true }).click();
+  await tap('确定');
+  await reads(page.getByTestId('time'), /:01$/);
+  await tap('保存');
+  await page.getByTestId('time').waitFor({ state: 'detached' });
+  await reads(alarm, /^每周六 ?\d\d:01$/);
+  await isOn(alarm.getByRole('switch'));
+  await alarm.getByRole('switch').click();
+  await isOn(alarm.getByRole('switch'), false);
+  await desk.picture('time-clock-alarms');
+  await desk.back();
+  await alarm.waitFor({ state: 'detached' });
+  await tap('分享');
+  await desk.button('添加').waitFor();
+  await desk.back();
+  await page.getByTestId('sleep').click();
+  await isOn(page.getByTestId('sleep'));
+  expect(desk.errors).toEqual([]);
+});
+
+test.concurrent('the fan: a duty by hand, and a curve typed key by key', async () => {
+  const desk = await openPerson({ height });
+  const { page, field } = desk;
+  await page.getByText('Workshop').click();
+  await page.getByTestId(`tile-${fan}`).click();
+  await page.getByRole('radio', { name: '手动' }).click();
+  await drag(page.getByRole('slider'), 0.5, 1);
+  await page.mouse.up();
+  await reads(page.getByTestId('facts'), '100.0%');
+  await reads(page.getByTestId('fan-4'), /^(5[89]|6[01])\d\dRPM/);
+  await field('高温').fill('');
+  await holds(field('高温'), '60');
+  await field('高温').selectText();
+  await field('高温').pressSequentially('-4.5');
+  await holds(field('高温'), '-4.5');
+  await reads(page.getByTestId('status'), '高温警报');
+
+  await page.getByRole('radio', { name: '自动' }).click();
+  await page.getByText('编辑 ›').click();
+  await field('控制点 2 占空比').fill('150');
+  await page.getByTestId('curve-editor').getByText('150%').waitFor();
+  await desk.picture('fan-curve');
+  await desk.back();
+  expect(await page.getByTestId('curve-preview').textContent()).not.toContain('150%');
+  expect(desk.errors).toEqual([]);
+});

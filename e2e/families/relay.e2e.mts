@@ -1,0 +1,109 @@
+/** The device screens of relays, offline controllers and PC power-on sticks, against the sandbox's devices. */
+import { expect, test } from 'vitest';
+
+import { openDesk, soon } from '../desk.mts';
+
+const lamp = 'A4:C1:38:00:00:01';
+const pcStick = 'A4:C1:38:00:00:04';
+const extractor = 'A4:C1:38:00:00:0E';
+
+test.concurrent('a relay: switched here and elsewhere, through an outage, renamed, deleted', async () => {
+  const desk = await openDesk();
+  const { page, picture } = desk;
+  await page.getByTestId(`tile-${lamp}`).click();
+  const relay = page.getByTestId('relay');
+  const isOn = async () => (await relay.getAttribute('aria-checked')) === 'true';
+  const operated = async () =>
+    (await desk.published(`ServerProducerToClient${lamp}`)).filter(text => text.includes('operate'));
+  await relay.waitFor();
+  await soon(async () => expect(await isOn()).toBe(true));
+  await picture('relay');
+
+  await relay.click();
+  await soon(async () => expect(await isOn()).toBe(false));
+  expect(await operated()).toEqual([`{"method":"operate","MAC":"${lamp}","switch":"close"}`]);
+  await expect(page.getByTestId('busy').count()).resolves.toBe(0);
+
+  await desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"open"}` } });
+  await soon(async () => expect(await isOn()).toBe(true));
+  await page.getByRole('button', { name: 'Timer 1' }).click();
+  await page.getByText('Timer list').waitFor();
+  await desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"close"}` } });
+  await page.keyboard.press('Escape');
+  await soon(async () => expect(await isOn()).toBe(false));
+
+  await desk.clearLog();
+  await desk.breakBroker(2);
+  await relay.click();
+  await soon(async () => expect(await desk.published(`findnowstatus${lamp}`)).not.toEqual([]));
+  await page.waitForTimeout(500);
+  const sent = await operated();
+  expect(sent.length).toBeLessThanOrEqual(1);
+  expect(await isOn()).toBe(sent.length === 1);
+  await relay.click();
+  await soon(async () => expect(await isOn()).toBe(sent.length === 0));
+
+  await desk.device(lamp, { silent: true });
+  await relay.click();
+  await page.getByTestId('busy').waitFor();
+  await picture('relay-busy');
+  await page.keyboard.press('Escape');
+  await page.getByTestId('busy').waitFor({ state: 'detached' });
+  await desk.device(lamp, { silent: false });
+
+  await page.getByTestId('device-card').click();
+  await page.getByRole('textbox').fill('Reading lamp');
+  await page.getByRole('textbox').press('Enter');
+  await soon(async () => expect(await page.getByTestId('device-card').innerText()).toContain('Reading lamp'));
+
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await picture('relay-delete');
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await relay.waitFor({ state: 'detached' });
+  await page.getByTestId(`tile-${lamp}`).waitFor({ state: 'detached' });
+  expect(desk.errors.filter(error => !error.includes('/mqtt'))).toEqual([]);
+});
+
+test.concurrent('an offline controller, in Chinese: indicator and hold time', async () => {
+  const desk = await openDesk({ language: 'zh' });
+  const { page, picture } = desk;
+  await page.getByText('Workshop').click();
+  await page.getByTestId(`tile-${extractor}`).click();
+  const led = page.getByTestId('led');
+  await soon(async () => expect(await led.getAttribute('aria-checked')).toBe('true'));
+  await picture('offline-controller');
+  await led.click();
+  await soon(async () => expect(await led.getAttribute('aria-checked')).toBe('false'));
+
+  await page.getByRole('button', { name: '点动' }).click();
+  await page.getByRole('dialog').getByRole('switch').click();
+  await page.getByLabel('保持时间: 分').fill('2');
+  await page.getByLabel('保持时间: 秒').fill('5');
+  await picture('inching');
+  await page.getByRole('button', { name: '确认' }).click();
+  await page.getByText('保存成功').waitFor();
+  expect((await desk.published(`ServerProducerToClient${extractor}`)).at(-1)).toMatch(
+    /^\{"method":"wself","time":"\d+(\.\d{1,3})?","param":\["1","125"\]\}$/,
+  );
+  expect(desk.errors).toEqual([]);
+});
+
+test.concurrent('a power-on stick: starts its computer after a question, and takes new firmware', async () => {
+  const desk = await openDesk();
+  const { page, picture } = desk;
+  await page.getByTestId(`tile-${pcStick}`).click();
+  const state = page.getByTestId('pc-state');
+  await soon(async () => expect(await state.innerText()).toBe('Power Off'));
+  await page.getByTestId('poweron').click();
+  await page.getByText('Are you sure you want to power on?').waitFor();
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await soon(async () => expect(await state.innerText()).toBe('Power Oning'));
+  await picture('pc-stick');
+  await soon(async () => expect(await state.innerText()).toBe('Power On'));
+
+  await page.getByTestId('upgrade').click();
+  await page.getByText('Upgrading...').waitFor();
+  await page.getByText('Upgrade completed').waitFor({ timeout: 15_000 });
+  await page.getByTestId('upgrade').waitFor({ state: 'detached' });
+  expect(desk.errors).toEqual([]);
+});

@@ -1,0 +1,187 @@
+/** Both kinds of Bluetooth speaker, from the list to the end. */
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+
+import { soon, tileCorner } from '../desk.mts';
+import { isOn, openPerson } from '../person.mts';
+
+const clock = 'A4:C1:38:00:00:0B';
+
+const reads = (what: Locator, text: string | RegExp) =>
+  soon(async () => expect((await what.allInnerTexts()).join(' ').replaceAll('\n', ' ')).toMatch(text), 15_000);
+
+/** From the middle of a slider to a share of its width and height. */
+async function drag(page: Page, slider: Locator, [across, down]: [number, number]) {
+  await slider.hover();
+  const { x, y, width, height } = (await slider.boundingBox())!;
+  await page.mouse.down();
+  await page.mouse.move(x + across * width, y + down * height, { steps: 4 });
+  await page.mouse.up();
+}
+
+async function atTheList() {
+  // So high that every tile of a category is drawn.
+  const person = await openPerson({ height: 2400 });
+  const { page } = person;
+  await page.getByTestId(`tile-${clock}`).waitFor();
+  const radio = person.phoneHolds;
+  return {
+    ...person,
+    chip: (name: string) => page.getByRole('radio', { name, exact: true }),
+    track: (name: string | RegExp) => page.getByTestId('tracks').getByRole('radio', { name }),
+    closeSheet: () => page.getByTestId('sheet-close').click(),
+    hasNoLink: () => soon(async () => expect(await radio()).toMatchObject({ links: [] })),
+    async search() {
+      await page.getByTestId(`tile-${clock}`).click(tileCorner);
+      await person.tap('Bluetooth');
+    },
+    async pick(name: string) {
+      await page.getByRole('radio', { name: 'List', exact: true }).click();
+      await person.tap(name);
+    },
+    async setPassword(digits: string) {
+      await soon(async () => expect(await person.field('Password').inputValue()).toBe('0000'));
+      expect(await person.field('Password').getAttribute('type')).toBe('password');
+      await person.fill('Password', digits);
+      await page.getByTestId('set-password').click();
+      await person.toast('Operation succeeded');
+    },
+  };
+}
+
+test.concurrent('a frame speaker is found, played and remembered; one that fails the handshake is not', async () => {
+  const person = await atTheList();
+  const { page, chip, track, tap } = person;
+  // The list scans once, for power supplies: that must not pass for the speaker's scan later.
+  await soon(async () => expect((await person.log()).some(({ op }) => op === 'scan')).toBe(true));
+  await person.phone({ speakers: { token: 'wrong' } });
+  await person.search();
+  await person.pick('Velmorax-App-08');
+  await soon(async () => expect((await person.log()).some(({ op }) => op === 'read')).toBe(true));
+  await page.getByTestId('speaker').waitFor({ state: 'detached' });
+  await person.hasNoLink();
+
+  await person.phone({ speakers: { token: 'right' } });
+  await tap('Search Device');
+  await tap('Velmorax-App-12');
+  await reads(page.getByTestId('version'), 'Version V1.2.2');
+  await isOn(chip('USB'));
+  await soon(async () => expect(await person.field('Device Name').inputValue()).toBe('VELMORAX'));
+  await tap('Play');
+  await person.button('Pause').waitFor();
+  for (const name of ['Random', 'CUSTOM']) {
+    await chip(name).click();
+    await isOn(chip(name));
+  }
+  await drag(page, page.getByTestId('volume-slider'), [1, 0.5]);
+  await reads(page.getByTestId('volume'), 'Volume 30');
+  await page.getByTestId('prompt-tone').click();
+  await isOn(page.getByTestId('prompt-tone'), false);
+  await person.setPassword('8642');
+
+  await page.getByRole('button', { name: 'U disk music list' }).click();
+  await track('茉莉花').click();
+  await isOn(track('茉莉花'));
+  await tap('Click and load more');
+  await track('The long way home over the northern hills (live)').waitFor();
+  await tap('Click and load more');
+  await track('雨打芭蕉').waitFor();
+  expect(await person.button('Click and load more').count()).toBe(0);
+  await person.closeSheet();
+  await reads(page.getByTestId('track-count'), '12');
+
+  await tap('Equalizer adjustment');
+  await reads(page.getByTestId('gain'), '3 2 0 -1 -2 0 1 2 4 -8');
+  await drag(page, page.getByRole('slider', { name: '1K', exact: true }), [0.5, 0]);
+  await soon(async () => expect((await person.log()).map(({ hex }) => hex).join()).toContain('7e0f25030208090a'));
+  await tap('Reset');
+  await reads(page.getByTestId('gain'), '0 0 0 0 0 0 0 0 0 0');
+  await person.closeSheet();
+
+  await chip('Audio card').click();
+  await isOn(chip('Audio card'));
+  await chip('BT').click();
+  await chip('Random').waitFor({ state: 'detached' });
+  await tap('Disconnect');
+  await page.getByTestId('speaker').waitFor({ state: 'detached' });
+  await person.hasNoLink();
+  await person.back();
+  await page.getByTestId('scan').waitFor({ state: 'detached' });
+  await person.back();
+
+  await page.getByRole('tab', { name: /Bluetooth/ }).click();
+  const tiles = page.getByTestId(/^tile-/);
+  await soon(async () => expect(await tiles.count()).toBe(1));
+  await reads(tiles, 'Velmorax-App-12');
+  await person.keepsSecret('8642', '38363432', '38 36 34 32');
+  await person.clearLog();
+  await tiles.click(tileCorner);
+  await isOn(chip('BT'));
+  await reads(page.getByTestId('volume'), 'Volume 30');
+  expect((await person.log()).filter(({ op }) => op === 'scan')).toEqual([]);
+  await person.phone({ drop: true });
+  await page.getByTestId('speaker').waitFor({ state: 'detached' });
+  await tiles.waitFor();
+  expect(person.errors).toEqual([]);
+}, 120_000);
+
+test.concurrent('a frame speaker without a version has a stepper and no settings', async () => {
+  const person = await atTheList();
+  const { page } = person;
+  await person.phone({ speakers: { version: false } });
+  await person.search();
+  await person.pick('Velmorax-App-08');
+  await reads(page.getByTestId('volume'), '12 Volume');
+  await person.tap('Volume up');
+  await reads(page.getByTestId('volume'), '13 Volume');
+  expect([await person.chip('CUSTOM').count(), await page.getByTestId('prompt-tone').count()]).toEqual([0, 0]);
+  await person.back();
+  await person.hasNoLink();
+  expect(person.errors).toEqual([]);
+});
+
+test.concurrent('the JSON speaker is reached through adding a device, and works again after a lost link', async () => {
+  const person = await atTheList();
+  const { page, chip, track, tap } = person;
+  await page.getByTestId('add-device').click();
+  await page.getByTestId('way-bluetooth').click();
+  await person.pick('Velmorax-App-26');
+  await reads(page.getByTestId('now-playing'), 'Morning train USB ListCycle · NORMAL');
+  await tap('Next track');
+  await reads(page.getByTestId('now-playing'), '茉莉花');
+  await drag(page, page.getByTestId('volume-slider'), [0, 0.5]);
+
+  await page.getByRole('button', { name: 'U disk music list' }).click();
+  await track(/^20 /).waitFor();
+  await person.phone({ drop: true, speakers: { notifies: 'a7f4' } });
+  await tap('Reconnect');
+  await person.button('Click and load more').click();
+  await track(/^40 /).waitFor();
+  await tap('Click and load more');
+  await track(/^45 /).waitFor();
+  expect(await person.button('Click and load more').count()).toBe(0);
+  await track('Tide 4').click();
+  await reads(page.getByTestId('now-playing'), 'Tide 4');
+  await reads(page.getByTestId('track-count'), /^45$/);
+  await reads(page.getByTestId('volume'), 'Volume 0');
+
+  await page.getByTestId('tab-effect').click();
+  await chip('JAZZ').click();
+  await reads(page.getByTestId('now-playing'), 'JAZZ');
+  await tap('Equalizer adjustment');
+  await reads(page.getByTestId('gain'), '3 2 0 -1 -2 0 1 2 4 -8');
+  await page.getByRole('slider', { name: '20K' }).press('ArrowUp');
+  await reads(page.getByTestId('gain'), '4 -7');
+  await person.closeSheet();
+  await page.getByTestId('tab-settings').click();
+  await person.setPassword('8642');
+
+  await person.phone({ drop: true, speakers: { mtu: 23 } });
+  await tap('Reconnect');
+  await reads(page.getByRole('alert'), '报文超过 20 字节');
+  await tap('Disconnect');
+  await person.hasNoLink();
+  // Times in the log may hold any four digits.
+  await person.keepsSecret('"8642"');
+  expect(person.errors).toEqual([]);
+}, 120_000);

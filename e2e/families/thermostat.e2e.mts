@@ -1,0 +1,260 @@
+/** The two pages of thermostats with one relay, against the sandbox's devices. */
+import { expect, test } from 'vitest';
+
+import { soon } from '../desk.mts';
+import { openPerson } from '../person.mts';
+
+const frostGuard = 'A4:C1:38:00:00:07';
+const floorHeating = 'A4:C1:38:00:00:05';
+const guestRoom = 'A4:C1:38:00:00:06';
+
+async function openThermostat(mac: string, before?: object) {
+  const desk = await openPerson({ height: 1400 });
+  const { page } = desk;
+  const scripts: number[] = [];
+  page.on('response', answer => {
+    if (answer.url().endsWith('.js'))
+      void answer.text().then(
+        text => scripts.push(text.indexOf('myChart')),
+        () => 0,
+      );
+  });
+  await desk.device(mac, { hold: true, ...before });
+  const enter = () => page.getByTestId(`tile-${mac}`).click();
+  const shows = (testID: string, text: string | RegExp) => page.getByTestId(testID).filter({ hasText: text }).waitFor();
+  return {
+    ...desk,
+    scripts,
+    enter,
+    shows,
+    choose: (name: string) => page.getByRole('radio', { name, exact: true }).click(),
+    isOn: (role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) =>
+      page.getByRole(role, { name, exact: true, checked }).waitFor(),
+    async key(testID: string, text: string) {
+      await page.getByTestId(testID).click();
+      await desk.keyIn(text);
+    },
+    commands: async (method: string) =>
+      (await desk.published(`APPWT${mac}`))
+        .filter(text => text.includes(`"${method}"`))
+        .map(text => text.split(',')[1]),
+  };
+}
+
+test.concurrent('a base thermostat: its bus is put right, then every control changes it', async () => {
+  const desk = await openThermostat(frostGuard);
+  const { page, shows, key, tap, choose, isOn } = desk;
+  await desk.enter();
+  await page.getByRole('alert').getByText('Modbus error').waitFor();
+  await key('address', '2');
+  await shows('address', '2');
+  await desk.device(frostGuard, { reading: 3.25 });
+  await shows('reading', /^3\.[23]℃$/);
+  await shows('work-state', '(Heating)');
+  expect(await page.getByText('Modbus error').count()).toBe(0);
+
+  await key('setPoint', '111');
+  await desk.toast('Between -40~110');
+  await key('setPoint', '-2.5');
+  await shows('setPoint', '-2.5');
+  expect(await desk.commands('stemp')).toEqual(['"param":"-2.5"']);
+  await key('hysteresis', '3');
+  await shows('hysteresis', '3.0');
+  await key('delay', '1200');
+  await shows('delay', '1200');
+  await choose('Cool');
+  await isOn('radio', 'Cool');
+  for (const [role, name, checked] of [
+    ['switch', 'Delay', true],
+    ['switch', 'Buzzer', false],
+    ['checkbox', 'Low Temp', true],
+  ] as const) {
+    await page.getByRole(role, { name }).click();
+    await isOn(role, name, checked);
+  }
+  await key('low', '4');
+  await page.getByRole('img', { name: /low/i }).waitFor();
+
+  await key('high', '3');
+  await page.getByRole('checkbox', { name: 'High Temp' }).click();
+  await page.getByRole('img', { name: /high/i }).waitFor();
+  await key('high', '60');
+  await page.getByRole('img', { name: /high/i }).waitFor({ state: 'detached' });
+
+  await tap('Temp offset');
+  await desk.fill('Offset', '12');
+  await page.getByText('Parameter error').waitFor();
+  await desk.picture('thermostat-calibration');
+  await desk.fill('Offset', '1.05');
+  await tap('Confirm');
+  await shows('reading', /^4\.[23]℃$/);
+
+  await tap('Temp Reserve');
+  await page.getByTestId('entry').first().waitFor();
+  await desk.back();
+
+  await choose('Manual');
+  await page.getByTestId('relay').waitFor();
+  await page.getByRole('button', { name: /^Timer/ }).click();
+  await page.getByText('Timer list').waitFor();
+  await desk.back();
+  await page.getByTestId('power-on').click();
+  await page.getByRole('dialog').getByText('Open').click();
+  await shows('power-on', 'Open');
+  await tap('Inching');
+  await page.getByRole('switch', { name: 'Close/Open:' }).click();
+  await desk.fill('Keep time: min', '1');
+  await desk.fill('Keep time: s', '5');
+  await desk.picture('thermostat-inching');
+  await tap('Confirm');
+  // It was cooling.
+  await page.getByRole('switch', { name: 'Open', exact: true }).click();
+  await page.getByRole('switch', { name: 'Close', exact: true }).click();
+  await isOn('switch', 'Open');
+  await desk.moveClock({ seconds: 66 });
+  await isOn('switch', 'Close', false);
+
+  await page.getByTestId('stop').click();
+  await page.getByText('Force to stop work?').waitFor();
+  await tap('Confirm');
+  await shows('stop', 'Stop work');
+  await page.getByTestId('relay').click();
+  await page.getByTestId('toast').getByText('In alarm or emergency stop state').waitFor();
+
+  await page.getByTestId('baudRate').click();
+  await desk.picture('thermostat-baud');
+  await tap('56000');
+  await shows('baudRate', '56000');
+  await page.getByRole('alert').getByText('Modbus error').waitFor();
+  // Neither the start nor this page has loaded the web chart.
+  expect([desk.scripts.length > 0, desk.scripts.some(at => at >= 0), desk.errors]).toEqual([true, false, []]);
+});
+
+test.concurrent('the second family: its chart at two openings, the LAN, and an outage', async () => {
+  const desk = await openThermostat(floorHeating, { reading: 20 });
+  const { page, shows } = desk;
+  const chart = page.getByTestId('line-chart');
+  const times = () => chart.getByText(/^\d+\/\d+ /).allTextContents();
+  const asked: URLSearchParams[] = [];
+  let emptyPages = 0;
+  page.on('response', answer => {
+    if (!answer.url().includes('/logstores/')) return;
+    asked.push(new URL(answer.url()).searchParams);
+    void answer.text().then(
+      text => (emptyPages += Number(text === '[]')),
+      () => 0,
+    );
+  });
+  await desk.enter();
+  await soon(() => expect(emptyPages).toBe(1), 30_000);
+  await desk.key('setPoint', '23.5');
+  await shows('setPoint', '23.5');
+  expect(await desk.commands('stemp')).toEqual(['"param":23.5']);
+
+  // The last pages are drawn only once they are stored; this draws them now.
+  await desk.tap('Restore');
+  const whole = await times();
+  await page.getByTestId('range-slider').click({ position: { x: 70, y: 20 } });
+  await soon(async () => expect((await times())[0]).not.toBe(whole[0]));
+  await desk.tap('Cut');
+  await desk.tap('Restore');
+  await soon(async () => expect(await times()).toEqual(whole));
+  await chart.hover({ position: { x: 5, y: 100 } });
+  await page.mouse.down();
+  await soon(async () => expect(await times()).toEqual([...whole, whole[0]]));
+  await page.mouse.up();
+
+  await desk.back();
+  await chart.waitFor({ state: 'detached' });
+  await desk.phone({ lan: { devices: [{ mac: floorHeating, ip: '10.0.0.77', port: 5000 }] } });
+  // The log holds its answer back: what is drawn now is the phone's own.
+  let release = () => {};
+  const held = new Promise<void>(resolve => (release = resolve));
+  await page.route('**/logstores/**', route => held.then(() => route.continue()));
+  asked.length = 0;
+  await desk.enter();
+  await soon(async () => expect((await times()).at(-1)).toBe(whole.at(-1)));
+  release();
+  await soon(() => expect(emptyPages).toBe(2));
+  expect(Number(asked[0]!.get('to')) - Number(asked[0]!.get('from'))).toBeLessThan(300);
+
+  // While datagrams come, a report on the broker changes everything but the reading.
+  const param = [0, 'A', 0, 55, 'C', 'H', 31, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1, 0, 0];
+  await soon(async () => {
+    await desk.device(floorHeating, { reading: 26 });
+    await desk.device(floorHeating, {
+      publish: { topic: `PROWT${floorHeating}`, text: JSON.stringify({ ERR: 0, param }) },
+    });
+    await shows('setPoint', '31.0');
+    expect(await page.getByTestId('reading').textContent()).toBe('26.0℃');
+  });
+
+  await desk.clearLog();
+  await desk.breakBroker(2);
+  await desk.choose('Manual');
+  await soon(async () => expect(await desk.commands('find')).not.toEqual([]));
+  await page.getByTestId('busy').waitFor({ state: 'detached' });
+  expect((await desk.commands('oprate')).length).toBeLessThanOrEqual(1);
+  await desk.choose('Manual');
+  await page.getByTestId('relay').waitFor();
+});
+
+test.concurrent('with a log that refuses, each mode still counts the delays and the loop of its own channel', async () => {
+  const desk = await openThermostat(frostGuard, { bus: { address: 1 } });
+  const { page, tap, button, choose } = desk;
+  await desk.answer({ path: '/logstores/wenshidu', body: { errorCode: 'ServerBusy' } });
+  await desk.enter();
+  for (const [command, otherMode] of [
+    ['Release', 'Manual'],
+    ['Off', 'Auto'],
+  ] as const) {
+    await tap('Delay');
+    await tap('Add');
+    await choose(command);
+    await tap('Save');
+    await page.getByTestId('entry').waitFor();
+    await desk.back();
+    await button('Delay 1').waitFor();
+
+    await tap('Circle');
+    await choose(command);
+    await page.getByTestId('zhouQi-hours').click();
+    await choose('01');
+    await tap('Save');
+    await page.getByTestId('toast').waitFor();
+    await desk.back();
+    await button('Circle 1').waitFor();
+    await choose(otherMode);
+    await desk.isOn('radio', otherMode);
+  }
+  await desk.shows('line-chart', /^--$/);
+  expect(desk.errors).toEqual([]);
+});
+
+test.concurrent('offline it shows its chart and leads to its settings; online and silent it closes', async () => {
+  const desk = await openThermostat(guestRoom);
+  const { page } = desk;
+  await desk.enter();
+  await page.getByTestId('high').click();
+  await desk.button('Confirm').waitFor();
+  await desk.device(guestRoom, { online: false });
+  await desk.button('Confirm').waitFor({ state: 'detached' });
+  await desk.back();
+  await page.getByTestId('line-chart').waitFor({ state: 'detached' });
+
+  await desk.enter();
+  await page.getByText('The device is offline').waitFor();
+  await page.getByTestId('line-chart').getByText(/^avg /).waitFor();
+  await page.getByTestId('header-button').click();
+  await desk.button('Delete').waitFor();
+  await desk.back();
+  await desk.back();
+
+  await desk.device(guestRoom, { online: true });
+  await desk.device(guestRoom, { silent: true });
+  await desk.enter();
+  await page.getByTestId('loading').waitFor();
+  await page.getByText('Operation timeout').waitFor({ timeout: 20_000 });
+  await page.getByTestId('line-chart').waitFor({ state: 'detached' });
+  expect(desk.errors).toEqual([]);
+});

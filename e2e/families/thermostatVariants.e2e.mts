@@ -1,0 +1,229 @@
+/** The thermostats whose values are typed, the level controller and the heating pad, against the sandbox's devices. */
+import { expect, test } from 'vitest';
+
+import { soon } from '../desk.mts';
+import { openPerson } from '../person.mts';
+
+async function openDevice(number: string, category: string, before: object = { hold: true }, ip?: string) {
+  const mac = `A4:C1:38:00:${number}`;
+  const desk = await openPerson({ height: 2000 });
+  const { page } = desk;
+  await desk.device(mac, before);
+  if (ip) await desk.phone({ lan: { devices: [{ mac, ip, port: 5000 }] } });
+  await page.getByRole('tab', { name: category, exact: true }).click();
+  await page.getByTestId(`tile-${mac}`).click();
+  const shows = (testID: string, text: string | RegExp) => page.getByTestId(testID).filter({ hasText: text }).waitFor();
+  const control = (role: 'switch' | 'checkbox' | 'radio', name: string, checked?: boolean) =>
+    page.getByRole(role, { name, exact: true, checked });
+  const holds = (testID: string, text: string) =>
+    soon(async () => expect(await page.getByTestId(testID).inputValue()).toBe(text));
+  return {
+    ...desk,
+    shows,
+    holds,
+    set: (patch: object) => desk.device(mac, patch),
+    /** Taps a control, and waits for the device to say so. */
+    async turn(role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) {
+      await control(role, name, !checked).click();
+      await control(role, name, checked).waitFor();
+    },
+    async type(testID: string, text: string, shown = text) {
+      await page.getByTestId(testID).fill(text);
+      await page.keyboard.press('Enter');
+      await holds(testID, shown);
+    },
+    commands: async (method: RegExp) =>
+      (await desk.published(`APPWT${mac}`)).filter(text => method.test(text)).map(text => text.split(/, ?"time"/)[0]),
+    /** Saves a delay and a loop for the relay, and finds both counted. */
+    async addTimers() {
+      await desk.tap('Delay');
+      await desk.tap('Add');
+      await control('radio', 'Off').click();
+      await desk.tap('Save');
+      await page.getByTestId('entry').waitFor();
+      await desk.back();
+      await desk.button('Delay 1').waitFor();
+      await desk.tap('Circle');
+      await control('radio', 'Off').click();
+      await page.getByTestId('zhouQi-hours').click();
+      await control('radio', '01').click();
+      await desk.tap('Save');
+      await page.getByTestId('toast').waitFor();
+      await desk.back();
+      await desk.button('Circle 1').waitFor();
+    },
+    async visitSettings() {
+      await page.getByTestId('header-button').click();
+      await page.getByTestId('settings-page').getByTestId('records').waitFor();
+      await desk.back();
+      await page.getByTestId('settings-page').waitFor({ state: 'detached' });
+    },
+  };
+}
+
+test.concurrent('heat and cool: only the keyboard’s going sends, and only the last field', async () => {
+  const desk = await openDevice('00:1B', 'Greenhouse');
+  const { page, shows, turn, type } = desk;
+  await shows('work-state', '(In refrigeration)');
+  await page.getByTestId('hysteresis').fill('9');
+  await page.getByTestId('setPoint').fill('');
+  await page.keyboard.type('31.55');
+  await desk.set({ reading: 18 });
+  await shows('reading', '18.0℃');
+  expect(await desk.commands(/temp/)).toEqual([]);
+  await page.getByText('Threshold').click();
+  await soon(async () => expect(await desk.commands(/temp/)).toEqual(['{"method":"stemp","param":31.5']));
+  await desk.holds('setPoint', '31.5');
+  await shows('work-state', '(Heating)');
+  await type('delay', '15');
+  await type('high', '17', '17.0');
+  await turn('switch', 'LED:', false);
+  await desk.tap('Temp offset');
+  await desk.fill('Offset', '1.5');
+  await desk.tap('Confirm');
+  await shows('reading', '19.5℃');
+  await turn('radio', 'Manual');
+  await turn('switch', 'Cool');
+  await turn('checkbox', 'High Temp');
+  await page.getByRole('switch', { name: 'Heat', exact: true }).click();
+  await page.getByTestId('toast').getByText('In alarm or emergency stop state').waitFor();
+  await desk.visitSettings();
+  expect([await desk.commands(/temp/), desk.errors]).toEqual([['{"method":"stemp","param":31.5'], []]);
+});
+
+test.concurrent('the program: its segments, its stop, and an outage', async () => {
+  const desk = await openDevice('01:06', 'Greenhouse');
+  const { page, shows, turn, type } = desk;
+  await desk.holds('step1', '1.5');
+  await type('step2', '0.3');
+  await type('hours2', '5');
+  await type('minutes2', '45');
+  await turn('switch', '第二段');
+  await type('preAlarm', '55', '55.0');
+  await desk.set({ reading: 60 });
+  await page.getByText('温度过高').waitFor();
+  await turn('radio', 'Cool');
+  await page.getByText('温度减少').first().waitFor();
+  await page.getByTestId('stop').click();
+  await desk.tap('Confirm');
+  await shows('stop', 'Stop work');
+  await page
+    .frameLocator('iframe')
+    .getByText(/^\d+\/\d+ /)
+    .first()
+    .waitFor({ timeout: 40_000 });
+  await desk.visitSettings();
+  expect(desk.errors).toEqual([]);
+
+  await desk.clearLog();
+  await desk.breakBroker(2);
+  await page.getByRole('switch', { name: '第三段' }).click();
+  await soon(async () => expect(await desk.commands(/rTempList/)).not.toEqual([]), 20_000);
+  expect((await desk.commands(/WListEnable/)).length).toBeLessThanOrEqual(1);
+  await desk.set({ reading: 33 });
+  await shows('reading', '33.0℃');
+  await desk.back();
+  await page.getByTestId('tile-A4:C1:38:00:01:06').getByText('33').waitFor();
+});
+
+test.concurrent('the relay thermostat: both modes, its doors, and the record of its runs', async () => {
+  const desk = await openDevice('01:08', 'Greenhouse');
+  const { page, shows, turn, type } = desk;
+  await type('setPoint', '26', '26.0');
+  await shows('fact', '设定值:26℃');
+  await turn('switch', 'Delay');
+  await desk.tap('Temp Reserve');
+  await page.getByTestId('entry').first().waitFor();
+  await desk.back();
+  await desk.set({ state: { 0: 0, 1: 'M' } });
+  await page.getByTestId('relay').click();
+  await page.getByRole('switch', { name: 'Open', exact: true, checked: true }).waitFor();
+  await page.getByRole('button', { name: /^Timer/ }).click();
+  await page.getByText('Timer list').waitFor();
+  await desk.back();
+  await desk.addTimers();
+  await page.getByTestId('power-on').click();
+  await page.getByRole('dialog').getByText('Open').click();
+  await shows('power-on', 'Open');
+  await desk.tap('Inching');
+  await page.getByRole('switch', { name: 'Close/Open:' }).click();
+  await desk.fill('Keep time: s', '5');
+  await desk.tap('Confirm');
+  await desk.tap('Inching');
+  await page.getByRole('switch', { name: 'Close/Open:', checked: true }).waitFor();
+  await soon(async () => expect(await desk.field('Keep time: s').inputValue()).toBe('5'));
+  await desk.tap('Confirm');
+  await desk.visitSettings();
+  await page.getByTestId('period').first().waitFor({ timeout: 40_000 });
+  await page
+    .frameLocator('iframe')
+    .getByText(/^\d{4}\/\d+\/\d+ /)
+    .first()
+    .waitFor();
+  // Older periods are drawn as they come near.
+  const lastDrawn = () => page.getByTestId('period').last().textContent();
+  const before = await lastDrawn();
+  await soon(async () => {
+    await page.getByTestId('timeline').evaluate(list => void (list.scrollTop = list.scrollHeight));
+    expect(await lastDrawn()).not.toBe(before);
+  });
+  expect(desk.errors).toEqual([]);
+});
+
+test.concurrent('without the broker the reading of the LAN shows', async () => {
+  const desk = await openDevice('01:08', 'Greenhouse', { hold: true }, '10.0.0.79');
+  await desk.shows('reading', /\d/);
+  await soon(async () => expect(await desk.published('appport')).not.toEqual([]));
+  await desk.breakBroker(60);
+  await desk.set({ reading: 77 });
+  await desk.shows('reading', '77.0℃');
+});
+
+test.concurrent('the level controller', async () => {
+  const desk = await openDevice('01:0B', 'Greenhouse', { hold: true, reading: 42.5 });
+  const { page, shows, turn, tap } = desk;
+  await shows('reading', /^43%$/);
+  await shows('work-state', '工作中');
+  await page.getByTestId('setPoint').click();
+  for (const key of ['2', '0', 'Confirm']) await tap(key);
+  await shows('setPoint', '20%');
+  await shows('work-state', '停止工作');
+  expect(await desk.commands(/stemp/)).toEqual(['{"method":"stemp","param":"20"']);
+  await turn('radio', '递减');
+  await turn('checkbox', '上限');
+  await shows('baudRate', '9600');
+  await tap('液位预约');
+  await page.getByTestId('entry').first().waitFor();
+  await desk.back();
+  await turn('radio', 'Manual');
+  await desk.addTimers();
+  await desk.visitSettings();
+  expect(desk.errors).toEqual([]);
+});
+
+test.concurrent('the heating pad still follows its device after a look at the zones', async () => {
+  const desk = await openDevice('00:0A', 'Home', { state: { 3: 0 } });
+  const { page, shows, turn } = desk;
+  await page.getByText('3th sensor not connected').waitFor();
+  await turn('switch', 'sleep');
+  const track = (await page.getByTestId('temp').boundingBox())!;
+  await page.mouse.move(track.x + track.width / 2, track.y + track.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(track.x + track.width + 5, track.y + track.height / 2, { steps: 4 });
+  await page.mouse.up();
+  await soon(async () => expect(await desk.commands(/s_temp/)).toEqual(['{"method":"s_temp","param":80']));
+  await turn('switch', 'shutdown');
+  await shows('fact', /remainder0[01]:/);
+  await desk.tap('real-time');
+  await shows('zones', /(\d+℃){7}/);
+  await desk.back();
+  for (const degrees of [45, 46]) {
+    await desk.set({ state: { 2: degrees } });
+    await shows('temp-value', `${degrees}℃`);
+  }
+  expect([await desk.commands(/s_temp/), desk.errors]).toEqual([['{"method":"s_temp","param":80'], []]);
+
+  await desk.tap('upgrade');
+  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await shows('fact', /^firmwareV/);
+});

@@ -1,0 +1,23 @@
+/** Makes a new category. */
+import { categoryCalls } from '../../../accounts/categories';
+import { Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+
+export class AddCategory extends Screen {
+  state = watched({ xinJianSheBeiMingCheng: '' });
+
+  protected override close() {
+    emit('refFenLeiGuanLi');
+    emit('refSheBeiFenLei');
+  }
+
+  async tianJiaXinFenLei() {
+    const name = this.state.xinJianSheBeiMingCheng;
+    if (!name) return this.toast(t('SC1000119'));
+    const answer = await this.call(categoryCalls.createUserDeviceClassify, { name });
+    if (!answer) return;
+    this.toast(answer.successMsg?.[0]);
+    this.later(1000, () => this.place.close());
+  }
+}

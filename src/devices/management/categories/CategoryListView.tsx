@@ -1,0 +1,144 @@
+/** Draws the categories, which a handle at their right moves while they are being ordered. */
+import { observer } from 'mobx-react-lite';
+import { useCallback } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import Animated, { useAnimatedRef, useAnimatedStyle } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import Sortable, { useItemContext } from 'react-native-sortables';
+
+import { categoryName, isReceived, type UserDeviceClassify } from '../../../accounts/categories';
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/buttons/Button';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors, radius, space } from '../../../widgets/theme';
+import { Touch } from '../../../widgets/Touch';
+import { CategoryList } from './CategoryList';
+
+const CategoryListView = ({ screen }: { screen: CategoryList }) => {
+  const scroll = useAnimatedRef<Animated.ScrollView>();
+  const row = useCallback(
+    ({ item }: { item: UserDeviceClassify }) => <CategoryRow category={item} screen={screen} />,
+    [screen],
+  );
+  return (
+    <GestureHandlerRootView style={styles.page}>
+      <Animated.ScrollView ref={scroll} style={styles.page} contentContainerStyle={styles.content}>
+        <Sortable.Grid
+          data={screen.state.sheBeiFenLeiData}
+          keyExtractor={keyOf}
+          renderItem={row}
+          rowGap={10}
+          customHandle
+          scrollableRef={scroll}
+          overDrag="vertical"
+          enableActiveItemSnap={false}
+          // A handle has nothing to do but to drag: neither a moment nor a still finger is asked for.
+          dragActivationDelay={0}
+          dragActivationFailOffset={1000}
+          activeItemScale={1.02}
+          inactiveItemOpacity={1}
+          onDragEnd={({ data }) => screen.moved(data)}
+        />
+      </Animated.ScrollView>
+      <Bar screen={screen} />
+    </GestureHandlerRootView>
+  );
+};
+
+export default asScreen(CategoryList, CategoryListView);
+
+const keyOf = ({ businessId }: UserDeviceClassify) => businessId;
+
+const CategoryRow = observer(({ category, screen }: { category: UserDeviceClassify; screen: CategoryList }) => {
+  const { activationAnimationProgress } = useItemContext();
+  const frame = useAnimatedStyle(() => ({
+    borderColor: activationAnimationProgress.value ? colors.accent : colors.card,
+  }));
+  const movable = screen.state.isCaoZuo && !isReceived(category);
+  return (
+    <Animated.View style={[styles.row, frame]}>
+      <Touch disabled={isReceived(category)} onPress={() => screen.edit(category)} style={styles.name}>
+        <View style={styles.dot} />
+        <Text numberOfLines={1} style={styles.text}>
+          {categoryName(category)}
+        </Text>
+        {screen.state.isCaoZuo || isReceived(category) ? null : (
+          <Picture name="forward" size={20} color={colors.faint} />
+        )}
+      </Touch>
+      {movable ? <Handle category={category} screen={screen} /> : null}
+    </Animated.View>
+  );
+});
+
+/** Dragged by finger or mouse; the arrow keys and a screen reader move the row by one place. */
+const Handle = observer(({ category, screen }: { category: UserDeviceClassify; screen: CategoryList }) => {
+  const rows = screen.state.sheBeiFenLeiData;
+  const step = (by: -1 | 1) => screen.step(category.businessId, by);
+  return (
+    <Sortable.Handle>
+      <View
+        role="slider"
+        tabIndex={0}
+        aria-label={category.name}
+        aria-valuemin={1}
+        aria-valuemax={rows.length}
+        aria-valuenow={rows.findIndex(({ businessId }) => businessId === category.businessId) + 1}
+        accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
+        onAccessibilityAction={({ nativeEvent }) => step(nativeEvent.actionName === 'increment' ? -1 : 1)}
+        onKeyDown={event => {
+          const by = steps[event.nativeEvent.key];
+          if (!by) return;
+          event.preventDefault();
+          step(by);
+        }}
+        style={styles.handle}
+      >
+        <Picture name="drag" size={24} color={colors.quiet} />
+      </View>
+    </Sortable.Handle>
+  );
+});
+
+const steps: Record<string, -1 | 1 | undefined> = { ArrowUp: -1, ArrowDown: 1 };
+
+const Bar = observer(({ screen }: { screen: CategoryList }) => (
+  <View style={[styles.bar, { paddingBottom: space + useSafeAreaInsets().bottom }]}>
+    {screen.state.isCaoZuo ? (
+      <>
+        <Button text={t('取消')} tone="quiet" onPress={() => screen.cancel()} style={styles.button} />
+        <Button text={t('保存')} onPress={() => screen.save()} style={styles.button} />
+      </>
+    ) : (
+      <Button text={t('添加新分类')} onPress={() => screen.add()} style={styles.button} />
+    )}
+  </View>
+));
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.page },
+  content: { padding: space },
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    backgroundColor: colors.card,
+    borderRadius: radius.card,
+    borderWidth: 1,
+  },
+  name: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: space },
+  dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.accent },
+  text: { flex: 1, fontSize: 16 },
+  handle: {
+    width: 56,
+    height: 54,
+    alignItems: 'center',
+    justifyContent: 'center',
+    cursor: 'grab',
+    touchAction: 'none',
+  } as object,
+  bar: { flexDirection: 'row', gap: 12, paddingHorizontal: space, paddingTop: 12 },
+  button: { flex: 1 },
+});

@@ -1,0 +1,88 @@
+/** One category: its name, the devices in it, and its end. */
+import { categoryCalls, type UserDeviceClassify } from '../../../accounts/categories';
+import { Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { deviceCalls } from '../../kit/binding/deviceRest';
+import { type DeviceRecord, devicesOf } from '../../record';
+import { calls } from '../calls';
+import type { MoveDevicesParams } from '../sorting/MoveDevices';
+
+interface Params {
+  fenLeiData: UserDeviceClassify;
+  /** The header's bin. */
+  navigateCaoZuoPress: () => void;
+}
+
+export class EditCategory extends Screen<Params> {
+  state = watched({
+    fenLeiData: this.params.fenLeiData ?? { businessId: '', name: '' },
+    /** The name as it is being typed. */
+    xiuGaiSheBeiFenLei: this.params.fenLeiData?.name ?? '',
+    /** Missing until the back end has answered for the first time. */
+    devices: undefined as DeviceRecord[] | undefined,
+    shanChuFenLei: false,
+    shanChuSheBei: false,
+    /** The device that is to be deleted, once that is confirmed. */
+    deleteSheBeiBusinessId: '',
+    deleteSheBeiName: '',
+  });
+
+  protected override open() {
+    this.place.setParams({ navigateCaoZuoPress: () => (this.state.shanChuFenLei = true) });
+    void this.getSheBeiByClassiftId();
+  }
+
+  protected override close() {
+    emit('refFenLeiGuanLi');
+    emit('refSheBeiFenLeiShanChuFenLei');
+  }
+
+  async getSheBeiByClassiftId() {
+    const classifyId = this.state.fenLeiData.businessId;
+    const answer = await this.call(categoryCalls.getDevicesByClassifyId, { classifyId });
+    if (answer) this.state.devices = devicesOf(answer.result);
+  }
+
+  /** What makes a name is the back end's to judge. */
+  async xiuGaiFenLei() {
+    const { businessId } = this.state.fenLeiData;
+    const name = this.state.xiuGaiSheBeiFenLei;
+    const answer = await this.call(calls.updateUserDeviceClassify, { businessId, name });
+    if (!answer) return;
+    this.state.fenLeiData = { ...this.state.fenLeiData, name };
+    this.toast(answer.successMsg?.[0]);
+  }
+
+  async shanChuFenLei() {
+    this.state.shanChuFenLei = false;
+    const { businessId } = this.state.fenLeiData;
+    const answer = await this.call(calls.deleteUserDeviceClassify, { businessId });
+    if (!answer) return;
+    this.toast(answer.successMsg?.[0]);
+    this.later(1000, () => this.place.close());
+  }
+
+  askToDelete({ businessId, nickName }: DeviceRecord) {
+    Object.assign(this.state, {
+      deleteSheBeiBusinessId: businessId,
+      deleteSheBeiName: nickName,
+      shanChuSheBei: true,
+    });
+  }
+
+  async shanChuSheBei() {
+    this.state.shanChuSheBei = false;
+    const answer = await this.call(deviceCalls.deleteUserDevice, { businessId: this.state.deleteSheBeiBusinessId });
+    if (!answer) return;
+    this.toast(answer.successMsg?.[0]);
+    await this.getSheBeiByClassiftId();
+  }
+
+  moveDevices() {
+    const params: MoveDevicesParams = {
+      fenLeiData: this.state.fenLeiData,
+      moved: () => void this.getSheBeiByClassiftId(),
+    };
+    this.place.navigate('FenLeiGuanLiYiDongSheBeiScreen', params);
+  }
+}

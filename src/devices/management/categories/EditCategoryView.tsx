@@ -1,0 +1,64 @@
+/** Draws one category with its devices. */
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/buttons/Button';
+import { Empty } from '../../../widgets/Empty';
+import { Field } from '../../../widgets/entry/Field';
+import { Card, Page, Row } from '../../../widgets/Page';
+import { EditCategory } from './EditCategory';
+import { Question } from '../Question';
+import { RemovableRow } from '../RemovableRow';
+
+const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
+  const { state } = screen;
+  const { devices } = state;
+  const changed = state.xiuGaiSheBeiFenLei !== state.fenLeiData.name;
+  const save = () => void screen.xiuGaiFenLei();
+  return (
+    <Page fixed={changed ? <Button text={t('保存')} onPress={save} /> : null}>
+      <Field
+        label={`${t('名称')}:`}
+        placeholder={t('SC1000133')}
+        value={state.xiuGaiSheBeiFenLei}
+        onChangeText={text => (state.xiuGaiSheBeiFenLei = text)}
+        autoComplete="off"
+        returnKeyType="done"
+        onSubmitEditing={() => changed && save()}
+      />
+      <Card>
+        <Row last picture="move" label={t('从其他分类移动设备')} onPress={() => screen.moveDevices()} />
+      </Card>
+      <Card title={t('当前分类下的设备')}>
+        {devices?.length === 0 ? <Empty picture="devices" lines={[t('该分类下暂无设备')]} /> : null}
+        {devices?.map((device, n) => (
+          <RemovableRow
+            key={device.businessId}
+            label={device.nickName}
+            last={n === devices.length - 1}
+            onRemove={() => screen.askToDelete(device)}
+          />
+        ))}
+      </Card>
+      <Question
+        visible={state.shanChuFenLei}
+        title={t('SC1000136')}
+        text={[t('SC1000137'), t('SC1000138')]}
+        name={state.fenLeiData.name}
+        button={t('SC1000139')}
+        onConfirm={() => void screen.shanChuFenLei()}
+        onClose={() => (state.shanChuFenLei = false)}
+      />
+      <Question
+        visible={state.shanChuSheBei}
+        title={t('SC1000136')}
+        text={[t('SC1000140'), t('SC1000138')]}
+        name={state.deleteSheBeiName}
+        button={t('SC1000139')}
+        onConfirm={() => void screen.shanChuSheBei()}
+        onClose={() => (state.shanChuSheBei = false)}
+      />
+    </Page>
+  );
+};
+
+export default asScreen(EditCategory, EditCategoryView);

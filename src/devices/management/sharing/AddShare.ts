@@ -1,0 +1,41 @@
+/** Shares a device with one more account. */
+import { joinAccount, numberCode } from '../../../accounts/account';
+import { countryName } from '../../../accounts/forms/countries';
+import { Screen, watched } from '../../../navigation/Screen';
+import { alert } from '../../../shell/alerts';
+import { emit } from '../../../shell/events';
+import { t } from '../../../shell/i18n';
+import { request } from '../../../shell/backEnd/rest';
+import { calls } from '../calls';
+
+interface Params {
+  nickName: string;
+  sheBeiBusinessId: string;
+}
+
+export class AddShare extends Screen<Params> {
+  state = watched({
+    /** The number or address as it was typed, without blanks at its ends. */
+    phonePad: '',
+    textQuHaoInputValue: numberCode,
+    textQuHaoInputName: countryName(numberCode) ?? '',
+    modalShow: false,
+  });
+
+  get isNumber(): boolean {
+    return this.state.textQuHaoInputValue === numberCode;
+  }
+
+  /** Whoever leaves before the answer still learns of it, and the list of shares does too. */
+  async xinZengFenXiangRen() {
+    const { phonePad: account, textQuHaoInputValue: dialCode } = this.state;
+    if (!account) return this.toast(t('SC100034'));
+    const values = { businessId: this.params.sheBeiBusinessId, shareUserPhone: joinAccount({ dialCode, account }) };
+    const answer = await request(calls.createDeviceShare, values).catch((error: unknown) => alert('', String(error)));
+    if (!answer) return;
+    this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
+    if (!answer.success) return;
+    emit('getSheBeiFenXiangToRen');
+    this.place.close();
+  }
+}

@@ -1,0 +1,53 @@
+/** Draws the form that shares a device. */
+import { StyleSheet, View } from 'react-native';
+
+import { CountryRow } from '../../../accounts/forms/CountryRow';
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/buttons/Button';
+import { Field } from '../../../widgets/entry/Field';
+import { Card, Page } from '../../../widgets/Page';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors } from '../../../widgets/theme';
+import { AddShare } from './AddShare';
+
+const AddShareView = ({ screen }: { screen: AddShare }) => {
+  const { state, isNumber } = screen;
+  const hint = t(isNumber ? 'S0000026' : 'SC1000204');
+  const submit = () => void screen.xinZengFenXiangRen();
+  return (
+    <Page>
+      <Text style={styles.device}>
+        {t('FENXIANG分享设备')}: <Text style={styles.name}>{screen.params.nickName}</Text>
+      </Text>
+      <Card>
+        <CountryRow state={state} last />
+      </Card>
+      <Field
+        bare
+        label={hint}
+        placeholder={hint}
+        value={state.phonePad}
+        onChangeText={text => (state.phonePad = text.trim())}
+        keyboardType={isNumber ? 'phone-pad' : 'email-address'}
+        // The phone would offer its owner's own account, which is never the one that is meant.
+        autoComplete="off"
+        returnKeyType="done"
+        onSubmitEditing={submit}
+        before={<Picture name={isNumber ? 'phone' : 'email'} size={20} color={colors.quiet} />}
+      />
+      <View style={styles.button}>
+        <Button text={t('SW100020')} onPress={submit} />
+      </View>
+    </Page>
+  );
+};
+
+export default asScreen(AddShare, AddShareView);
+
+const styles = StyleSheet.create({
+  device: { fontSize: 15, lineHeight: 22, color: colors.quiet, marginHorizontal: 4 },
+  name: { fontSize: 16, fontWeight: '600', color: colors.accent },
+  button: { marginTop: 8 },
+});

@@ -1,0 +1,66 @@
+/** The accounts that a device is shared with, for its owner to look after. */
+import { Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { deviceCalls } from '../../kit/binding/deviceRest';
+import { calls } from '../calls';
+
+/** An account that has the device too. */
+export interface DeviceShareUser {
+  businessId: string;
+  /** Dial code, hyphen, number or address. */
+  phone?: string;
+}
+
+interface Params {
+  /** The device's. */
+  businessId: string;
+  nickName: string;
+}
+
+export class ShareList extends Screen<Params> {
+  state = watched({
+    /** Missing until the back end has answered for the first time. */
+    fenXiangRen: undefined as DeviceShareUser[] | undefined,
+    /** Whose share is to be taken back, once that is confirmed. */
+    fenXiangRenBusinessId: '',
+    fenXiangRenPhone: '',
+    quXiaoFenXiangVisable: false,
+  });
+
+  protected override open() {
+    this.listen('getSheBeiFenXiangToRen', () => void this.getSheBeiFenXiangToRen());
+    void this.getSheBeiFenXiangToRen();
+  }
+
+  protected override close() {
+    emit('refSheBeiFenXiangToRen');
+    emit('refSheBeiZaiXian');
+  }
+
+  async getSheBeiFenXiangToRen() {
+    const { businessId } = this.params;
+    const answer = await this.call<DeviceShareUser[]>(deviceCalls.getDeviceShareUsers, { businessId });
+    if (answer) this.state.fenXiangRen = Array.isArray(answer.result) ? answer.result : [];
+  }
+
+  askToRemove({ businessId, phone = '' }: DeviceShareUser) {
+    Object.assign(this.state, {
+      fenXiangRenBusinessId: businessId,
+      fenXiangRenPhone: phone,
+      quXiaoFenXiangVisable: true,
+    });
+  }
+
+  async quXiaoFenXiang(userBusinessId: string) {
+    this.state.quXiaoFenXiangVisable = false;
+    const answer = await this.call(calls.deleteDeviceShare, { businessId: this.params.businessId, userBusinessId });
+    if (!answer) return;
+    this.toast(answer.successMsg?.[0]);
+    await this.getSheBeiFenXiangToRen();
+  }
+
+  add() {
+    const { businessId, nickName } = this.params;
+    this.place.navigate('TianJiaZhangHaoScreen', { nickName, sheBeiBusinessId: businessId });
+  }
+}

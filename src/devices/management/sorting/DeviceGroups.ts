@@ -1,0 +1,67 @@
+/** The devices of all categories, to be ticked one by one and then handled in one go. */
+import { categoriesOf, categoryCalls, type UserDeviceClassify } from '../../../accounts/categories';
+import { type Screen, watched } from '../../../navigation/Screen';
+import type { Endpoint, Value } from '../../../shell/backEnd/rest';
+import { type DeviceRecord, devicesOf } from '../../record';
+import { calls } from '../calls';
+
+export interface DeviceGroup extends UserDeviceClassify {
+  /** Open or closed; missing until its devices have been loaded. */
+  zhanKai?: boolean;
+  devices?: DeviceRecord[];
+}
+
+export class DeviceGroups {
+  readonly state = watched({
+    sheBeiFenLeiData: [] as DeviceGroup[],
+    /** Names of the ticked devices by `businessId`, in the order of ticking. */
+    xuanZhongDeviceList: new Map<string, string>() as ReadonlyMap<string, string>,
+  });
+
+  constructor(private readonly screen: Screen) {}
+
+  async getSheBeiFenLei() {
+    this.state.xuanZhongDeviceList = new Map();
+    const answer = await this.screen.call(categoryCalls.getAllUserDeviceClassify);
+    if (answer) this.state.sheBeiFenLeiData = categoriesOf(answer.result);
+  }
+
+  /** Opens or closes a group. Its devices are asked for once. */
+  async getSheBeiByClassiftId(classifyId: string) {
+    const open = this.state.sheBeiFenLeiData.find(({ businessId }) => businessId === classifyId)?.zhanKai;
+    if (open !== undefined) return this.change(classifyId, { zhanKai: !open });
+    const answer = await this.screen.call(categoryCalls.getDevicesByClassifyId, { classifyId });
+    if (answer) this.change(classifyId, { zhanKai: true, devices: devicesOf(answer.result) });
+  }
+
+  /** By its id, not its place: the groups may have been loaded anew since the question went out. */
+  private change(classifyId: string, change: Partial<DeviceGroup>) {
+    this.state.sheBeiFenLeiData = this.state.sheBeiFenLeiData.map(group =>
+      group.businessId === classifyId ? { ...group, ...change } : group,
+    );
+  }
+
+  xuanZhongDevice(businessId: string, nickName: string) {
+    const ticked = new Map(this.state.xuanZhongDeviceList);
+    if (!ticked.delete(businessId)) ticked.set(businessId, nickName);
+    this.state.xuanZhongDeviceList = ticked;
+  }
+
+  yiDongSheBei({ businessId }: UserDeviceClassify): Promise<boolean> {
+    return this.batch(calls.updateUserDeviceClassifyIdBatch, { userClassifyBusinessId: businessId });
+  }
+
+  shanChuSheBei(): Promise<boolean> {
+    return this.batch(calls.deleteUserDeviceBatch);
+  }
+
+  /** After a refusal the ticks stay, for another try. */
+  private async batch(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<boolean> {
+    const deviceBusinessIds = [...this.state.xuanZhongDeviceList.keys()];
+    const answer = await this.screen.call(endpoint, { deviceBusinessIds, ...values });
+    if (!answer) return false;
+    void this.getSheBeiFenLei();
+    this.screen.toast(answer.successMsg?.[0]);
+    return true;
+  }
+}

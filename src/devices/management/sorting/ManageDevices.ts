@@ -1,0 +1,33 @@
+/** Moves or deletes any number of the account's devices at once. */
+import type { UserDeviceClassify } from '../../../accounts/categories';
+import { Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { DeviceGroups } from './DeviceGroups';
+
+export class ManageDevices extends Screen {
+  groups = new DeviceGroups(this);
+  state = watched({ selectFenLeiVisable: false, shanChuSheBei: false });
+
+  /** The names of the ticked devices. */
+  get deleteSheBeiName(): string {
+    return [...this.groups.state.xuanZhongDeviceList.values()].join(';');
+  }
+
+  protected override open() {
+    void this.groups.getSheBeiFenLei();
+  }
+
+  protected override close() {
+    emit('refGetSheBeiFenLei');
+  }
+
+  async yiDongSheBei(category: UserDeviceClassify) {
+    this.state.selectFenLeiVisable = false;
+    await this.groups.yiDongSheBei(category);
+  }
+
+  async shanChuSheBei() {
+    this.state.shanChuSheBei = false;
+    await this.groups.shanChuSheBei();
+  }
+}

@@ -1,0 +1,21 @@
+/** Draws the devices of all categories, to be moved into one. */
+import { asScreen } from '../../../navigation/asScreen';
+import { t } from '../../../shell/i18n';
+import { Button } from '../../../widgets/buttons/Button';
+import { Page } from '../../../widgets/Page';
+import { DeviceGroupCards } from './DeviceGroupCards';
+import { MoveDevices } from './MoveDevices';
+
+const MoveDevicesView = ({ screen }: { screen: MoveDevices }) => (
+  <Page
+    fixed={
+      screen.groups.state.xuanZhongDeviceList.size ? (
+        <Button text={t('移动设备')} picture="move" onPress={() => void screen.yiDongSheBei()} />
+      ) : null
+    }
+  >
+    <DeviceGroupCards groups={screen.groups} />
+  </Page>
+);
+
+export default asScreen(MoveDevices, MoveDevicesView);

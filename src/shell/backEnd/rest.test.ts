@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+
+import { testBackEnd } from '../../testing/desk';
+import { CryptoHelper } from './crypto';
+import { globals } from '../globals';
+import { type Endpoint, parameterText, request, signInAgain } from './rest';
+
+test('parameters are written as the back end reads them', () => {
+  expect(parameterText([])).toBe('{}');
+  expect(
+    parameterText([
+      ['name', 'a"b\\c\n温'],
+      ['sort', 2],
+      ['ids', ['x', 'y']],
+      ['none', null],
+    ]),
+  ).toBe('{name:"a\\"b\\\\c\\n温",sort:2,ids:["x","y"],none:null}');
+});
+
+test('one frame for every call', async () => {
+  const { asked } = testBackEnd({ '/api/a': { result: 1 }, '/api/b': {}, '/api/c': {} });
+  globals.headerToken = 'token';
+  globals.tenantId = '7';
+  const values = { lang: 'zh_CN', name: '温 &=+#', id: 'x' };
+  expect(
+    await request({ path: '/api/a', query: ['name', 'absent'], params: ['id'], tenant: true }, values),
+  ).toMatchObject({
+    success: true,
+    result: 1,
+  });
+  await request({ path: '/api/b', field: 'param', text: "{appid:'1001'}", token: false }, values);
+  await request({ path: '/api/c', text: '{}', plain: true }, values);
+  await request({ path: '/api/c', query: ['lang'] }, values);
+  globals.headerToken = '';
+  globals.tenantId = undefined;
+  expect(asked).toEqual([
+    { path: '/api/a', query: { name: values.name }, token: 'token', field: 'params', text: '{id:"x",tenantId:7}' },
+    { path: '/api/b', query: {}, token: undefined, field: 'param', text: "{appid:'1001'}" },
+    { path: '/api/c', query: {}, token: 'token', field: 'params', text: '{}' },
+    { path: '/api/c', query: { lang: 'zh_CN' }, token: 'token', field: undefined, text: undefined },
+  ]);
+  await expect(request({ path: '/api/silent' })).rejects.toThrow('no answer');
+});
+
+test('the messages of an answer are lists of texts, whatever came', async () => {
+  testBackEnd({ '/api/a': { errorMsg: [{ code: 1 }, 'Refused', null], successMsg: 'Done' } });
+  expect(await request({ path: '/api/a' })).toMatchObject({ errorMsg: ['Refused'], successMsg: ['Done'] });
+});
+
+test.each<[Endpoint['signInAgain'], string, string, boolean]>([
+  [undefined, 'Please login again', '', true],
+  [undefined, 'please login again', '', false],
+  [undefined, '', '请重新登录', false],
+  ['msg', '', '请重新登录', true],
+  ['msg', '请重新登录', '', false],
+  ['msgChinese', '', 'Please login again', false],
+  ['msgChinese', '', '请重新登录', true],
+  ['either', '请重新登录', '', true],
+  ['never', '请重新登录', '请重新登录', false],
+])('sign in again (%s): errorMsg "%s", msg "%s"', (rule, error, msg, again) => {
+  expect(signInAgain({ path: '/api/x', signInAgain: rule }, { success: false, errorMsg: [error], msg })).toBe(again);
+  expect(signInAgain({ path: '/api/x', signInAgain: rule }, { success: true, errorMsg: [error], msg })).toBe(false);
+});
+
+test('the ciphers agree with the back end’s', () => {
+  expect(CryptoHelper.encrypt('{}')).toMatch(/^.{11}=$/);
+  expect(CryptoHelper.encrypt('12345678')).toMatch(/^.{22}==$/);
+  for (const text of ['', '{}', '{name:"温度 \u{1F321}"}']) {
+    expect(CryptoHelper.decrypt(CryptoHelper.encrypt(text))).toBe(text);
+    expect(CryptoHelper.aesDecrypt(CryptoHelper.aesEncryptBase64(text))).toBe(text);
+  }
+  expect(CryptoHelper.aesEncryptBase64('')).toBe('');
+  expect(CryptoHelper.aesEncryptBase64('0123456789abcdef')).toMatch(/^.{22}==$/);
+  for (const bad of ['no base64!', 'AAAA']) {
+    expect(() => CryptoHelper.decrypt(bad)).toThrow();
+    expect(() => CryptoHelper.aesDecrypt(bad)).toThrow();
+  }
+});

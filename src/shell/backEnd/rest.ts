@@ -1,0 +1,108 @@
+/** The one frame of every exchange with the back end: address, token, enciphered parameters, answer. */
+import { CryptoHelper } from './crypto';
+import { globals } from '../globals';
+
+/** The answer of nearly every call. Lists and texts may be missing. */
+export interface ApiResult<T = unknown> {
+  success?: boolean;
+  result?: T;
+  successMsg?: string[] | null;
+  errorMsg?: string[] | null;
+  msg?: string | null;
+}
+
+export type Value = string | number | boolean | null | readonly (string | number)[] | undefined;
+
+/** One call of the back end. Tables of these stand beside the screens that make the calls. */
+export interface Endpoint {
+  /** Begins with "/api/". */
+  path: string;
+  method?: 'GET';
+  /** Names of the values that travel in the address, in their order. */
+  query?: readonly string[];
+  /** Names of the values that travel enciphered in the form, in their order; [] sends "{}". Left out: no form at all. */
+  params?: readonly string[];
+  /** A form text that does not come from values; `plain` sends it as it stands. */
+  text?: string;
+  plain?: true;
+  /** "param" on a few calls. */
+  field?: 'param';
+  /** The tenant's id ends the parameters when one is set. */
+  tenant?: true;
+  /** False: the call is made without the login token. */
+  token?: false;
+  /** Only for a call without a form, which names its own. */
+  contentType?: string;
+  /** Where an answer says that the sign-in has expired: "errorMsg" unless told otherwise; "msgChinese" knows one text only. */
+  signInAgain?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
+  /** Begins the alert that tells of a missing answer, and may be empty; without it nobody is told. */
+  code?: string;
+}
+
+/** The body of a JSON string, for a text that stands in quotes. Texts to devices need the same. */
+export const escaped = (text: string): string => JSON.stringify(text).slice(1, -1);
+
+const written = (value: Value): string =>
+  typeof value === 'string' ? `"${escaped(value)}"` : value === undefined ? '""' : JSON.stringify(value);
+
+/** Parameters as the back end reads them: bare keys, no blanks; texts in quotes, all else bare. */
+export const parameterText = (members: readonly (readonly [string, Value])[]): string =>
+  `{${members.map(([key, value]) => `${key}:${written(value)}`).join(',')}}`;
+
+function urlOf(endpoint: Endpoint, values: Record<string, Value> = {}): string {
+  const query = (endpoint.query ?? [])
+    .filter(name => values[name] !== undefined)
+    .map(name => `${name}=${encodeURIComponent(String(values[name]))}`)
+    .join('&');
+  return globals.backGroundUrl + endpoint.path + (query && `?${query}`);
+}
+
+function formOf(endpoint: Endpoint, values: Record<string, Value>): FormData | undefined {
+  const { params, text, plain, field = 'params', tenant } = endpoint;
+  if (!params && text === undefined) return undefined;
+  const members = (params ?? []).map(name => [name, values[name]] as const);
+  if (tenant && globals.tenantId) members.push(['tenantId', bare(globals.tenantId)]);
+  const content = text ?? parameterText(members);
+  const form = new FormData();
+  form.append(field, plain ? content : CryptoHelper.encrypt(content));
+  return form;
+}
+
+/** A tenant id is written without quotes where it is a number. */
+const bare = (id: string): Value => (/^\d+$/.test(id) ? Number(id) : id);
+
+/**
+ * Sends one call and reads the answer as JSON, whatever the HTTP status. Rejects when there is no answer or none that
+ * can be read. No time-out, no retry: the screen that waits decides.
+ */
+export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<T> {
+  const answer = await fetch(urlOf(endpoint, values), {
+    method: endpoint.method ?? 'POST',
+    headers: {
+      ...(endpoint.token !== false && { xAuthToken: globals.headerToken }),
+      ...(endpoint.contentType && { 'Content-Type': endpoint.contentType }),
+    },
+    body: formOf(endpoint, values),
+    // A browser lets a GET wait behind an identical one that hangs, unless it goes past the cache.
+    cache: 'no-store',
+  });
+  return withPlainMessages(await answer.json()) as T;
+}
+
+/** Screens show these lists as they come, so nothing but texts is left in them. */
+function withPlainMessages(answer: unknown): unknown {
+  const fields = Object(answer) as Record<string, unknown>;
+  for (const name of ['successMsg', 'errorMsg'])
+    if (fields[name]) fields[name] = [fields[name]].flat().filter(message => typeof message === 'string');
+  return answer;
+}
+
+const again = ['请重新登录', 'Please login again'];
+
+/** Whether a refusal means that the sign-in has expired. */
+export function signInAgain(endpoint: Endpoint, { success, errorMsg, msg }: ApiResult): boolean {
+  const rule = endpoint.signInAgain ?? 'errorMsg';
+  if (success || rule === 'never') return false;
+  if (rule === 'msgChinese') return msg === again[0];
+  return (rule !== 'msg' && again.includes(errorMsg?.[0] ?? '')) || (rule !== 'errorMsg' && again.includes(msg ?? ''));
+}

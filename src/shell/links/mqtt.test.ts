@@ -1,0 +1,171 @@
+import { expect, test, vi } from 'vitest';
+
+import { addListener, emit } from '../events';
+import { MqttConnection, mqttClient, mqttInit, startReconnectCheck } from './mqtt';
+import type { MqttLink } from './mqttLink';
+
+/** Stands in for a connection to the broker. */
+class Link {
+  connected = false;
+  publish = vi.fn();
+  subscribe = vi.fn();
+  end = vi.fn();
+  accept!: () => void;
+  private refuse!: (error: Error) => void;
+  constructor(
+    _url: string,
+    _id: string,
+    readonly say: (topic: string, payload: Uint8Array, retained: boolean) => void,
+  ) {}
+  ready() {
+    return new Promise<void>((resolve, reject) => {
+      this.accept = () => {
+        this.connected = true;
+        resolve();
+      };
+      this.refuse = reject;
+    });
+  }
+  drop() {
+    this.connected = false;
+    this.refuse(new Error('no broker'));
+  }
+}
+const tick = () => new Promise(resolve => setTimeout(resolve));
+
+function desk() {
+  const opened: Link[] = [];
+  class Noted extends Link {
+    constructor(...how: ConstructorParameters<typeof Link>) {
+      super(...how);
+      opened.push(this);
+    }
+  }
+  return { client: new MqttConnection('ws://desk', Noted as unknown as typeof MqttLink), opened };
+}
+
+test('one connect at a time; nothing is sent or queued while down', async () => {
+  const { client, opened } = desk();
+  expect(() => client.send('t', 'x', 1, false)).toThrow('not connected');
+  const both = Promise.all([client.connect(), client.connect()]);
+  await tick();
+  opened[0]!.accept();
+  await both;
+  await client.connect();
+  expect(opened).toHaveLength(1);
+  client.send('t', '{a: open}', 1, false);
+  expect(opened[0]!.publish).toHaveBeenCalledExactlyOnceWith('t', '{a: open}', 1, false);
+  opened[0]!.drop();
+  expect(() => client.send('t', 'x', 1, false)).toThrow('not connected');
+  const again = client.connect();
+  await tick();
+  opened[1]!.drop();
+  await expect(again).rejects.toThrow('no broker');
+});
+
+test('what open screens live from is subscribed again after an outage, once, unless somebody has', async () => {
+  const { client, opened } = desk();
+  const connect = async () => {
+    const connecting = client.connect();
+    await tick();
+    opened.at(-1)!.accept();
+    await connecting;
+  };
+  await connect();
+  const [screen, closed] = [{}, {}];
+  client.subscribe('a', 0, screen);
+  client.subscribe('b', 1, screen);
+  client.subscribe('c', 1, closed);
+  client.subscribe('a', 0, screen);
+  expect(opened[0]!.subscribe).toHaveBeenCalledTimes(4);
+  client.release(closed);
+  opened[0]!.drop();
+  await connect();
+  client.subscribe('b', 1, screen);
+  client.renewKept();
+  expect(opened[1]!.subscribe.mock.calls).toEqual([
+    ['b', 1],
+    ['a', 0],
+  ]);
+});
+
+test('a handler that throws does not stop the next, and removing one leaves the others', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { client, opened } = desk();
+  const connecting = client.connect();
+  await tick();
+  opened[0]!.accept();
+  await connecting;
+  const heard = vi.fn();
+  const bad = () => {
+    throw new Error('bad');
+  };
+  for (const handler of [bad, heard, heard]) client.on('messageReceived', handler);
+  const say = () => opened[0]!.say('topic', new TextEncoder().encode('温'), true);
+  say();
+  expect(heard).toHaveBeenCalledTimes(2);
+  expect(heard).toHaveBeenCalledWith({ destinationName: 'topic', payloadString: '温', retained: true });
+  client.removeListener('messageReceived', heard);
+  say();
+  expect(heard).toHaveBeenCalledTimes(3);
+});
+
+test('mqttInit: callbacks in order, then one event; a failed connect drops them; a connected client tells nobody', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const steps: string[] = [];
+  let up = false;
+  let settle: { resolve(): void; reject(error: Error): void };
+  vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => up);
+  const connect = vi
+    .spyOn(mqttClient, 'connect')
+    .mockImplementation(() => new Promise((resolve, reject) => (settle = { resolve, reject })));
+  const heard = addListener('mqttChongLian', () => {
+    steps.push('event');
+    mqttInit(); // the device list does this
+  });
+  mqttInit(() => steps.push('dropped'));
+  settle!.reject(new Error('down'));
+  await tick();
+  mqttInit(() => steps.push('first'));
+  mqttInit(() => {
+    steps.push('second');
+    throw new Error('bad');
+  });
+  mqttInit();
+  up = true;
+  settle!.resolve();
+  await tick();
+  expect(steps).toEqual(['first', 'second', 'event']);
+  mqttInit(() => steps.push('at once'));
+  expect(steps).toEqual(['first', 'second', 'event', 'at once']);
+  expect(connect).toHaveBeenCalledTimes(2);
+  heard.remove();
+});
+
+test('listeners run in their order; one that throws or leaves does not stop the next', () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const heard: string[] = [];
+  const listeners = [
+    addListener('findnowstatus', mac => {
+      heard.push(`a ${mac}`);
+      listeners[1]!.remove();
+      throw new Error('bad');
+    }),
+    addListener('findnowstatus', () => heard.push('b')),
+    addListener('findnowstatus', () => heard.push('c')),
+  ];
+  emit('findnowstatus', 'M');
+  emit('findnowstatus', 'N');
+  expect(heard).toEqual(['a M', 'b', 'c', 'a N', 'c']);
+  for (const listener of listeners) listener.remove();
+});
+
+test('another network and a return to the front test the line at once', () => {
+  vi.useFakeTimers();
+  const probe = vi.spyOn(mqttClient, 'probe');
+  startReconnectCheck();
+  window.dispatchEvent(new Event('online'));
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(probe).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
+});

@@ -1,0 +1,43 @@
+/** The buttons with a text in them. */
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+
+import { Picture, type PictureName } from '../Picture';
+import { Text } from '../Text';
+import { colors, radius } from '../theme';
+import { Touch } from '../Touch';
+
+export interface ButtonProps {
+  text: string;
+  picture?: PictureName;
+  onPress: () => void;
+  /** "main" once a page, "quiet" beside it, "danger" for what can't be undone. */
+  tone?: 'main' | 'quiet' | 'danger';
+  disabled?: boolean;
+  testID?: string;
+  style?: StyleProp<ViewStyle>;
+}
+
+export const Button = ({ text, picture, tone = 'main', style, ...rest }: ButtonProps) => (
+  <Touch {...rest} label={text} style={[styles.button, styles[tone], style]}>
+    {picture ? <Picture name={picture} size={20} color={tone === 'quiet' ? colors.text : colors.card} /> : null}
+    <Text numberOfLines={2} style={[styles.text, tone === 'quiet' && { color: colors.text }]}>
+      {text}
+    </Text>
+  </Touch>
+);
+
+const styles = StyleSheet.create({
+  button: {
+    height: 48,
+    borderRadius: radius.button,
+    paddingHorizontal: 20,
+    flexDirection: 'row',
+    gap: 8,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  main: { backgroundColor: colors.accent },
+  quiet: { backgroundColor: colors.card, borderWidth: 1, borderColor: colors.line },
+  danger: { backgroundColor: colors.bad },
+  text: { color: colors.card, fontSize: 16, lineHeight: 20, fontWeight: '600', textAlign: 'center', flexShrink: 1 },
+});

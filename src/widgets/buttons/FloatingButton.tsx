@@ -1,0 +1,131 @@
+/** A round button that floats above a page and can be dragged out of the way. It stands last in the page's outermost view. */
+import { useEffect, useState } from 'react';
+import {
+  Animated,
+  Dimensions,
+  PanResponder,
+  type PanResponderGestureState,
+  Pressable,
+  StyleSheet,
+  View,
+} from 'react-native';
+
+import { nativeDriver } from '../../platform/display/animation';
+import { Picture, type PictureName } from '../Picture';
+import { colors } from '../theme';
+
+interface Point {
+  x: number;
+  y: number;
+}
+interface Area {
+  width: number;
+  height: number;
+}
+
+const size = 45;
+
+export interface FloatingButtonProps {
+  icon?: PictureName;
+  /** What a screen reader says. */
+  label: string;
+  initialY?: number;
+  /** After the tap has been played; never after a drag. */
+  onPress?: () => void;
+  testID?: string;
+}
+
+/** Where a dropped button comes to rest. */
+const restingPlace = ({ x, y }: Point, { width, height }: Area): Point => ({
+  x: Math.max(10, Math.min(x, width - size - 10)),
+  y: Math.max(20, Math.min(y, height - size - 20)),
+});
+
+/** No finger holds quite still. */
+const tremor = 3;
+
+/** The button's movements, outside React. */
+function movable(start: Point) {
+  const [place, scale, opacity] = [new Animated.ValueXY(start), new Animated.Value(1), new Animated.Value(1)];
+  let base = start;
+  let dragged = false;
+  let tapped: (() => void) | undefined;
+  // The page is lower than the window by its header: a button dropped below it could never be reached again.
+  let area: Area = Dimensions.get('window');
+
+  function press() {
+    if (dragged) return;
+    Animated.sequence(
+      [0.9, 1].map(toValue => Animated.timing(scale, { toValue, duration: 100, useNativeDriver: nativeDriver })),
+    ).start(({ finished }) => finished && tapped?.());
+  }
+  function drop(_: unknown, { dx, dy }: PanResponderGestureState) {
+    opacity.setValue(1);
+    if (!dragged) return;
+    base = restingPlace({ x: base.x + dx, y: base.y + dy }, area);
+    Animated.spring(place, { toValue: base, useNativeDriver: nativeDriver }).start();
+    // A browser ends a drag with a click.
+    setTimeout(() => (dragged = false));
+  }
+  // It takes the touch from the start: a quick pointer has left the button by its first move.
+  const { panHandlers } = PanResponder.create({
+    onStartShouldSetPanResponderCapture: () => true,
+    onPanResponderTerminationRequest: () => false,
+    onPanResponderGrant: () => opacity.setValue(0.7),
+    onPanResponderMove(_, { dx, dy }) {
+      dragged ||= Math.hypot(dx, dy) > tremor;
+      if (!dragged) return;
+      opacity.setValue(1);
+      place.setValue({ x: base.x + dx, y: base.y + dy });
+    },
+    onPanResponderRelease(event, gesture) {
+      press();
+      drop(event, gesture);
+    },
+    onPanResponderTerminate: drop,
+  });
+  function onTap(listener: typeof tapped) {
+    tapped = listener;
+    return () => (tapped = undefined);
+  }
+  return { place, scale, opacity, panHandlers, press, onTap, within: (measured: Area) => void (area = measured) };
+}
+
+export function FloatingButton({ icon = 'brand', label, onPress, testID, initialY }: FloatingButtonProps) {
+  const [{ place, scale, opacity, panHandlers, press, within, onTap }] = useState(() => {
+    const { width, height } = Dimensions.get('window');
+    const first = { x: width - 65, y: initialY ?? height / 2 - 150 };
+    return movable(first);
+  });
+  useEffect(() => onTap(onPress), [onTap, onPress]);
+  return (
+    <View style={styles.area} onLayout={({ nativeEvent }) => within(nativeEvent.layout)}>
+      <Animated.View
+        {...panHandlers}
+        style={[styles.button, { width: size, height: size, transform: [...place.getTranslateTransform(), { scale }] }]}
+      >
+        {/* For screen readers and keys. */}
+        <Pressable role="button" aria-label={label} onPress={press} testID={testID} style={styles.face}>
+          <Animated.View style={{ opacity }}>
+            <Picture name={icon} size={0.6 * size} color={colors.card} />
+          </Animated.View>
+        </Pressable>
+      </Animated.View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  area: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    overflow: 'hidden',
+    pointerEvents: 'box-none',
+    userSelect: 'none',
+  },
+  button: { borderRadius: 999, backgroundColor: colors.accent, boxShadow: '0 4px 12px rgba(31,35,41,0.22)' },
+  face: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+});

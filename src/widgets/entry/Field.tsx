@@ -1,0 +1,171 @@
+/** A text field with its label, and the switch. */
+import { type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
+import { Animated, Easing, Pressable, type TextInputProps, StyleSheet, View } from 'react-native';
+
+import { nativeDriver } from '../../platform/display/animation';
+import { Picture, type PictureName } from '../Picture';
+import { Text, TextInput } from '../Text';
+import { colors, radius } from '../theme';
+import { Touch } from '../Touch';
+
+export interface FieldProps extends TextInputProps {
+  /** Read out by screen readers, and drawn above the field unless `bare`. */
+  label: string;
+  bare?: boolean;
+  /** One row of a card among others: a line below it in place of a frame, and its label as the hint. */
+  inCard?: boolean;
+  /** The last row of a card has no line below it. */
+  last?: boolean;
+  /** Masks what is typed; an eye shows it. */
+  secret?: boolean;
+  picture?: PictureName;
+  /** In the field, before and behind what is typed. */
+  before?: ReactNode;
+  behind?: ReactNode;
+  ref?: Ref<TextInput>;
+}
+
+const longestPlainHint = 20;
+
+export function Field({
+  label,
+  bare,
+  inCard,
+  last,
+  secret,
+  picture,
+  before,
+  behind,
+  style,
+  onFocus,
+  onBlur,
+  ...rest
+}: FieldProps) {
+  const [focus, setFocus] = useState(false);
+  const [open, setOpen] = useState(false);
+  const hint = rest.placeholder ?? (inCard ? label : undefined);
+  // A field's own hint has one line, and a card's row is too narrow for a sentence.
+  const wrapsHint = inCard && hint !== undefined && hint.length > longestPlainHint;
+  return (
+    <View>
+      {bare || inCard ? null : <Text style={styles.label}>{label}</Text>}
+      <View style={[styles.frame, inCard && styles.inCard, last && styles.last, focus && styles.focus]}>
+        {picture ? <Picture name={picture} size={20} color={colors.quiet} /> : null}
+        {before}
+        <View style={styles.room}>
+          {wrapsHint && !rest.value ? (
+            <Text aria-hidden numberOfLines={2} style={styles.hint}>
+              {hint}
+            </Text>
+          ) : null}
+          <TextInput
+            aria-label={label}
+            placeholder={hint}
+            placeholderTextColor={wrapsHint ? 'transparent' : colors.faint}
+            secureTextEntry={secret && !open}
+            autoCapitalize="none"
+            autoCorrect={false}
+            onFocus={event => {
+              setFocus(true);
+              onFocus?.(event);
+            }}
+            onBlur={event => {
+              setFocus(false);
+              onBlur?.(event);
+            }}
+            style={[styles.input, style]}
+            {...rest}
+          />
+        </View>
+        {secret ? (
+          <Touch label={label} role="switch" on={open} reach={10} onPress={() => setOpen(!open)}>
+            <Picture name={open ? 'eye' : 'eyeOff'} size={20} color={colors.quiet} />
+          </Touch>
+        ) : null}
+        {behind}
+      </View>
+    </View>
+  );
+}
+
+export interface SwitchProps {
+  /** It shows what its owner says, never what was tapped. */
+  on: boolean;
+  label: string;
+  onPress: () => void;
+  /** Taps are ignored; it looks the same. */
+  disabled?: boolean;
+  testID?: string;
+}
+
+const trackWidth = 48;
+const trackHeight = 28;
+const inset = 3;
+
+export function Switch({ on, label, ...press }: SwitchProps) {
+  const [place] = useState(() => new Animated.Value(Number(on)));
+  const shown = useRef(on);
+  useEffect(() => {
+    if (shown.current === on) return undefined;
+    shown.current = on;
+    const slide = Animated.timing(place, {
+      toValue: Number(on),
+      duration: 200,
+      easing: Easing.linear,
+      useNativeDriver: nativeDriver,
+    });
+    slide.start();
+    return () => slide.stop();
+  }, [on, place]);
+  const thumb = trackHeight - 2 * inset;
+  const translateX = place.interpolate({ inputRange: [0, 1], outputRange: [0, trackWidth - trackHeight] });
+  return (
+    <Pressable
+      {...press}
+      role="switch"
+      aria-label={label}
+      aria-checked={on}
+      aria-disabled={press.disabled}
+      hitSlop={8}
+      style={({ pressed }) => [
+        styles.track,
+        { width: trackWidth, height: trackHeight, backgroundColor: on ? colors.accent : colors.offline },
+        pressed && styles.pressed,
+      ]}
+    >
+      <Animated.View style={[styles.thumb, { width: thumb, height: thumb, transform: [{ translateX }] }]} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  label: { color: colors.quiet, fontSize: 13, marginBottom: 6, marginLeft: 4 },
+  frame: {
+    height: 50,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 14,
+    backgroundColor: colors.card,
+    borderRadius: radius.field,
+    borderWidth: 1,
+    borderColor: colors.line,
+  },
+  inCard: { height: 52, paddingHorizontal: 0, borderWidth: 0, borderBottomWidth: 1, borderRadius: 0 },
+  last: { borderColor: 'transparent' },
+  focus: { borderColor: colors.accent },
+  room: { flex: 1, height: '100%', justifyContent: 'center' },
+  hint: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    color: colors.faint,
+    fontSize: 14,
+    lineHeight: 17,
+    pointerEvents: 'none',
+  },
+  input: { width: '100%', height: '100%', fontSize: 16 },
+  track: { borderRadius: 99, padding: inset },
+  pressed: { opacity: 0.7 },
+  thumb: { borderRadius: 99, backgroundColor: colors.card },
+});

@@ -1,0 +1,82 @@
+/** The two boxes that hold a number with its unit: one is tapped, the other typed in. They look alike. */
+import type { Ref } from 'react';
+import { type StyleProp, StyleSheet, type TextInputProps, View, type ViewStyle } from 'react-native';
+import { useState } from 'react';
+
+import { Text, TextInput } from '../Text';
+import { colors } from '../theme';
+import { Touch } from '../Touch';
+
+interface BoxProps {
+  /** What a screen reader calls it. */
+  label: string;
+  unit?: string;
+  style?: StyleProp<ViewStyle>;
+  testID?: string;
+}
+
+/** A tap opens the keypad or a dialog. A value that nobody knows reads "--". */
+export const ValueBox = ({
+  label,
+  value = '--',
+  unit,
+  style,
+  ...touch
+}: BoxProps & { value: string | undefined; onPress?: () => void; disabled?: boolean }) => (
+  <Touch {...touch} label={`${label} ${value}${unit ?? ''}`} reach={4} style={[styles.box, style]}>
+    <Text numberOfLines={1} style={styles.value}>
+      {value}
+    </Text>
+    {unit ? <Text style={styles.unit}>{unit}</Text> : null}
+  </Touch>
+);
+
+export type NumberFieldProps = BoxProps & Omit<TextInputProps, 'style'> & { ref?: Ref<TextInput> };
+
+/** Unless told otherwise it has a keyboard with minus and point, which the phones' number pads may lack. */
+export function NumberField({ label, unit, style, onFocus, onBlur, ...input }: NumberFieldProps) {
+  const [focus, setFocus] = useState(false);
+  return (
+    <View style={[styles.box, styles.field, focus && !input.readOnly && styles.focus, style]}>
+      <TextInput
+        aria-label={label}
+        keyboardType="numbers-and-punctuation"
+        returnKeyType="done"
+        autoCorrect={false}
+        {...input}
+        onFocus={event => {
+          setFocus(true);
+          onFocus?.(event);
+        }}
+        onBlur={event => {
+          setFocus(false);
+          onBlur?.(event);
+        }}
+        style={[styles.value, styles.input, input.readOnly && styles.readOnly]}
+      />
+      {unit ? <Text style={styles.unit}>{unit}</Text> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: {
+    minWidth: 88,
+    height: 38,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: 4,
+    paddingHorizontal: 10,
+    borderRadius: 10,
+    borderWidth: 1,
+    borderColor: colors.line,
+    backgroundColor: colors.page,
+  },
+  field: { width: 104 },
+  focus: { borderColor: colors.accent, backgroundColor: colors.card },
+  value: { flexShrink: 1, fontSize: 16, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  input: { flex: 1, minWidth: 0, height: '100%', textAlign: 'right' },
+  readOnly: { color: colors.faint },
+  unit: { color: colors.quiet, fontSize: 14 },
+});

@@ -1,0 +1,31 @@
+/** A box to tick, with its text. */
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+
+import { Picture } from '../Picture';
+import { Text } from '../Text';
+import { colors } from '../theme';
+import { Touch } from '../Touch';
+
+/** The box alone, for rows that take the tap themselves. */
+export const TickMark = ({ on, size }: { on: boolean | undefined; size?: number }) => (
+  <Picture name={on ? 'checked' : 'unchecked'} size={size} color={on ? colors.accent : colors.faint} />
+);
+
+interface TickProps {
+  on: boolean;
+  text: string;
+  onPress: () => void;
+  style?: StyleProp<ViewStyle>;
+}
+
+export const Tick = ({ on, text, onPress, style }: TickProps) => (
+  <Touch role="checkbox" on={on} onPress={onPress} style={[styles.row, style]}>
+    <TickMark on={on} />
+    <Text style={styles.text}>{text}</Text>
+  </Touch>
+);
+
+const styles = StyleSheet.create({
+  row: { minHeight: 44, flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 4 },
+  text: { flexShrink: 1, lineHeight: 21 },
+});

@@ -1,0 +1,39 @@
+/** A small square before a label: a unit or a picture, in the colour of its kind. */
+import { StyleSheet, View } from 'react-native';
+
+import { Picture, type PictureName } from '../Picture';
+import { Text } from '../Text';
+import { colors } from '../theme';
+
+export const tones = {
+  accent: { color: colors.accentDeep, backgroundColor: colors.accentSoft },
+  blue: { color: colors.cool, backgroundColor: colors.coolSoft },
+  green: { color: colors.good, backgroundColor: colors.goodSoft },
+  grey: { color: colors.quiet, backgroundColor: colors.page },
+  red: { color: colors.bad, backgroundColor: colors.badSoft },
+  teal: { color: colors.teal, backgroundColor: colors.tealSoft },
+  violet: { color: colors.violet, backgroundColor: colors.violetSoft },
+} as const;
+export type Tone = keyof typeof tones;
+
+export interface BadgeProps {
+  tone: Tone;
+  text?: string;
+  picture?: PictureName;
+  size?: number;
+}
+
+export function Badge({ tone, text, picture, size = 28 }: BadgeProps) {
+  const { color, backgroundColor } = tones[tone];
+  return (
+    <View aria-hidden style={[styles.badge, { backgroundColor, width: size, height: size, borderRadius: 0.3 * size }]}>
+      {picture ? <Picture name={picture} size={Math.round(0.57 * size)} color={color} /> : null}
+      {text ? <Text style={[styles.text, { color }]}>{text}</Text> : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  badge: { alignItems: 'center', justifyContent: 'center' },
+  text: { fontSize: 12, fontWeight: '700' },
+});

@@ -1,0 +1,20 @@
+/** A word on a soft round ground, which tells the state of what it stands beside. */
+import { StyleSheet } from 'react-native';
+
+import { type Tone, tones } from './Badge';
+import { Text } from '../Text';
+
+export const Pill = ({ text, tone }: { text: string; tone: Tone }) => (
+  <Text style={[styles.pill, tones[tone]]}>{text}</Text>
+);
+
+const styles = StyleSheet.create({
+  pill: {
+    paddingHorizontal: 8,
+    paddingVertical: 3,
+    borderRadius: 10,
+    overflow: 'hidden',
+    fontSize: 11,
+    fontWeight: '600',
+  },
+});
