@@ -9,6 +9,8 @@ export default defineConfig({
     // A browser that a busy machine starves fails for no fault of the app; a fault fails twice.
     retry: process.env.CI ? 1 : 0,
     hookTimeout: 60_000,
+    // Eight pages at a time: with more they starve each other, and none ends sooner.
     maxWorkers: 4,
+    maxConcurrency: 2,
   },
 });

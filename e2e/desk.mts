@@ -133,14 +133,15 @@ export async function openDesk({
     await browser
   ).newContext({
     viewport: { width, height },
-    deviceScaleFactor: 2,
+    // Without a graphics card every pixel costs processor time, and a walk looks at none of them.
+    deviceScaleFactor: process.env.VITEST ? 1 : 2,
     hasTouch: true,
     locale: language === 'zh' ? 'zh-CN' : 'en-US',
   });
   ends.push(() => context.close());
   const page = await context.newPage();
-  page.setDefaultTimeout(10_000);
-  // All walks of a file load the app at the same moment, which a busy machine takes long over.
+  page.setDefaultTimeout(20_000);
+  // Several walks load the app at the same moment, which a busy machine takes long over.
   page.setDefaultNavigationTimeout(60_000);
   /** What the page complained of; a good walk leaves it empty. */
   const errors: string[] = [];
@@ -190,7 +191,7 @@ export async function openDesk({
 export type Desk = Awaited<ReturnType<typeof openDesk>>;
 
 /** Tries again until it holds: what devices and pages do takes its time. */
-export async function soon(check: () => Promise<void> | void, ms = 8000): Promise<void> {
+export async function soon(check: () => Promise<void> | void, ms = 15_000): Promise<void> {
   const end = Date.now() + ms;
   for (;;)
     try {
