@@ -64,7 +64,14 @@ export function ProgramCard({
           <View style={[styles.row, styles.foot]}>
             <View style={[styles.summary, styles.untouchable]}>
               {typeof foot === 'string' ? (
-                <Text style={[styles.value, !on && styles.off]}>{foot}</Text>
+                // A comma without a space is no place for a line to break by itself.
+                <View style={styles.clauses}>
+                  {foot.match(/[^,]+,?/g)?.map(clause => (
+                    <Text key={clause} style={[styles.value, !on && styles.off]}>
+                      {clause}
+                    </Text>
+                  ))}
+                </View>
               ) : (
                 foot && <Line phrases={[foot]} on={on} />
               )}
@@ -98,6 +105,7 @@ const styles = StyleSheet.create({
   off: { color: colors.quiet },
   // The button makes way before a summary wraps.
   foot: { flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8 },
+  clauses: { flexDirection: 'row', flexWrap: 'wrap' },
   summary: { flexGrow: 1, maxWidth: '100%' },
   execute: {
     height: 34,
