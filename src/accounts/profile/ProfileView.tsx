@@ -31,7 +31,7 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
           <Picture name="profile" size={32} color={colors.accent} />
         </View>
         <View style={styles.who}>
-          <Text numberOfLines={1} style={styles.name} testID="account">
+          <Text numberOfLines={2} style={styles.name} testID="account">
             {isVisitor ? t('LOGIN维墨拉克') : cutAccount(state.phone).account}
           </Text>
           <View style={styles.status}>
@@ -186,7 +186,7 @@ const styles = StyleSheet.create({
   },
   who: { flex: 1, gap: 4 },
   // Keeps its place while the account is on its way.
-  name: { fontSize: 19, lineHeight: 26, minHeight: 26, fontWeight: '600' },
+  name: { fontSize: 17, lineHeight: 24, minHeight: 24, fontWeight: '600' },
   status: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.good },
   signedIn: { fontSize: 13, color: colors.quiet },

@@ -28,6 +28,7 @@ import {
 
 /** Of the smallest phones, where the largest readings would run below the switch. */
 const narrow = Dimensions.get('window').width < 350;
+const mostColumns = 3;
 export const tileHeight = 120;
 export const wideTileHeight = 150;
 
@@ -202,9 +203,11 @@ const Body = ({ tile: { readings, lines, picture, state, channels, footer } }: {
       </View>
     ) : null}
     {state ? <StateView {...state} /> : null}
-    {channels.map((channel, n) => (
-      <ChannelView key={n} {...channel} last={n === channels.length - 1} />
-    ))}
+    {channels.length > mostColumns ? (
+      <ChannelRows channels={channels} />
+    ) : (
+      channels.map((channel, n) => <ChannelView key={n} {...channel} last={n === channels.length - 1} />)
+    )}
   </>
 );
 
@@ -262,6 +265,30 @@ const ChannelView = ({ name, chip, reading, state, relay, last }: Channel & { la
     </Text>
   </View>
 );
+
+/** Channels that are too many for a column each: two rows of small cells. */
+function ChannelRows({ channels }: { channels: readonly Channel[] }) {
+  const across = Math.ceil(channels.length / 2);
+  return (
+    <View style={styles.cells}>
+      {channels.map(({ name, chip, reading, state, relay }, n) => (
+        <View key={n} style={[styles.cell, { width: `${100 / across}%` }, (n + 1) % across > 0 && styles.divided]}>
+          <Text numberOfLines={1} style={[styles.cellChip, chip && { color: tones[chip.tone][1] }]}>
+            {chip?.text}
+          </Text>
+          <Text style={styles.cellReading}>{written(reading)}</Text>
+          <View style={styles.cellFoot}>
+            {state ? <StatePicture {...state} size={14} /> : null}
+            {relay === undefined ? null : <Picture name="radio" size={14} color={relay ? colors.good : colors.bad} />}
+            <Text numberOfLines={1} style={styles.cellName}>
+              {name}
+            </Text>
+          </View>
+        </View>
+      ))}
+    </View>
+  );
+}
 
 interface ControlProps {
   name: string;
@@ -407,9 +434,15 @@ const styles = StyleSheet.create({
   lineSmall: { fontSize: 12, lineHeight: 18, fontWeight: '600' },
   picture: { flex: 1, alignItems: 'center' },
   state: { alignItems: 'center', gap: 3 },
-  stateText: { fontSize: 11, lineHeight: 15, color: colors.quiet },
+  stateText: { fontSize: narrow ? 9 : 11, lineHeight: 15, color: colors.quiet },
   channel: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, height: 108 },
   divided: { borderRightWidth: 1, borderRightColor: colors.line },
+  cells: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', rowGap: 6, marginHorizontal: -6 },
+  cell: { alignItems: 'center' },
+  cellChip: { height: 14, maxWidth: '100%', fontSize: 10, lineHeight: 14, fontWeight: '600' },
+  cellReading: { fontSize: 15, lineHeight: 20, fontVariant: ['tabular-nums'] },
+  cellFoot: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 2 },
+  cellName: { flexShrink: 1, fontSize: 11, lineHeight: 15, color: colors.quiet },
   channelState: { height: 26, justifyContent: 'center' },
   channelName: { fontSize: 12, lineHeight: 16, color: colors.quiet, maxWidth: '100%' },
   // Beside its buttons the card below takes the tap.
