@@ -25,7 +25,7 @@ const shares = [0, 1, 2];
 const patiently = { timeout: 15_000, interval: 100 };
 
 const spoilerScript = () =>
-  buildSync({ entryPoints: [fileURLToPath(new URL('spoiler.mts', import.meta.url))], bundle: true, write: false })
+  buildSync({ entryPoints: [fileURLToPath(new URL('../spoiler.mts', import.meta.url))], bundle: true, write: false })
     .outputFiles[0]!.text;
 
 /** The latest report of each kind that the desk's devices send, until the next outage. */
