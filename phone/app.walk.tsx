@@ -58,8 +58,14 @@ let records: DeviceRecord[];
 beforeAll(async () => {
   sandbox = fork('phone/sandbox.mts', { execArgv: ['--import', 'tsx'] });
   const [url] = (await once(sandbox, 'message')) as [string];
-  const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as { record?: DeviceRecord }[];
-  records = devices.flatMap(({ record }) => (record ? [record, ...(record.childDevices ?? [])] : []));
+  const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as {
+    record: DeviceRecord;
+    businessId: string | null;
+  }[];
+  // The id belongs to the account's binding: without it the back end would know none of the devices.
+  records = devices.flatMap(({ record, businessId }) =>
+    businessId ? [{ ...record, businessId }, ...(record.childDevices ?? [])] : [],
+  );
   // The settings read these when they are loaded: so the app is imported only afterwards.
   process.env.EXPO_PUBLIC_BACK_END = url;
   process.env.EXPO_PUBLIC_BROKER = `${url.replace('http', 'ws')}/mqtt`;
