@@ -13,6 +13,7 @@ import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
 import { Cover } from '../../kit/line/BusyCover';
+import { BigReading } from '../../kit/page/BigReading';
 import { TileGrid } from '../../kit/page/TileGrid';
 import { rounded } from '../../kit/readings/decimals';
 import { timezones } from '../../kit/settings/timezones';
@@ -84,10 +85,7 @@ const Indoor = observer(({ screen }: Props) => {
 
 const Reading = (props: { value?: number; unit: string; inWords: (value: number) => string; testID: string }) => (
   <View style={styles.reading} testID={props.testID}>
-    <Text style={styles.number}>
-      {rounded(props.value, 1) ?? '--'}
-      <Text style={styles.unit}>{props.unit}</Text>
-    </Text>
+    <BigReading value={rounded(props.value, 1)} unit={props.unit} />
     <Text style={styles.words}>{props.value === undefined ? '--' : props.inWords(props.value)}</Text>
   </View>
 );
@@ -124,8 +122,6 @@ const styles = StyleSheet.create({
   readings: { flexDirection: 'row', paddingBottom: space },
   reading: { flex: 1, alignItems: 'center', gap: 2 },
   divider: { width: StyleSheet.hairlineWidth, backgroundColor: colors.line },
-  number: { fontSize: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  unit: { fontSize: 16, fontWeight: '400', color: colors.quiet },
   words: { color: colors.quiet },
   brightness: { flexDirection: 'row', alignItems: 'center', gap: 20, paddingRight: 12, paddingBottom: space },
 });

@@ -15,10 +15,11 @@ interface BigReadingProps {
   small?: boolean;
   /** It is no measurement. */
   plain?: boolean;
+  testID?: string;
 }
 
-export const BigReading = ({ value = '--', unit, small, plain }: BigReadingProps) => (
-  <Text style={[styles.reading, small && styles.small, plain && styles.plain]} testID="reading">
+export const BigReading = ({ value = '--', unit, small, plain, testID = 'reading' }: BigReadingProps) => (
+  <Text style={[styles.reading, small && styles.small, plain && styles.plain]} testID={testID}>
     {value}
     <Text style={styles.unit}>{unit}</Text>
   </Text>

@@ -1,16 +1,15 @@
 /** What the page of a thermostat with a record of its runs shows. */
 import { observer } from 'mobx-react-lite';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { chinese } from '../../../shell/i18n';
 import { TrendChart } from '../../../widgets/charts/TrendChart';
 import { Card } from '../../../widgets/Page';
-import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { LoadingCover } from '../../kit/line/LoadingCover';
+import { BigReading } from '../../kit/page/BigReading';
 import { Fact } from '../../kit/page/Fact';
 import { OfflineView } from '../../kit/page/OfflineView';
 import type { ValueName } from '../controls/Values';
@@ -36,10 +35,9 @@ function InfoPanel({ status }: { status: ThermostatStatus | undefined }) {
         <Fact style={styles.fact} name={chinese('报警')} value={runtimeOf(alarmSeconds)} />
       </Card>
       <Card style={styles.facts}>
-        <Text style={styles.reading} testID="panel-reading">
-          {reading}
-          <Text style={styles.unit}>℃</Text>
-        </Text>
+        <View style={styles.reading}>
+          <BigReading value={reading} unit="℃" testID="panel-reading" />
+        </View>
         <Fact
           style={styles.fact}
           name={chinese('设定值:')}
@@ -85,8 +83,7 @@ const RelayThermostatView = ({ screen }: { screen: IndexWenDu04 }) => (
 const styles = StyleSheet.create({
   facts: { flexDirection: 'row', flexWrap: 'wrap', paddingVertical: 8 },
   fact: { width: '50%', alignItems: 'center', gap: 2, paddingVertical: 8 },
-  reading: { width: '100%', paddingTop: 8, textAlign: 'center', fontSize: 38, fontWeight: '600', color: colors.accent },
-  unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
+  reading: { width: '100%', paddingTop: 8, alignItems: 'center' },
 });
 
 export default asScreen(IndexWenDu04, RelayThermostatView);
