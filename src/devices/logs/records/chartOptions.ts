@@ -18,7 +18,8 @@ const axis = {
 const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOption => ({
   animation: false,
   backgroundColor: colors.card,
-  grid: { left: 30, top: 10, right: 20, bottom: 30 },
+  // A time is centred on its point: the last one needs half its width beyond the plot.
+  grid: { left: 30, top: 10, right: 48, bottom: 30 },
   xAxis: {
     ...axis,
     type: 'category',
