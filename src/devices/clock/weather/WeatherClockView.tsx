@@ -85,7 +85,7 @@ const Indoor = observer(({ screen }: Props) => {
 
 const Reading = (props: { value?: number; unit: string; inWords: (value: number) => string; testID: string }) => (
   <View style={styles.reading} testID={props.testID}>
-    <BigReading value={rounded(props.value, 1)} unit={props.unit} />
+    <BigReading small value={rounded(props.value, 1)} unit={props.unit} />
     <Text style={styles.words}>{props.value === undefined ? '--' : props.inWords(props.value)}</Text>
   </View>
 );

@@ -55,7 +55,8 @@ export function chartOption(days: Day[], unit: TempUnit): ChartOption {
     ({
       type: 'line',
       smooth: true,
-      label: { show: true, position: 'top' },
+      // Above its point, a low would stand on the line of the highs.
+      label: { show: true, position: field === 'temph' ? 'top' : 'bottom', distance: field === 'temph' ? 5 : 1 },
       data: days.map(day => (day[field] === undefined ? null : Number(rounded(inUnit(day[field], unit), 1)))),
     }) as const;
   return {
