@@ -51,6 +51,11 @@ test('the web chart draws option after option on one page, and takes texts as te
   expect(await chart.getByText('26.75').count()).toBe(0);
   expect(await chart.locator(`stop[stop-color="${colors.bad}"]`).count()).toBeGreaterThan(0);
 
+  await page.setViewportSize({ width: 280, height: 200 });
+  const times = Array.from({ length: 200 }, (_, n) => `2026/12/23 09:27:${n}`);
+  await show(times, Array<number>(200).fill(8.75), []);
+  for (const end of [times[0]!, times[199]!]) await sees(end);
+
   await show([], [], []);
   await chart.getByText('8.75').waitFor({ state: 'detached' });
   expect([await page.frames()[1]!.evaluate('window.stayed'), errors]).toEqual([true, []]);

@@ -94,8 +94,8 @@ test.each<[string, before: Pair, max: number, touch: number, dragTo: number, aft
   expect(moved(handleAt(touch, before, max), dragTo, before, max)).toEqual(after);
 });
 
-test('a thinned series keeps the extremes of each column, and their colours', () => {
-  const values = [5, 9, 1, 5, 2, 3, 3, 8, 7, 6, 6, 0];
+test('a thinned series keeps its ends, the extremes of each column, and their colours', () => {
+  const values = [5, 9, 1, 5, 2, 3, 3, 8, 7, 6, 0, 6];
   const pieces = [
     { lte: 1, color: 'green' },
     { gt: 1, lte: 4, color: 'red' },
@@ -103,11 +103,11 @@ test('a thinned series keeps the extremes of each column, and their colours', ()
     { gt: 6, lte: 8, color: 'red' },
   ];
   expect(thinned({ labels: values.map((_, at) => String(at)), values, pieces }, 3)).toEqual({
-    labels: ['1', '2', '4', '7', '8', '11'],
-    values: [9, 1, 2, 8, 7, 0],
+    labels: ['0', '1', '2', '4', '7', '8', '10', '11'],
+    values: [5, 9, 1, 2, 8, 7, 0, 6],
     pieces: [
-      { gt: -1, lte: 0, color: 'green' },
-      { gt: 0, lte: 4, color: 'red' },
+      { gt: -1, lte: 1, color: 'green' },
+      { gt: 1, lte: 5, color: 'red' },
     ],
   });
 });

@@ -52,16 +52,17 @@ export function extremesOf(values: readonly number[]): Extremes | undefined {
   return count ? { least, most, leastAt, mostAt, mean: sum / count } : undefined;
 }
 
-/** For a chart of so many columns: of each column its lowest and its highest sample, each in its own colour. */
+/** For a chart of so many columns: both ends, and of each column its lowest and its highest sample, each in its own colour. */
 export function thinned(series: Series, columns: number): Series {
   const { labels, values, pieces } = series;
   if (values.length <= 2 * columns) return series;
-  const kept: number[] = [];
+  const kept = [0];
   for (let column = 0; column < columns; column++) {
     const [from = 0, to] = [column, column + 1].map(edge => Math.floor((edge * values.length) / columns));
     const { leastAt = 0, mostAt = 0 } = extremesOf(values.slice(from, to)) ?? {};
     kept.push(from + Math.min(leastAt, mostAt), from + Math.max(leastAt, mostAt));
   }
+  kept.push(values.length - 1);
   const keptPieces: ChartColourPiece[] = [];
   let next = 0;
   for (const { gt = -1, lte, color } of pieces ?? []) {

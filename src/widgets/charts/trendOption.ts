@@ -28,7 +28,17 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
       type: 'category',
       data: [...labels],
       boundaryGap: false,
-      axisLabel: { ...axisLabel, alignMinLabel: 'left' },
+      // Both ends, and the middle where it fits. Left to itself a narrow axis keeps one time, which tells no span.
+      axisLabel: {
+        ...axisLabel,
+        interval: Math.max(0, Math.floor(labels.length / 2) - 1),
+        hideOverlap: true,
+        textMargin: [0, 3],
+        showMinLabel: true,
+        showMaxLabel: true,
+        alignMinLabel: 'left',
+        alignMaxLabel: 'right',
+      },
       axisLine: { onZero: false, lineStyle: { color: colors.faint, width: 0.5 } },
       axisTick: { show: true, length: 5 },
     },
