@@ -8,7 +8,7 @@ import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { AlarmMark } from '../../kit/page/BigReading';
-import { type PanelProps, ValueRow } from './ValueRow';
+import { boxSize, type PanelProps, ValueRow } from './ValueRow';
 
 export const ModbusCard = observer(({ line, switches, ...value }: PanelProps) => {
   const { status, tongXunYiChang } = line.state;
@@ -27,6 +27,7 @@ export const ModbusCard = observer(({ line, switches, ...value }: PanelProps) =>
             label={t('INDEXWENDU01波特率')}
             value={status?.baudRate}
             onPress={() => (switches.state.selectBoTeLvVisable = true)}
+            style={boxSize}
             testID="baudRate"
           />
         }

@@ -1,14 +1,14 @@
 /** The box of a number that is typed. */
 import { observer } from 'mobx-react-lite';
-import { StyleSheet } from 'react-native';
 
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { PendingField } from '../../kit/entry/PendingField';
 import type { Fields } from '../controls/Fields';
+import { boxSize } from './ValueRow';
 
 export const TypedValue = observer(<Key extends string>({ fields, name }: { fields: Fields<Key>; name: Key }) => {
   const { title, unit, value, points } = fields.rowOf(name);
-  const box = { label: title, unit, testID: name, style: styles.box };
+  const box = { label: title, unit, testID: name, style: boxSize };
   return value === undefined ? (
     <ValueBox {...box} value={undefined} disabled />
   ) : (
@@ -21,5 +21,3 @@ export const TypedValue = observer(<Key extends string>({ fields, name }: { fiel
     />
   );
 });
-
-const styles = StyleSheet.create({ box: { width: 100 } });

@@ -24,6 +24,9 @@ export interface PanelProps {
   box: (name: ValueName) => ReactNode;
 }
 
+/** Room for the longest value, so that the boxes of a card and the controls before them stand in line. */
+export const boxSize = { width: 100 };
+
 export const KeypadValue = observer(({ values, name }: ValueProps) => {
   const { title, unit } = values.rowOf(name);
   return (
@@ -33,6 +36,7 @@ export const KeypadValue = observer(({ values, name }: ValueProps) => {
       unit={unit}
       disabled={!values.canEdit(name)}
       onPress={() => values.edit(name)}
+      style={boxSize}
       testID={name}
     />
   );
