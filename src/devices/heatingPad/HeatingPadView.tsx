@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
+import { clamp } from '../../shell/clamp';
 import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
@@ -76,7 +77,7 @@ const Setting = ({ value, unit, ...slider }: SliderProps & { min: number; unit: 
       </Text>
     </View>
     <View style={styles.track}>
-      <Slider {...slider} value={Math.max(slider.min, Math.min(value || 0, slider.max))} />
+      <Slider {...slider} value={clamp(value || 0, slider.min, slider.max)} />
     </View>
   </View>
 );

@@ -6,6 +6,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { chinese, t } from '../../../shell/i18n';
 import { TrendChart } from '../../../widgets/charts/TrendChart';
 import { Switch } from '../../../widgets/entry/Field';
+import { Pill } from '../../../widgets/marks/Pill';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
@@ -42,7 +43,7 @@ const StatusCard = observer(({ screen: { line, switches, values, fields, calibra
       </CardHead>
       <NowRow work={<RelayWork line={line} />}>
         {[0, 1, 2, 3].includes(status.sensor) ? (
-          <Current line={line} calibration={calibration} mark={badge && <Text style={styles.badge}>{badge}</Text>} />
+          <Current line={line} calibration={calibration} mark={badge && <Pill text={badge} tone="red" />} />
         ) : null}
       </NowRow>
       <ValueRow {...value} name="setPoint" />
@@ -114,15 +115,6 @@ const ProgramThermostatView = ({ screen }: Pick<Props, 'screen'>) => (
 );
 
 const styles = StyleSheet.create({
-  badge: {
-    paddingHorizontal: 8,
-    paddingVertical: 3,
-    borderRadius: 6,
-    overflow: 'hidden',
-    fontSize: 13,
-    color: colors.card,
-    backgroundColor: colors.bad,
-  },
   left: { color: colors.quiet, fontSize: 15, fontVariant: ['tabular-nums'] },
 });
 
