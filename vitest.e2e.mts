@@ -1,4 +1,13 @@
 import { defineConfig } from 'vitest/config';
+import type { Reporter } from 'vitest/node';
+
+/** A walk that passes at its second try would keep to itself why the first one failed. */
+const firstTries: Reporter = {
+  onTestCaseResult(walk) {
+    const { state, errors = [] } = walk.result();
+    if (state === 'passed') for (const { stack } of errors) console.log(`First try of "${walk.name}": ${stack}`);
+  },
+};
 
 /** A person's ways through the app in a real browser, against sandboxes of their own. */
 export default defineConfig({
@@ -8,6 +17,7 @@ export default defineConfig({
     testTimeout: 120_000,
     // A browser that a busy machine starves fails for no fault of the app; a fault fails twice.
     retry: process.env.CI ? 1 : 0,
+    reporters: ['default', firstTries],
     hookTimeout: 60_000,
     // Eight pages at a time: with more they starve each other, and none ends sooner.
     maxWorkers: 4,
