@@ -27,9 +27,10 @@ async function openSettingsOf(person: Person, category: string, end: string) {
   await page.getByRole('tab', { name: category }).click();
   await page.getByTestId(`tile-A4:C1:38:00:${end}`).click(tileCorner);
   await seen(person, 'back').waitFor();
-  // Some screens open their settings only once the device has reported.
+  // Some screens open their settings only once the device has reported. A page that comes late covers the button.
   await soon(async () => {
-    if (!(await seen(person, 'settings-page').count())) await seen(person, 'header-button').last().click();
+    if (!(await seen(person, 'settings-page').count()))
+      await seen(person, 'header-button').last().click({ timeout: 2000 });
     await seen(person, 'settings-page').waitFor({ timeout: 1000 });
   });
 }
