@@ -218,11 +218,14 @@ test.concurrent('a controller is run from its cards and from a channel’s own s
   await card(3).press('Cuttings');
   await single.key('second', '44', '44.0%');
   await page.getByTestId('header-button').last().click();
-  await page.getByTestId('settings-page').getByTestId('records').waitFor();
+  await page.getByTestId('settings-page').getByTestId('name').click();
+  await desk.fill('Name:', 'Ferns');
+  await tap('Confirm');
   await desk.back();
   await page.getByTestId('settings-page').waitFor({ state: 'detached' });
   await desk.back();
   await card(3).shows('second', '44.0%');
+  await card(3).part.getByRole('heading', { name: 'Ferns' }).waitFor();
   await desk.device(cabinets, { channel: { number: 3, sensor: false } });
   await all.shows('overview-3', 'Sensor err');
 

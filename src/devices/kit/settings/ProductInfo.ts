@@ -3,7 +3,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
-import type { Endpoint } from '../../../shell/backEnd/rest';
+import type { ApiResult, Endpoint } from '../../../shell/backEnd/rest';
 import { deviceCalls } from '../binding/deviceRest';
 import { hasReached } from '../firmware/firmware';
 import { numberOf } from '../line/wire';
@@ -115,15 +115,16 @@ export class ProductInfo {
     if (await this.rename(this.screen.params.sheBeiBusinessId, nickName)) this.state.nickName = nickName;
   }
 
-  /** Of the device or of one of its channels. Tells whether the back end took the name; once the page has closed, `takenLate` does. */
-  async rename(businessId: string | undefined, nickName: string, takenLate?: () => void): Promise<boolean> {
+  /** Of the device or of one of its channels. Tells whether the back end took the name. The screens below hear it also after the page has closed. */
+  async rename(businessId: string | undefined, nickName: string): Promise<boolean> {
     const endpoint = this.telling('rename', deviceCalls.updateUserDeviceName);
-    const answer = await this.screen.ask(endpoint, { businessId, nickName }, late => {
+    const tellBelow = ({ success }: ApiResult) => {
       reloadList();
-      if (late.success) takenLate?.();
-    });
+      if (success) emit('renamed', { businessId, nickName });
+    };
+    const answer = await this.screen.ask(endpoint, { businessId, nickName }, tellBelow);
     if (!answer) return false;
-    reloadList();
+    tellBelow(answer);
     this.screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
     return answer.success === true;
   }

@@ -29,7 +29,7 @@ const infoOf = (info: unknown) => ({
 export class MultiChannel extends Screen<DeviceParams> {
   readonly device = this.params.shebeiValue!;
   readonly mac = this.device.macAddress;
-  /** Watched, because the settings page renames them in place. */
+  /** Watched and handed on as they are: a channel's new name shows on every page that holds its record. */
   private readonly childDevices = (this.device.childDevices ?? []).map(record => watched({ ...record }));
   readonly info = watched(infoOf([]));
   readonly state = watched({
@@ -55,6 +55,10 @@ export class MultiChannel extends Screen<DeviceParams> {
   protected override open() {
     this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     this.link.open();
+    this.listen('renamed', ({ businessId, nickName }) => {
+      const record = this.childDevices.find(child => child.businessId === businessId);
+      if (record) record.nickName = nickName;
+    });
   }
 
   protected override close() {
@@ -118,7 +122,7 @@ export class MultiChannel extends Screen<DeviceParams> {
   openChannel(ch: number): void {
     const record = this.childDevices[ch];
     if (!record) return;
-    const params = { shebeiValue: { ...record }, isDuoLu: true, title: record.nickName };
+    const params = { shebeiValue: record, isDuoLu: true, title: record.nickName };
     this.place.navigate(record.controllerURL as RouteName, params satisfies Partial<RegulatorParams>);
   }
 

@@ -15,7 +15,7 @@ import { cityNameOf, cityRow, defaultCityName, timezoneRow } from '../../kit/set
 import type { DeviceRecord } from '../../record';
 
 export interface MultiChannelSettingsParams extends SettingsParams {
-  /** The records that the screen below watches, not copies. */
+  /** The watched records of the screen below, which writes every new name into them. */
   sheBeiValueChilds: DeviceRecord[];
 }
 
@@ -23,7 +23,7 @@ const highestLevel = 8;
 const levelOf = (value: unknown) => clamp(numberOf(value) || 0, 0, highestLevel);
 
 export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
-  private readonly channels = (this.params.sheBeiValueChilds ?? []).map(record => watched(record));
+  private readonly channels = this.params.sheBeiValueChilds ?? [];
   readonly state = watched({
     zone: NaN,
     cityName: defaultCityName(),
@@ -68,8 +68,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
     const { nowUpdateTongDao: channel, nowUpdateSheBeiNickName: nickName } = this.state;
     if (!channel) return;
     this.state.nowUpdateTongDao = undefined;
-    const take = () => void (channel.nickName = nickName);
-    if (await this.info.rename(channel.businessId, nickName, take)) take();
+    await this.info.rename(channel.businessId, nickName);
   }
 
   get rows(): Rows {
