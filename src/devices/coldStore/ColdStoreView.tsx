@@ -13,6 +13,7 @@ import { colors, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { HistoryCard } from '../kit/history/HistoryCard';
 import { BusyCover } from '../kit/line/BusyCover';
+import { PowerButtons } from '../kit/page/PowerButton';
 import { WorkPicture } from '../kit/page/WorkPicture';
 import { IndexLengKu } from './ColdStore';
 import { EntryDialog } from './EntryDialog';
@@ -48,26 +49,11 @@ const StatusArea = observer(({ screen: { line, entries } }: Props) => (
   </Card>
 ));
 
-const powerButtons = [
-  { text: chinese('开机'), code: 1, backgroundColor: colors.good },
-  { text: chinese('关机'), code: 0, backgroundColor: colors.bad },
-];
-
 const PowerCard = observer(({ screen }: Props) => {
   const { power, cooling, defrost } = screen.line.state.status;
   return (
     <Card style={styles.power}>
-      {powerButtons.map(({ text, code, backgroundColor }) => (
-        <Touch
-          key={text}
-          role="radio"
-          on={power === code}
-          onPress={() => screen.setPower(code === 1)}
-          style={[styles.powerButton, power === code && { backgroundColor }]}
-        >
-          <Text style={[styles.powerText, power === code && { color: colors.card }]}>{text}</Text>
-        </Touch>
-      ))}
+      <PowerButtons reported={power} onPress={on => screen.setPower(on === 1)} />
       <View style={styles.works}>
         <WorkPicture
           size={28}
@@ -167,15 +153,6 @@ const styles = StyleSheet.create({
   storeDegrees: { fontSize: 24, lineHeight: 52, color: colors.cool },
   runState: { alignSelf: 'flex-end', fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
   power: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 12 },
-  powerButton: {
-    flex: 1,
-    height: 44,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radius.button,
-    backgroundColor: colors.page,
-  },
-  powerText: { fontSize: 16, fontWeight: '600', color: colors.quiet },
   works: { flexDirection: 'row', gap: 14, marginLeft: 8 },
   alarm: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   tag: { minWidth: 68, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 16 },

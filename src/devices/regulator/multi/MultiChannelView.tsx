@@ -3,17 +3,17 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { chinese, t } from '../../../shell/i18n';
+import { t } from '../../../shell/i18n';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { colors, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { BusyCover } from '../../kit/line/BusyCover';
+import { PowerButtons } from '../../kit/page/PowerButton';
 import type { Panel } from '../panel/Panel';
 import { PanelDialogs } from '../panel/PanelDialogs';
 import { PanelView } from '../panel/PanelView';
-import { PowerButton } from '../PowerButton';
 import { MultiChannel } from './MultiChannel';
 import { Overview } from './Overview';
 
@@ -55,16 +55,11 @@ const Keys = observer(({ screen }: Props) =>
   ),
 );
 
-const Power = observer(({ screen }: Props) => {
-  const onPress = (on: 0 | 1) => screen.wenDuSheBeiSetZong('e_stop', on);
-  const button = { reported: screen.info.e_stop, onPress, style: styles.power };
-  return (
-    <View style={styles.controls}>
-      <PowerButton {...button} text={chinese('开机')} value={1} />
-      <PowerButton {...button} text={chinese('关机')} value={0} />
-    </View>
-  );
-});
+const Power = observer(({ screen }: Props) => (
+  <View style={styles.controls}>
+    <PowerButtons reported={screen.info.e_stop} onPress={on => screen.wenDuSheBeiSetZong('e_stop', on)} />
+  </View>
+));
 
 const ChannelCard = observer(({ screen, ch, panel }: Props & { ch: number; panel: Panel }) => {
   const name = screen.nameOf(ch);
@@ -104,7 +99,6 @@ const styles = StyleSheet.create({
   controls: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: space },
   keys: { flexDirection: 'row', justifyContent: 'space-between', paddingTop: 12, marginHorizontal: -4 },
   key: { width: 38, height: 38, borderRadius: 19, alignItems: 'center', justifyContent: 'center' },
-  power: { flex: 1 },
 });
 
 export default asScreen(MultiChannel, MultiChannelView);
