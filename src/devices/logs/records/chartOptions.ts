@@ -18,11 +18,18 @@ const axis = {
 const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOption => ({
   animation: false,
   backgroundColor: colors.card,
-  // A time is centred on its point: the last one needs half its width beyond the plot.
-  grid: { left: 30, top: 10, right: 48, bottom: 30 },
+  grid: { left: 30, top: 10, right: 20, bottom: 30 },
   xAxis: {
     ...axis,
     type: 'category',
+    // Centred on their points, the first and the last time would reach beyond the card.
+    axisLabel: {
+      ...axis.axisLabel,
+      showMinLabel: true,
+      showMaxLabel: true,
+      alignMinLabel: 'left',
+      alignMaxLabel: 'right',
+    },
     boundaryGap: false,
     splitLine: { show: false },
     data: points.map(({ label }) => label),
@@ -30,6 +37,8 @@ const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOpt
   yAxis: {
     ...axis,
     type: 'value',
+    // From 0 on, a room's day would be a flat line.
+    scale: true,
     boundaryGap: ['0', '0.3'],
     splitNumber: 3,
     splitLine: { show: true, lineStyle: { color: colors.line } },
