@@ -130,7 +130,7 @@ const styles = StyleSheet.create({
     borderRadius: 18,
     backgroundColor: colors.page,
   },
-  chipText: { flexShrink: 1, paddingVertical: 6, fontSize: 14 },
+  chipText: { flexShrink: 1, minWidth: 0, paddingVertical: 6, fontSize: 14 },
   cross: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
   add: {
     minHeight: 46,
