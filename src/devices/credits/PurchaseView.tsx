@@ -19,6 +19,7 @@ function Tile({ product, chosen, onPress }: { product: ServiceProduct; chosen: b
   const ink = { color: chosen ? colors.accentDeep : colors.quiet };
   const narrow = useWindowDimensions().width < 360;
   const band = [styles.band, narrow && styles.narrowBand, chosen && styles.bandChosen];
+  const term = [styles.small, narrow && styles.narrowTerm, ink];
   return (
     <View style={styles.third}>
       <Touch role="radio" on={chosen} onPress={onPress} style={[styles.tile, chosen && styles.chosen]} testID="product">
@@ -28,9 +29,9 @@ function Tile({ product, chosen, onPress }: { product: ServiceProduct; chosen: b
             <Text style={[styles.quantity, narrow && styles.narrowQuantity, ink]}>{product.quantity}</Text>
             <Text style={[styles.small, ink]}>{product.unit.split('|')[globals.curYuYan === 'zh' ? 0 : 1]}</Text>
           </View>
-          <Text style={[styles.small, ink]}>
+          <Text style={term}>
             {t('有效期')}
-            <Text style={[styles.small, styles.bold, ink]}>{product.validTime}</Text>
+            <Text style={[term, styles.bold]}>{product.validTime}</Text>
             {t('月')}
           </Text>
         </View>
@@ -108,6 +109,7 @@ const styles = StyleSheet.create({
   bandChosen: { color: colors.card, backgroundColor: colors.accent },
   narrowBand: { fontSize: 12 },
   narrowQuantity: { fontSize: 14 },
+  narrowTerm: { fontSize: 10 },
   offer: { paddingVertical: 3, fontSize: 11 },
   middle: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 6, paddingVertical: 12 },
   amount: { alignItems: 'center' },

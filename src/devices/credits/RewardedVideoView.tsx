@@ -176,6 +176,7 @@ const styles = StyleSheet.create({
   amount: { color: colors.accent, fontSize: 28, lineHeight: 34, fontWeight: '700' },
   button: {
     height: 48,
+    paddingHorizontal: 20,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
@@ -184,6 +185,13 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accent,
   },
   grey: { backgroundColor: colors.text },
-  buttonText: { color: colors.card, fontSize: 16, fontWeight: '600' },
+  buttonText: {
+    flexShrink: 1,
+    color: colors.card,
+    fontSize: 16,
+    lineHeight: 20,
+    fontWeight: '600',
+    textAlign: 'center',
+  },
   fine: { flexDirection: 'row', gap: 6 },
 });

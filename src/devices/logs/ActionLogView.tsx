@@ -8,7 +8,7 @@ import { LogTable } from './records/LogTable';
 const columns: Column[] = [
   { flex: 1, align: 'left' },
   { flex: 2, align: 'center' },
-  { flex: 1, align: 'right' },
+  { flex: 1.15, align: 'right' },
 ];
 const row = (cells: string[]) => <TableRow columns={columns} cells={cells} />;
 

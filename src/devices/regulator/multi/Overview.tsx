@@ -39,7 +39,7 @@ const Doing = observer(({ panel: { status } }: { panel: Panel }) => {
 });
 
 const Reading = observer(({ panel: { status }, large }: { panel: Panel; large: number }) => (
-  <SplitReading value={status.reading} unit={signOf(status.unit)} large={large} small={large * 0.48} />
+  <SplitReading value={status.reading} unit={signOf(status.unit)} large={large} small={Math.max(10, large * 0.48)} />
 ));
 
 interface ColumnProps {
@@ -72,7 +72,7 @@ export const Overview = observer(({ screen }: { screen: MultiChannel }) => {
   const { channels } = screen;
   if (!channels.length) return null;
   const across = Math.ceil(channels.length / Math.ceil(channels.length / mostAcross));
-  const large = Math.min(34, Math.floor((width - 2 * space) / across / 3.4));
+  const large = Math.min(34, Math.floor((width - 2 * space) / across / 3.7));
   return (
     <View style={styles.all}>
       {channels.map((panel, ch) => (
