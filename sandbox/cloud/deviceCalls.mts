@@ -127,7 +127,10 @@ const categoryRecord = ({ id, name }: Category) => ({ businessId: id, name });
 
 function deviceRecord({ id, device, nickName, channels, from }: Binding): DeviceRecord {
   const owner = from && { shareUserPhone: from.category.owner.phone };
-  return { ...device.record, businessId: id, nickName, childDevices: channels, share: Boolean(from), ...owner };
+  const { guJianBanBen, guJianDownLoadUrl } = device.record;
+  const forAll = { guJianBanBen, guJianDownLoadUrl, share: Boolean(from), ...owner };
+  const childDevices = channels?.map(channel => ({ ...channel, ...forAll }));
+  return { ...device.record, businessId: id, nickName, childDevices, ...forAll };
 }
 
 function nameOf(name: string) {
