@@ -56,17 +56,18 @@ export function chartOption(days: Day[], unit: TempUnit): ChartOption {
       type: 'line',
       smooth: true,
       // Above its point, a low would stand on the line of the highs.
-      label: { show: true, position: field === 'temph' ? 'top' : 'bottom', distance: field === 'temph' ? 5 : 1 },
+      label: { show: true, position: field === 'temph' ? 'top' : 'bottom' },
       data: days.map(day => (day[field] === undefined ? null : Number(rounded(inUnit(day[field], unit), 1)))),
     }) as const;
   return {
     xAxis: { type: 'category', data: ['1', '2', '3', '4', '5', '6', '7'], show: false },
-    yAxis: { show: false },
+    // From zero on, a warm week would be two flat lines close together.
+    yAxis: { show: false, min: 'dataMin', max: 'dataMax' },
     series: [
       { ...line('temph'), itemStyle: { color: '#FF0000' }, lineStyle: { color: '#FF0000', width: 2 } },
       { ...line('templ'), itemStyle: { color: '#00B0F0' }, lineStyle: { color: '#00B0F0', width: 1, opacity: 0.8 } },
     ],
-    // The top leaves room for the highest point's label.
-    grid: { top: '5%', left: '-7%', right: '0%', bottom: '76%', containLabel: true },
+    // Room for the labels of the highest and the lowest point.
+    grid: { top: 26, bottom: 26, left: 0, right: 0 },
   };
 }
