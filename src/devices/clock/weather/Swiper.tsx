@@ -42,7 +42,10 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
         <View style={[styles.first, { width }]}>
           <View style={styles.ends}>
             <Chip picture="place" text={cityName} onPress={cityModalShow} testID="weather-city" />
-            <Chip picture="globe" text={utc} onPress={pickerFocus} testID="weather-zone" />
+            {/* A long city gives way, the zone does not. */}
+            <View>
+              <Chip picture="globe" text={utc} onPress={pickerFocus} testID="weather-zone" />
+            </View>
           </View>
           <Today now={result.now} day={today} unit={tempUnit} />
         </View>
@@ -75,36 +78,39 @@ function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
   const place = placeInDay(now, day);
   return (
     <View style={styles.today} testID="weather-today">
-      <View style={styles.column}>
-        <Text style={styles.temperature}>
-          {degrees(now.temp, unit)}
-          <Text style={styles.unit}>{unit}</Text>
-        </Text>
-        <View style={styles.range}>
-          {place === undefined ? null : (
-            <View style={styles.bar}>
-              <View style={[styles.thumb, { left: `${place * 100}%` }]} />
+      <View style={styles.columns}>
+        <View style={styles.column}>
+          <Text style={styles.temperature}>
+            {degrees(now.temp, unit)}
+            <Text style={styles.unit}>{unit}</Text>
+          </Text>
+          <View style={styles.range}>
+            {place === undefined ? null : (
+              <View style={styles.bar}>
+                <View style={[styles.thumb, { left: `${place * 100}%` }]} />
+              </View>
+            )}
+            <View style={styles.ends}>
+              <Text style={styles.small}>{degrees(day.templ, unit)}</Text>
+              <Text style={styles.small}>{degrees(day.temph, unit)}</Text>
             </View>
-          )}
-          <View style={styles.ends}>
-            <Text style={styles.small}>{degrees(day.templ, unit)}</Text>
-            <Text style={styles.small}>{degrees(day.temph, unit)}</Text>
           </View>
+          {now.aqi === undefined ? null : <Text style={styles.fact}>{aqiText(now.aqi)}</Text>}
         </View>
-        {now.aqi === undefined ? null : <Text style={styles.fact}>{aqiText(now.aqi)}</Text>}
-      </View>
-      <View style={styles.column}>
-        <Condition code={now.code} size={65} />
-        <Text style={styles.info}>{now.info}</Text>
-      </View>
-      <View style={styles.column}>
-        <View style={styles.humidity}>
-          <Picture name="drop" size={18} color={colors.cool} />
-          <Text style={styles.percent}>{`${now.hr ?? '--'}%`}</Text>
+        <View style={styles.column}>
+          <Condition code={now.code} size={65} />
         </View>
-        <Text style={styles.fact}>{windText(now)}</Text>
-        {now.pm25 ? <Text style={styles.fact}>{`PM2.5:${now.pm25}`}</Text> : null}
+        <View style={styles.column}>
+          <View style={styles.humidity}>
+            <Picture name="drop" size={18} color={colors.cool} />
+            <Text style={styles.percent}>{`${now.hr ?? '--'}%`}</Text>
+          </View>
+          <Text style={styles.fact}>{windText(now)}</Text>
+          {now.pm25 ? <Text style={styles.fact}>{`PM2.5:${now.pm25}`}</Text> : null}
+        </View>
       </View>
+      {/* Below the picture, but not in its column: "Thundershower" is wider. */}
+      <Text style={styles.info}>{now.info}</Text>
     </View>
   );
 }
@@ -138,7 +144,7 @@ function DaysToCome({ all, unit, width }: { all: Day[]; unit: TempUnit; width: n
       ))}
       <View aria-hidden style={styles.strip}>
         {/* The chart has seven slots: each is as wide as a day's column, and what is left over is cut off. */}
-        <ChartWebView option={option} width={(width * 7) / Math.max(days.length, 1)} />
+        <ChartWebView option={option} height={100} width={(width * 7) / Math.max(days.length, 1)} />
       </View>
       {row(day => (
         <>
@@ -169,7 +175,8 @@ const styles = StyleSheet.create({
     borderColor: colors.line,
   },
   chipText: { flexShrink: 1, fontWeight: '600' },
-  today: { flex: 1, flexDirection: 'row', alignItems: 'center', paddingVertical: 12 },
+  today: { flex: 1, justifyContent: 'center', gap: 8, paddingVertical: 12 },
+  columns: { flexDirection: 'row', alignItems: 'center' },
   column: { flex: 1, alignItems: 'center', gap: 8 },
   temperature: { fontSize: 38, fontWeight: '700' },
   unit: { fontSize: 18, fontWeight: '600' },
@@ -191,7 +198,7 @@ const styles = StyleSheet.create({
     borderColor: colors.text,
     backgroundColor: colors.card,
   },
-  info: { maxWidth: '100%', fontSize: 15, fontWeight: '600', textAlign: 'center' },
+  info: { fontSize: 17, fontWeight: '600', textAlign: 'center' },
   humidity: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   percent: { fontSize: 20, fontWeight: '600' },
   fact: { maxWidth: '100%', fontSize: 12, color: colors.quiet, textAlign: 'center' },
@@ -203,7 +210,7 @@ const styles = StyleSheet.create({
   date: { fontSize: 13, fontWeight: '600' },
   wind: { fontSize: 11, color: colors.quiet, textAlign: 'center' },
   // The chart must take no touches, or the pages can't be turned there.
-  strip: { height: 80, overflow: 'hidden', pointerEvents: 'none' },
+  strip: { overflow: 'hidden', pointerEvents: 'none' },
   dots: { flexDirection: 'row', justifyContent: 'center', gap: 8, paddingVertical: 10 },
   dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.line },
   dotShown: { backgroundColor: colors.accent },

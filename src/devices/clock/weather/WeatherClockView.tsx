@@ -46,7 +46,8 @@ function WeatherClockView({ screen }: Props) {
       {model.wayBackFor === screen.device.productBusinessId ? (
         <FloatingButton
           icon="swap"
-          initialY={390}
+          // Below the tiles: higher up it would hide the weather, or one of them.
+          initialY={434}
           label={t('返回')}
           onPress={() => screen.place.close()}
           testID="to-supply"
