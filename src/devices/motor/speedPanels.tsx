@@ -11,6 +11,7 @@ import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
 import { PendingField } from '../kit/entry/PendingField';
+import { BigReading } from '../kit/page/BigReading';
 import { RelayButton } from '../kit/page/RelayButton';
 import { getdutyShow, getSliderVal, type Quantity, setFreqBySliderValue } from './codes';
 import type { Motor } from './Motor';
@@ -24,10 +25,7 @@ const Reading = ({
   testID,
 }: Record<'unit' | 'caption' | 'testID', string> & { value?: string }) => (
   <View style={styles.reading}>
-    <Text numberOfLines={1} style={styles.number} testID={testID}>
-      {value ?? '--'}
-      {value ? <Text style={styles.unit}>{unit}</Text> : null}
-    </Text>
+    <BigReading small value={value} unit={value && unit} testID={testID} />
     <Text style={styles.caption}>{caption}</Text>
   </View>
 );
@@ -156,10 +154,9 @@ export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
 });
 
 const styles = StyleSheet.create({
-  status: { flexDirection: 'row', alignItems: 'center', paddingBottom: 16 },
+  // On a narrow phone 100.0% needs some of the card's margin.
+  status: { flexDirection: 'row', alignItems: 'center', marginHorizontal: -12, paddingBottom: 16 },
   reading: { flex: 1, alignItems: 'center', gap: 4 },
-  number: { fontSize: 21, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  unit: { fontSize: 13, fontWeight: '400', color: colors.quiet },
   caption: { fontSize: 13, color: colors.quiet },
   box: { width: 104 },
   track: { paddingHorizontal: 13, paddingTop: 4, paddingBottom: 14 },

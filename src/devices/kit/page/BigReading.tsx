@@ -21,7 +21,7 @@ interface BigReadingProps {
 export const BigReading = ({ value = '--', unit, small, plain, testID = 'reading' }: BigReadingProps) => (
   <Text style={[styles.reading, small && styles.small, plain && styles.plain]} testID={testID}>
     {value}
-    <Text style={styles.unit}>{unit}</Text>
+    <Text style={[styles.unit, small && styles.smallUnit]}>{unit}</Text>
   </Text>
 );
 
@@ -53,6 +53,7 @@ const styles = StyleSheet.create({
   small: { fontSize: 26, lineHeight: 36 },
   plain: { color: colors.text },
   unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
+  smallUnit: { fontSize: 14 },
   calibrate: {
     width: 32,
     height: 32,
