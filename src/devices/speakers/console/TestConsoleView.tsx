@@ -44,12 +44,11 @@ const Panel = observer(({ screen }: Props) => {
   const { panel } = screen;
   return (
     <>
-      <Card>
-        <Row
-          label={panel.hasVersion() ? `${t('LANYA版本')}:${panel.state.dangQianBanBen}` : ''}
-          value={<PillButton text={t('SC1000276')} onPress={() => screen.disconnect()} />}
-          last
-        />
+      <Card style={styles.head}>
+        <Text style={styles.version}>
+          {panel.hasVersion() ? `${t('LANYA版本')}:${panel.state.dangQianBanBen}` : ''}
+        </Text>
+        <PillButton text={t('SC1000276')} onPress={() => screen.disconnect()} />
       </Card>
       <PanelCards panel={panel} customEffect={panel.isNewFirmware()} withoutAliases />
     </>
@@ -83,6 +82,16 @@ function TestConsoleView({ screen }: Props) {
 
 const styles = StyleSheet.create({
   note: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  // On a narrow phone the button goes below the version.
+  head: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: 8,
+    paddingVertical: 12,
+  },
+  version: { flexGrow: 1, fontSize: 16 },
   fields: { gap: 12 },
 });
 
