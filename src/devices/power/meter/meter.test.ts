@@ -130,3 +130,15 @@ test('the chart keeps 21 reports, the export all', async () => {
   const { daoChuData } = meter.place.opened[0]![1] as { daoChuData: string[][] };
   expect(daoChuData[22]!.join()).toBe('5-3,09:07:05,230.15,4.150,907.25,-0.85');
 });
+
+test('the time axis spans one second while all points lie in it, and then follows them', async () => {
+  const end = () => (meter.state.chartOption!.xAxis as { max: unknown }).max;
+  for (const ms of [0, 600]) {
+    await pass(ms);
+    says(report());
+    expect(end()).toBe(new Date(2024, 4, 3, 9, 7, 6).getTime());
+  }
+  await pass(600);
+  says(report());
+  expect(end()).toBe('dataMax');
+});

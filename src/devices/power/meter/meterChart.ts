@@ -48,11 +48,24 @@ const line = (points: readonly ChartPoint[], yAxisIndex: number, color: string) 
   lineStyle: { color, width: 1 },
 });
 
+/** Points of one second get that second: the chart would widen a span of nothing to two days. */
+function lastInstant(points: readonly ChartPoint[]): number | 'dataMax' {
+  const [only, other] = new Set(points.map(({ name }) => name));
+  // Each option is merged into the last, so the bound has to be taken back by name.
+  return only && !other ? Date.parse(only) + 1000 : 'dataMax';
+}
+
 export const meterOption = (dianYaData: readonly ChartPoint[], dianLiuData: readonly ChartPoint[]): ChartOption => ({
   animation: false,
   backgroundColor: colors.card,
   grid: { left: 30, right: 30, top: 30, bottom: 30 },
-  xAxis: { ...axis(colors.quiet), type: 'time', boundaryGap: [0, 0] },
+  xAxis: {
+    ...axis(colors.quiet),
+    type: 'time',
+    boundaryGap: [0, 0],
+    minInterval: 1000,
+    max: lastInstant([...dianYaData, ...dianLiuData]),
+  },
   yAxis: [
     {
       ...valueAxis('SC1000313', black),
