@@ -1,6 +1,14 @@
 /** The app's own keypad for one number of a device. What was typed and not confirmed is forgotten when it closes. */
 import { use, useState } from 'react';
-import { Pressable, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
+import {
+  Pressable,
+  type StyleProp,
+  StyleSheet,
+  type TextStyle,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 import { t } from '../../shell/i18n';
@@ -50,6 +58,7 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
   const [chosen, setChosen] = useState({ given, unit: given });
   const unit = chosen.given === given ? chosen.unit : given;
   const bottom = use(SafeAreaInsetsContext)?.bottom ?? 0;
+  const { width } = useWindowDimensions();
 
   const mode = props.frequency ? getFreqMode(unit) : undefined;
   const result = mode === 'khz' ? normalizeKHzInput(entry.input) : entry.input;
@@ -76,7 +85,7 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
       <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={() => props.onClose?.(result, unit)} />
       <View style={[styles.panel, { paddingBottom: bottom }]}>
         <View style={styles.display}>
-          <Text numberOfLines={2} style={[styles.title, isLong(title) && styles.longTitle]}>
+          <Text numberOfLines={2} style={[styles.title, isLong(title, width) && styles.longTitle]}>
             {title}:
           </Text>
           <Text testID="keypad-value" style={styles.value}>
@@ -126,8 +135,10 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
   );
 }
 
+/** In points, at full size: a letter of the title, and all that stands beside the title. */
+const [letter, beside] = [13, 165];
 /** A Chinese character takes the room of two others. */
-const isLong = (title: string) => title.replace(/[^\0-ÿ]/g, '..').length > 17;
+const isLong = (title: string, width: number) => title.replace(/[^\0-ÿ]/g, '..').length * letter > width - beside;
 
 interface KeyProps {
   label: string;
