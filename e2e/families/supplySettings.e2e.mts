@@ -314,7 +314,7 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   expect(desk.faults()).toEqual([]);
 }, 120_000);
 
-test.concurrent('the meter: chart, controls, both exports, and its reports after a visit to the timers', async () => {
+test.concurrent('the meter: chart, controls, both exports, an upgrade, and its reports after a visit to the timers', async () => {
   const desk = await atDevice('00:16');
   const { page, settings, tap, mac } = desk;
   const meter = desk.screen('meter');
@@ -353,6 +353,9 @@ test.concurrent('the meter: chart, controls, both exports, and its reports after
   await desk.device(mac, { registers: { 0: 19_900 } });
   await meter.reads('voltage', '199.0V');
   expect(await desk.download(() => settings.part('export').click())).toMatch(/,199\.00,0\.000,0\.00,0\.95\r\n/);
+  await settings.part('wifi').click();
+  await tap('Ok');
+  await settings.reads('wifi', /V1\.3\.5Is last$/);
   await settings.leave();
 
   await desk.breakBroker(3600);

@@ -30,6 +30,7 @@ export const acMeter = (): Family => device => {
   const totals = { energy: state[at.energy]!, cost: state[at.cost]!, hours: state[at.hours]! };
   const held: Record<string, unknown> = {};
   let measured = world.now();
+  let knownVersion = device.version;
   let [watts, stages] = [state[at.watts]! / 100, [] as (() => void)[]];
 
   function measure() {
@@ -62,7 +63,11 @@ export const acMeter = (): Family => device => {
       (param === 0 || param === 1) && put(place, param);
 
   return {
-    status,
+    status() {
+      status();
+      // Its settings page learns of a new firmware in no other way.
+      if (device.version !== knownVersion) device.say('returnversion', { version: (knownVersion = device.version) });
+    },
     controls: {
       /** Any value into any place. A reading stays so until it is given null. */
       registers(values: Record<string, unknown>) {
