@@ -21,8 +21,7 @@ export interface AppEvents {
   findnowstatus: string;
   refDingShiGeShuList: void;
   refYanShiGeShuList: void;
-  /** The loop editor closes, perhaps before its save has an answer: the loop is read again after that. */
-  refSheBeiXunHuan: void | { saving: Promise<unknown> };
+  refSheBeiXunHuan: void;
   refSheBeiFenXiangToRen: void;
   getSheBeiFenXiangToRen: void;
   refDingShiList: void;

@@ -105,6 +105,25 @@ export class DeviceBinding {
   }
 }
 
+/** By device, the save of a loop that has no answer yet. Its screen may be left and opened again meanwhile. */
+const loopSaves = new Map<string, Promise<void>>();
+/** A call has no time-out, and one that hangs must not lock the loop's tile for good. */
+const saveIsLostAfter = 60_000;
+
+/** No screen reads this device's loop before the save has ended: the loop might not be there yet. */
+export function holdLoopReads(businessId: string, saving: Promise<unknown>): void {
+  const ended = new Promise<void>(resolve => {
+    const timer = setTimeout(end, saveIsLostAfter);
+    function end() {
+      clearTimeout(timer);
+      if (loopSaves.get(businessId) === ended) loopSaves.delete(businessId);
+      resolve();
+    }
+    saving.then(end, end);
+  });
+  loopSaves.set(businessId, ended);
+}
+
 /** Timers, delays and the loop of a device, or of one channel of it. */
 export class Schedules {
   readonly state = watched({
@@ -141,7 +160,7 @@ export class Schedules {
   follow(): void {
     this.screen.listen('refDingShiGeShuList', () => void this.getAllDingShi());
     this.screen.listen('refYanShiGeShuList', () => void this.getAllYanShi());
-    this.screen.listen('refSheBeiXunHuan', told => void this.getAllXunHuan(told?.saving));
+    this.screen.listen('refSheBeiXunHuan', () => void this.getAllXunHuan());
   }
 
   private async records(kind: { type?: '2' | '3' }): Promise<DingShiRecord[] | undefined> {
@@ -163,8 +182,8 @@ export class Schedules {
     if (all) this.state.yanShiGeShu = all.length;
   }
 
-  /** A save that has no answer yet goes first: read before it, the loop would not be there. */
-  async getAllXunHuan(saving?: Promise<unknown>): Promise<void> {
+  async getAllXunHuan(): Promise<void> {
+    const saving = loopSaves.get(this.device.businessId);
     const ask = () => this.records({ type: '3' });
     const read = (this.loopRead = saving ? saving.then(() => (this.screen.isOpen ? ask() : undefined)) : ask());
     const all = await read;

@@ -3,6 +3,7 @@ import { watched } from '../../../navigation/Screen';
 import { DateUtils, withDay, withTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { holdLoopReads } from '../../kit/binding/deviceRest';
 import { decodeLoop, encodeLoop, type LoopSpans, minutesOf, noSpan, type Span } from './loop';
 import { calls, readRecord, timeOrNow } from './record';
 import { RecordEditor } from './RecordEditor';
@@ -30,8 +31,6 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   /** A second loop would switch the device unseen: only a channel's first is ever shown. */
   private creating = false;
   private leaving = false;
-  /** The latest save, while it has no answer. */
-  private saving?: Promise<unknown>;
 
   protected override open(): void {
     super.open();
@@ -45,7 +44,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   }
 
   private leave(): void {
-    if (!this.leaving) emit(this.changed, this.saving && { saving: this.saving });
+    if (!this.leaving) emit(this.changed);
     this.leaving = true;
   }
 
@@ -82,9 +81,9 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
       businessId,
     };
     this.creating = !businessId;
-    const saving = (this.saving = this.send(businessId ? calls.updateLoop : calls.createLoop, values));
+    const saving = this.send(businessId ? calls.updateLoop : calls.createLoop, values);
+    holdLoopReads(this.userDeviceBusinessId, saving);
     const answer = await saving;
-    if (this.saving === saving) this.saving = undefined;
     this.creating = false;
     if (!answer) return;
     if (!businessId) this.businessId = readRecord(answer.result)?.businessId ?? '';

@@ -26,7 +26,7 @@ const offeredCodes = (classId: string | undefined, fenLu: string): CommandCode[]
 export abstract class RecordEditor<Params extends object> extends Screen<EditorParams & Params> {
   readonly commands = watched({ commandList: [] as DeviceCommand[] });
   protected readonly fenLu = text(this.params.fenLu);
-  private readonly userDeviceBusinessId = text(this.params.deviceBusinessId);
+  protected readonly userDeviceBusinessId = text(this.params.deviceBusinessId);
   /** Makes the screen beneath read its records again. */
   protected abstract readonly changed: 'refDingShiList' | 'refYanShiShiList' | 'refSheBeiXunHuan';
 

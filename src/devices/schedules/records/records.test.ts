@@ -299,6 +299,29 @@ describe('a loop', () => {
     expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }]]);
   });
 
+  test.each([
+    ['its answer', 3000, 3000],
+    ['a minute, if that never comes', 1e9, 60_000],
+  ])('a device screen that is opened anew during a create waits for %s', async (_, answerAfter, opensAfter) => {
+    const loops: object[] = [];
+    backEnd.answers[all] = () => ({ result: loops });
+    backEnd.answers[create] = () => new Promise(resolve => setTimeout(resolve, answerAfter, done));
+    const { screen } = open(LoopEditor);
+    screen.state.zhouQi = { hours: 1, minutes: 0 };
+    void screen.saveXunHuan();
+    screen.end();
+
+    const { screen: device, place } = open(class extends Screen {});
+    const schedules = new Schedules(device, { businessId: 'd1', macAddress: 'M' });
+    schedules.open();
+    await settle(100);
+    schedules.openLoop();
+    await settle(1000);
+    loops.push({ businessId: 'new', state: '0' });
+    await settle(opensAfter);
+    expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }]]);
+  });
+
   test('is checked, created once however often Save is tapped, then updated and deleted', async () => {
     const { screen, place } = open(LoopEditor, { fenLu: '1' });
     const { state } = screen;
