@@ -34,7 +34,11 @@ const Times = observer(({ screen: { state, kind } }: { screen: SlotEditor }) => 
       testID={`${field}-${mode}`}
     />
   );
-  const row = (...field: Parameters<typeof box>) => <Labelled label={field[0]}>{box(...field)}</Labelled>;
+  const row = (...field: Parameters<typeof box>) => (
+    <Labelled label={field[0]}>
+      <View style={styles.asWideAsDate}>{box(...field)}</View>
+    </Labelled>
+  );
   if (kind.lasts)
     return (
       <Section title={kind.timeTitle}>
@@ -109,6 +113,7 @@ function SlotEditorView({ screen }: { screen: SlotEditor }) {
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   label: { flex: 1, fontSize: 16 },
+  asWideAsDate: { minWidth: 126 },
 });
 
 export const TemperatureSlot = asScreen(SlotEditor, SlotEditorView, slotKinds.temperature);
