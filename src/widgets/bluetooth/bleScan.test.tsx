@@ -28,8 +28,8 @@ test('the radar places devices by signal and pushes them apart', () => {
     expect(Math.hypot(Number.parseFloat(left) - 50, Number.parseFloat(top) - 50)).toBeLessThan((112 / 340) * 100 + 0.1);
 });
 
-test.each([6, 8, 10])('no circle covers another among %i devices on the smallest radar', count => {
-  const crowd = Array.from({ length: count }, (_, n) => spot(String(n), -45 - 5 * n));
+test('no circle covers another among ten devices on the smallest radar', () => {
+  const crowd = Array.from({ length: 10 }, (_, n) => spot(String(n), -45 - 5 * n));
   const points = radarLayout(crowd, 288).spots.map(({ left, top }) =>
     [left, top].map(at => 2.88 * Number.parseFloat(at)),
   );
@@ -37,6 +37,25 @@ test.each([6, 8, 10])('no circle covers another among %i devices on the smallest
     points.slice(0, n).map(other => Math.hypot(x! - other[0]!, y! - other[1]!)),
   );
   expect(Math.min(...gaps)).toBeGreaterThanOrEqual(spotSize);
+});
+
+test.each([288, 340])('no name covers a circle or another name among up to eight devices on a radar of %i', side => {
+  for (let count = 2; count <= 8; count++) {
+    const crowd = Array.from({ length: count }, (_, n) => spot(String(n), -45 - 5 * n));
+    const { labelWidth, spots } = radarLayout(crowd, side);
+    // Left, top, right and bottom; places are rounded, so half a point is spared.
+    const boxes = spots.flatMap(({ left, top }) => {
+      const [x, y] = [left, top].map(at => (side / 100) * Number.parseFloat(at)) as [number, number];
+      return [
+        [x - 23, y - 23, x + 22.5, y + 22.5] as const,
+        [x - labelWidth / 2, y + 28, x + labelWidth / 2 - 0.5, y + 55.5] as const,
+      ];
+    });
+    const covered = boxes.filter(a =>
+      boxes.some(b => a !== b && a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]),
+    );
+    expect(covered, `${count} devices`).toEqual([]);
+  }
 });
 
 test.each<[number | string | undefined, number, string]>([

@@ -6,7 +6,7 @@ import { Circle, Defs, Line, LinearGradient, Path, Stop, Svg } from 'react-nativ
 import { nativeDriver } from '../../platform/display/animation';
 import { t } from '../../shell/i18n';
 import { BluetoothIcon, readRssi, rssiLevel, SignalIcon } from './BleIcons';
-import { radarLayout, type ScanDevice, spotSize } from './radarLayout';
+import { nameGap, nameHeight, radarLayout, type ScanDevice, spotSize } from './radarLayout';
 import { Text } from '../Text';
 import { colors } from '../theme';
 
@@ -217,7 +217,7 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   spot: { position: 'absolute', marginTop: -spotSize / 2, alignItems: 'center' },
-  target: { alignItems: 'center', gap: 5 },
+  target: { alignItems: 'center', gap: nameGap },
   circle: {
     width: spotSize,
     height: spotSize,
@@ -240,7 +240,7 @@ const styles = StyleSheet.create({
   },
   name: {
     fontSize: 11,
-    lineHeight: 14,
+    lineHeight: nameHeight / 2,
     textAlign: 'center',
     paddingHorizontal: 4,
     borderRadius: 6,

@@ -13,6 +13,13 @@ export interface ScanDevice {
 /** Diameter of a spot's circle, and the height of circle and name together. */
 export const spotSize = 46;
 const spotHeight = 82;
+export const nameGap = 5;
+/** Two lines. */
+export const nameHeight = 28;
+
+/** The places around the centre, clockwise from the top. */
+// prettier-ignore
+const square = [[0, -1], [1, -1], [1, 0], [1, 1], [0, 1], [-1, 1], [-1, 0], [-1, -1]] as const;
 
 /** Places are percentages of the radar's side, in the order of the devices; the same devices always stand the same. */
 export function radarLayout(devices: readonly ScanDevice[], side: number) {
@@ -65,14 +72,23 @@ export function radarLayout(devices: readonly ScanDevice[], side: number) {
       point.y = centre + dy * scale;
     }
   }
-  // Pushing gives up on a crowded radar. Evenly around the rim, every device can still be read and tapped.
-  const covers = (a: Point, b: Point) =>
-    Math.abs(b.x - a.x) < (labelWidth + spotSize) / 2 && Math.abs(b.y - a.y) < spotSize;
-  if (points.some((a, i) => points.slice(i + 1).some(b => covers(a, b))))
+  // Pushing gives up on a crowded radar. Then they stand evenly around the rim, or in a square where that is too short.
+  const covers = (a: Point, b: Point) => {
+    const [dx, dy] = [Math.abs(b.x - a.x), Math.abs(b.y - a.y)];
+    return (
+      (dx < (labelWidth + spotSize) / 2 && dy < spotSize + nameGap + nameHeight) || (dx < labelWidth && dy < nameHeight)
+    );
+  };
+  const whenCrowded = (offsetOf: (place: number) => readonly [x: number, y: number]) => {
+    if (!points.some((a, i) => points.slice(i + 1).some(b => covers(a, b)))) return;
     for (const [place, device] of strongestFirst.entries()) {
-      const angle = (2 * Math.PI * place) / count;
-      points[devices.indexOf(device)] = { x: centre + outer * Math.sin(angle), y: centre - outer * Math.cos(angle) };
+      const [x, y] = offsetOf(place);
+      points[devices.indexOf(device)] = { x: centre + x, y: centre + y };
     }
+  };
+  const step = (2 * Math.PI) / count;
+  whenCrowded(place => [outer * Math.sin(place * step), -outer * Math.cos(place * step)]);
+  if (count <= square.length) whenCrowded(place => [labelWidth * square[place]![0], spotHeight * square[place]![1]]);
   const percent = (length: number) => `${((length / side) * 100).toFixed(2)}%` as const;
   return { labelWidth, spots: points.map(({ x, y }) => ({ left: percent(x), top: percent(y) })) };
 }
