@@ -159,6 +159,7 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
     'toast Cannot operate when powered off 1500',
   ],
   ['thermostatV2ClassId', undefined, list({ 1: '2', 2: 1, 3: 20, 4: 'C', 20: 5 }), '20.0℃ Humidifying'],
+  ['thermostatV2bClassId', undefined, list({ 1: 0, 2: 1, 3: 82.5, 4: '%', 20: 5 }), '82.5% Humidifying'],
   ['thermostatV2ClassId', undefined, list({ 0: 1, 1: 'A', 3: 20, 4: 'C', 5: 'H' }), '20.0℃ Heating'],
 
   ['powerSupplyClassId', undefined, undefined, '--.--V --.--A'],

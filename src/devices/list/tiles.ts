@@ -124,7 +124,8 @@ const appwt = (mac: string, method: string, param: string | number): Tap => {
 // Makers that several classes share
 
 const readingOf = ({ integer, fraction }: Split, symbol: string): Reading => ({ integer, fraction, symbol });
-const degreeSign = (unit: unknown): string => (unit === 'C' ? '℃' : '°F');
+/** Hygrostats and level controllers share the thermostats' classes. */
+const symbolOf = (unit: unknown): string => (unit === 'C' ? '℃' : unit === '%' ? '%' : '°F');
 /** Unknown codes have no name, but they are faults all the same. */
 const faultChip = (text: string | undefined): Chip =>
   text ? { text, tone: 'bad' } : { picture: 'warning', tone: 'bad' };
@@ -188,7 +189,7 @@ function thermostatReading({ productBusinessId }: DeviceRecord, { status }: Live
   return {
     alarm: isSet(fault),
     chips: isSet(fault) ? [faultChip(getYiChangZhuangTai(fault))] : [],
-    readings: [percent ? { integer: reading.integer, symbol: '%' } : readingOf(reading, degreeSign(at(status, 4)))],
+    readings: [percent ? { integer: reading.integer, symbol: '%' } : readingOf(reading, symbolOf(at(status, 4)))],
   };
 }
 
