@@ -51,3 +51,6 @@ export const bandGround = {
 /** From nothing to the band's colour three quarters across: what scrolls along the band disappears below it. */
 const toBand = 'linear-gradient(90deg, rgba(229,135,44,0) 0%, rgb(229,135,44) 85%)';
 export const bandFade = { experimental_backgroundImage: toBand, backgroundImage: toBand } as object;
+/** The same at the band's left edge. */
+const fromBand = 'linear-gradient(90deg, rgb(239,163,79) 45%, rgba(239,163,79,0) 100%)';
+export const bandFadeLeft = { experimental_backgroundImage: fromBand, backgroundImage: fromBand } as object;

@@ -8,7 +8,7 @@ import { categoryName } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
 import { Text, TextInput } from '../../widgets/Text';
-import { bandFade, bandGround, colors } from '../../widgets/theme';
+import { bandFade, bandFadeLeft, bandGround, colors } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import type { DeviceList } from './DeviceList';
 
@@ -31,7 +31,8 @@ export const Header = ({ screen }: Props) => {
       <View style={styles.categories}>
         <View style={styles.strip}>
           <Strip screen={screen} />
-          <View style={styles.fade} />
+          <View style={[styles.fade, styles.fadeLeft]} />
+          <View style={[styles.fade, styles.fadeRight]} />
         </View>
         <PanelButton screen={screen} />
         <Touch label={t('WEATHER菜单')} onPress={() => screen.openMenu()} style={styles.button} testID="menu">
@@ -155,7 +156,10 @@ const styles = StyleSheet.create({
   categories: { flexDirection: 'row', alignItems: 'center', height: stripHeight, paddingRight: 4 },
   strip: { flex: 1 },
   stripContent: { paddingLeft: 8, paddingRight: fadeWidth - 10 },
-  fade: { ...bandFade, position: 'absolute', top: 0, bottom: 0, right: 0, width: fadeWidth, pointerEvents: 'none' },
+  fade: { position: 'absolute', top: 0, bottom: 0, pointerEvents: 'none' },
+  // It ends where the first name begins.
+  fadeLeft: { ...bandFadeLeft, left: 0, width: 18 },
+  fadeRight: { ...bandFade, right: 0, width: fadeWidth },
   category: { height: stripHeight, paddingHorizontal: 10, maxWidth: 180, ...center },
   categoryText: { fontSize: 15, lineHeight: 21, color: 'rgba(255,255,255,0.88)' },
   categoryOn: { color: colors.card, fontWeight: '700' },
