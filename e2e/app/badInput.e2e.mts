@@ -116,7 +116,7 @@ test.concurrent.for(shares)(
   { timeout: 600_000 },
   async (share, { expect }) => {
     const desk = await openDesk({ height: 1600 });
-    // While Bluetooth or the LAN is in use, the broker's reports don't count. All three are read by the same code.
+    // Only the broker is fed here, and its reports don't count while Bluetooth or the LAN is in use.
     await desk.phone({ scan: [], lan: { devices: [] } });
     await desk.page.evaluate(spoilerScript());
     const all = ((await (await fetch(`${desk.url}/sandbox/devices`)).json()) as Held[]).filter(
