@@ -64,7 +64,7 @@ const SubAccountCard = ({ record, onEdit, onDelete }: SubAccountCardProps) => {
   return (
     <Card>
       <View style={styles.head}>
-        <Text numberOfLines={1} style={styles.name}>
+        <Text numberOfLines={2} style={styles.name}>
           {record.userName}
         </Text>
         <Tool picture="edit" label={`${t('编辑')} ${record.userName}`} onPress={onEdit} />

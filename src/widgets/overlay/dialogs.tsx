@@ -199,7 +199,7 @@ const styles = StyleSheet.create({
   },
   bodyText: { fontSize: 16, textAlign: 'center', lineHeight: 24 },
   buttons: { flexDirection: 'row', borderTopWidth: 1, borderColor: colors.line },
-  button: { flex: 1, minHeight: 52, alignItems: 'center', justifyContent: 'center' },
+  button: { flex: 1, minHeight: 52, paddingHorizontal: 8, alignItems: 'center', justifyContent: 'center' },
   divider: { borderRightWidth: 1, borderColor: colors.line },
   quiet: { color: colors.quiet, fontSize: 16, textAlign: 'center' },
   main: { color: colors.accentDeep, fontSize: 16, fontWeight: '600', textAlign: 'center' },
