@@ -147,9 +147,10 @@ const styles = StyleSheet.create({
     backgroundColor: colors.goodSoft,
   },
   title: { fontSize: 18, fontWeight: '600' },
-  versions: { flexDirection: 'row', alignItems: 'center', paddingVertical: 18 },
+  // From below, since only one of the two labels may need a second line.
+  versions: { flexDirection: 'row', alignItems: 'flex-end', paddingVertical: 18 },
   version: { flex: 1, alignItems: 'center', gap: 6 },
-  arrow: { color: colors.faint, fontSize: 20 },
+  arrow: { marginBottom: 28, color: colors.faint, fontSize: 20, lineHeight: 34 },
   number: { fontSize: 26, lineHeight: 34, fontWeight: '600' },
   tag: {
     fontSize: 11,
