@@ -1,9 +1,10 @@
 import { act, render } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { runInAction } from 'mobx';
+import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { onBackKey } from '../../platform/input/backKey';
 import { alert } from '../../shell/alerts';
-import { toast } from './overlays';
+import { screens, toast } from './overlays';
 import { Overlay } from './Overlay';
 import { OverlayHost } from './OverlayHost';
 import { Text } from '../Text';
@@ -29,6 +30,28 @@ test('the back key reaches a dialog before the screens below, and them when it h
   pressBack();
   expect([dialog.mock.calls.length, screen.mock.calls.length]).toEqual([1, 1]);
   leave();
+});
+
+test('a toast has its own time, and shows only while its screen is not covered', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const stack = (...open: string[]) =>
+    act(() => void runInAction(() => Object.assign(screens, { front: open.at(-1), open: new Set(open) })));
+  const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
+  const { container } = render(<OverlayHost>{null}</OverlayHost>);
+  stack('list', 'page');
+  act(() => toast('First', 1000, 'top', 'page'));
+  pass(900);
+  act(() => toast('Second', 2500, 'top', 'page'));
+  act(() => toast('From below', 1000, 'top', 'list'));
+  pass(2000);
+  expect(container.textContent).toBe('Second');
+  stack('list', 'page', 'editor');
+  expect(container.textContent).toBe('');
+  stack('list');
+  expect(container.textContent).toBe('Second');
+  pass(1000);
+  expect(container.textContent).toBe('');
 });
 
 test('what throws in a toast, an alert or a dialog takes only itself away', () => {
