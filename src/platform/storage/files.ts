@@ -6,9 +6,24 @@ export interface Files {
   share(address: string, sheet: { title: string; type: string }): void;
 }
 
+/** About so many characters are encoded in one go: a day's rows at once would hold the page up. */
+const piece = 100_000;
+
+async function blobOf(text: string, type: string): Promise<Blob> {
+  const pieces: Blob[] = [];
+  for (let from = 0; from < text.length;) {
+    if (from) await new Promise(resolve => setTimeout(resolve));
+    // Behind a line's end, so never inside a character.
+    const to = text.indexOf('\n', from + piece) + 1 || text.length;
+    pieces.push(new Blob([text.slice(from, to)]));
+    from = to;
+  }
+  return new Blob(pieces, { type });
+}
+
 export const files = {
   async save(name, text, type) {
-    const href = URL.createObjectURL(new Blob([text], { type }));
+    const href = URL.createObjectURL(await blobOf(text, type));
     Object.assign(document.createElement('a'), { href, download: name }).click();
     // The browser reads it some time after the click.
     setTimeout(() => URL.revokeObjectURL(href), 60_000);
