@@ -60,10 +60,12 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
         </View>
       </Touch>
       <View style={styles.firmware}>
-        <Text style={styles.label}>{t('SC1000156')}</Text>
-        <Text style={styles.version} testID="firmware">
-          {current ? (upToDate ?? guJianVersion) : `${t('SC1000158')}:${guJianBanBen}`}
-        </Text>
+        <View style={styles.fact}>
+          <Text style={styles.label}>{t('SC1000156')}</Text>
+          <Text style={styles.version} testID="firmware">
+            {current ? (upToDate ?? guJianVersion) : `${t('SC1000158')}:${guJianBanBen}`}
+          </Text>
+        </View>
         {current || !zaiXian ? null : (
           <Touch onPress={() => screen.guJianShengJi()} reach={10} style={styles.upgrade} testID="upgrade">
             <Text style={styles.upgradeText}>{t('SC1000159')}</Text>
@@ -90,7 +92,9 @@ const styles = StyleSheet.create({
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.line,
   },
-  label: { flex: 1, color: colors.quiet },
+  // Where both don't fit beside the button, the version goes below its label.
+  fact: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', columnGap: 8, paddingVertical: 8 },
+  label: { flexGrow: 1, color: colors.quiet },
   version: { fontVariant: ['tabular-nums'] },
   upgrade: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 14, paddingVertical: 6 },
   upgradeText: { fontSize: 13, fontWeight: '600', color: colors.accentDeep },
