@@ -44,8 +44,8 @@ export function Field({
   const [focus, setFocus] = useState(false);
   const [open, setOpen] = useState(false);
   const hint = rest.placeholder ?? (inCard ? label : undefined);
-  // A field's own hint has one line, and a card's row or the room beside the eye is too narrow for a sentence.
-  const wrapsHint = (inCard || secret) && hint !== undefined && hint.length > longestPlainHint;
+  // A field's own hint has one line, which on a narrow phone holds no sentence.
+  const wrapsHint = hint !== undefined && hint.length > longestPlainHint;
   return (
     <View>
       {bare || inCard ? null : <Text style={styles.label}>{label}</Text>}
