@@ -21,9 +21,13 @@ const tidy = (value: number) => Math.round(value * 100) / 100;
 export function trendOption({ labels, values }: Series, { mean, pieces, bounds }: TrendLook = {}): ChartOption {
   const extremes = extremesOf(values);
   const [min, max] = extremes ? (bounds ?? roomy)(extremes.least, extremes.most).map(tidy) : bounds ? [] : roomy(0, 10);
+  // A white minus beside the pin would be lost on the white ground.
+  const pin = extremes && Math.max(`${extremes.least}`.length, `${extremes.most}`.length) > 4 ? 56 : 40;
+  // The average stands beside the plot, clear of the head of a pin on the last sample.
+  const clearance = Math.ceil(0.3 * pin) + 1;
   return {
     animation: false,
-    grid: { left: 2, right: 32, top: 30, bottom: 4, containLabel: true },
+    grid: { left: 2, right: clearance + 27, top: 30, bottom: 4, containLabel: true },
     xAxis: {
       type: 'category',
       data: [...labels],
@@ -74,8 +78,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
         lineStyle: { width: 1.5 },
         markPoint: {
           silent: true,
-          // A white minus beside the pin would be lost on the white ground.
-          symbolSize: extremes && Math.max(`${extremes.least}`.length, `${extremes.most}`.length) > 4 ? 56 : 40,
+          symbolSize: pin,
           label: { color: colors.card, fontSize: 10 },
           data: extremes
             ? [
@@ -88,7 +91,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
           silent: true,
           symbol: 'none',
           precision: 1,
-          label: { color: colors.text, fontSize: 9 },
+          label: { color: colors.text, fontSize: 9, distance: clearance },
           lineStyle: { type: 'solid', color: colors.text, width: 1 },
           data: extremes ? [mean === undefined ? { type: 'average' } : { yAxis: Math.round(mean * 10) / 10 }] : [],
         },
