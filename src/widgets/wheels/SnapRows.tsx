@@ -5,7 +5,7 @@ import { ScrollView, type ScrollViewInstance, View } from 'react-native';
 import { snapping } from '../../platform/input/snapping';
 
 export interface SnapRowsHandle {
-  /** As a finger would: it is reported. */
+  /** It is reported at once: a button may be tapped before the list has glided there. */
   turnTo(topRow: number): void;
 }
 
@@ -34,15 +34,35 @@ export function SnapRows({ rowHeight, rows, count, topRow, onMoved, children, re
   /** Where the list has put itself, until the user moves it. Its own scrolling raises events too. */
   const placedAt = useRef<number>(undefined);
   const placedFor = useRef<number>(undefined);
+  const now = useRef(offset);
+  /** Where `turnTo` has sent the list. The rows on its way there are nobody's choice. */
+  const goal = useRef<number>(undefined);
 
   useLayoutEffect(() => {
     // Following `topRow` at other times would pull the list from under the finger.
     if (placedFor.current === count) return;
     placedFor.current = count;
     placedAt.current = offset;
+    goal.current = undefined;
     list.current?.scrollTo({ y: offset, animated: false });
   }, [count, offset]);
-  useImperativeHandle(ref, () => ({ turnTo: row => list.current?.scrollTo({ y: possible(row) * rowHeight }) }));
+  useImperativeHandle(ref, () => ({
+    turnTo(row) {
+      goal.current = possible(row) * rowHeight;
+      onMoved?.(possible(row));
+      list.current?.scrollTo({ y: goal.current });
+    },
+  }));
+
+  function scrolledTo(y: number) {
+    const before = now.current;
+    now.current = y;
+    if (placedAt.current !== undefined && Math.abs(y - placedAt.current) < 1) return;
+    placedAt.current = undefined;
+    if (goal.current !== undefined && Math.abs(y - goal.current) <= Math.abs(before - goal.current)) return;
+    goal.current = undefined;
+    onMoved?.(possible(Math.round(y / rowHeight)));
+  }
 
   return (
     <View style={{ height: rows * rowHeight }}>
@@ -55,11 +75,8 @@ export function SnapRows({ rowHeight, rows, count, topRow, onMoved, children, re
         onContentSizeChange={() => {
           if (placedAt.current !== undefined) list.current?.scrollTo({ y: placedAt.current, animated: false });
         }}
-        onScroll={({ nativeEvent: { contentOffset } }) => {
-          if (placedAt.current !== undefined && Math.abs(contentOffset.y - placedAt.current) < 1) return;
-          placedAt.current = undefined;
-          onMoved?.(possible(Math.round(contentOffset.y / rowHeight)));
-        }}
+        onScrollBeginDrag={() => (goal.current = undefined)}
+        onScroll={({ nativeEvent }) => scrolledTo(nativeEvent.contentOffset.y)}
       >
         {children}
       </ScrollView>

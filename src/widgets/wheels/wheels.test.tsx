@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen, within } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { OverlayHost } from '../overlay/OverlayHost';
@@ -52,6 +52,19 @@ test('the day follows its month, and a blank row is no date', () => {
   expect(confirm()).toEqual(new Date(2024, 1, 29, 14, 7, 9));
   scroll('year', 36 * 44);
   expect(confirm()).toEqual(new Date(2025, 1, 28, 14, 7, 9));
+});
+
+test('a tapped number counts before the wheel has glided there, until the wheel is turned again', () => {
+  const { confirm } = picker('time', new Date(2024, 0, 31, 9, 0));
+  // Gliding takes its time.
+  listOf('minute').scroll = () => undefined;
+  fireEvent.click(within(screen.getByTestId('wheel-minute')).getByText('01'));
+  expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 1));
+  scroll('minute', 44 + 10);
+  expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 1));
+  scroll('minute', 2 * 44);
+  scroll('minute', 44);
+  expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 0));
 });
 
 test('the value counts once for each opening, and untouched wheels give it back, also in the hour that comes twice', () => {
