@@ -273,3 +273,30 @@ test.each<[DeviceClass, unknown, boolean, Partial<Live>?]>([
   const childDevices = [device('relaySwitchClassId'), device('relaySwitchClassId')];
   expect(checkDeviceError(device(kind, undefined, { childDevices }), said(status, more))).toBe(abnormal);
 });
+
+// The tiles are drawn at a tick, so the walk of broken reports meets them only by chance.
+test('no wrong value at any place of a status takes a tile or the filter down, or shows as nonsense', () => {
+  const settingNames = Object.keys(settings.products);
+  const kinds = settingNames.filter(name => name.endsWith('ClassId')) as DeviceClass[];
+  const products = [undefined, ...(settingNames.filter(name => name.endsWith('ProductId')) as ProductSetting[])];
+  const wrongs: unknown[] = [null, true, '', 'constructor', 1e308, [], { a: 1 }, { toString: 1, valueOf: 1 }];
+  const statuses = wrongs.flatMap(wrong => [
+    wrong,
+    { temp: wrong, rh: wrong, unit: wrong, ERR: wrong },
+    ...list({}).flatMap((_, place) => [
+      list({ [place]: wrong }),
+      list({})
+        .fill(1)
+        .fill(wrong, place, place + 1),
+      [list({ [place]: wrong })],
+    ]),
+  ]);
+  const childDevices = [device('relaySwitchClassId')];
+  const shown = new Set<string>();
+  for (const record of kinds.flatMap(kind => products.map(product => device(kind, product, { childDevices }))))
+    for (const status of statuses) {
+      checkDeviceError(record, said(status));
+      shown.add(seen(tileOf(record, said(status))!));
+    }
+  expect([...shown].filter(text => /NaN|Infinity|\[object |function|null/.test(text))).toEqual([]);
+}, 30_000);

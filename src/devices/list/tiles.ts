@@ -216,7 +216,7 @@ function thermostatV2(record: DeviceRecord, live: Live): Part {
   const { macAddress: mac, productBusinessId: product } = record;
   if (product === products.thermostatPlainProductId) return { picture: 'chip' };
   const { status } = live;
-  const mode = String(at(status, 1));
+  const mode = textOf(at(status, 1));
   const isOff = is(at(status, 2), 0);
   const right = (): Part => {
     if (product === products.thermostatPoffProductId && isOff)
@@ -244,7 +244,7 @@ function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
   const channel = ({ nickName }: DeviceRecord, n: number): Channel => {
     const own = at(status, n);
     const [unit, mode, fault] = [at(own, 1), at(own, 3), at(own, 8)];
-    const symbol = { C: '℃', F: '°F', '%': '%' }[String(unit)] ?? '';
+    const symbol = unit === 'C' || unit === 'F' || unit === '%' ? symbolOf(unit) : '';
     return {
       name: nickName,
       chip: is(fault, 0)
