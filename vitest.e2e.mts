@@ -5,7 +5,8 @@ import type { Reporter } from 'vitest/node';
 const firstTries: Reporter = {
   onTestCaseResult(walk) {
     const { state, errors = [] } = walk.result();
-    if (state === 'passed') for (const { stack } of errors) console.log(`First try of "${walk.name}": ${stack}`);
+    if (state === 'passed')
+      for (const { stack, diff = '' } of errors) console.log(`First try of "${walk.name}": ${stack}\n${diff}`);
   },
 };
 
