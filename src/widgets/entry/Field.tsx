@@ -7,6 +7,7 @@ import { Picture, type PictureName } from '../Picture';
 import { Text, TextInput } from '../Text';
 import { colors, radius } from '../theme';
 import { Touch } from '../Touch';
+import { useFocus } from './useFocus';
 
 export interface FieldProps extends TextInputProps {
   /** Read out by screen readers, and drawn above the field unless `bare`. */
@@ -27,21 +28,8 @@ export interface FieldProps extends TextInputProps {
 
 const longestPlainHint = 20;
 
-export function Field({
-  label,
-  bare,
-  inCard,
-  last,
-  secret,
-  picture,
-  before,
-  behind,
-  style,
-  onFocus,
-  onBlur,
-  ...rest
-}: FieldProps) {
-  const [focus, setFocus] = useState(false);
+export function Field({ label, bare, inCard, last, secret, picture, before, behind, style, ...rest }: FieldProps) {
+  const [focus, listeners] = useFocus(rest);
   const [open, setOpen] = useState(false);
   const hint = rest.placeholder ?? (inCard ? label : undefined);
   // A field's own hint has one line, which on a narrow phone holds no sentence.
@@ -65,16 +53,9 @@ export function Field({
             secureTextEntry={secret && !open}
             autoCapitalize="none"
             autoCorrect={false}
-            onFocus={event => {
-              setFocus(true);
-              onFocus?.(event);
-            }}
-            onBlur={event => {
-              setFocus(false);
-              onBlur?.(event);
-            }}
             style={[styles.input, style]}
             {...rest}
+            {...listeners}
           />
         </View>
         {secret ? (

@@ -1,11 +1,11 @@
 /** The two boxes that hold a number with its unit: one is tapped, the other typed in. They look alike. */
 import type { Ref } from 'react';
 import { type StyleProp, StyleSheet, type TextInputProps, View, type ViewStyle } from 'react-native';
-import { useState } from 'react';
 
 import { Text, TextInput } from '../Text';
 import { colors } from '../theme';
 import { Touch } from '../Touch';
+import { useFocus } from './useFocus';
 
 interface BoxProps {
   /** What a screen reader calls it. */
@@ -34,8 +34,8 @@ export const ValueBox = ({
 export type NumberFieldProps = BoxProps & Omit<TextInputProps, 'style'> & { ref?: Ref<TextInput> };
 
 /** Unless told otherwise it has a keyboard with minus and point, which the phones' number pads may lack. */
-export function NumberField({ label, unit, style, onFocus, onBlur, ...input }: NumberFieldProps) {
-  const [focus, setFocus] = useState(false);
+export function NumberField({ label, unit, style, ...input }: NumberFieldProps) {
+  const [focus, listeners] = useFocus(input);
   return (
     <View style={[styles.box, styles.field, focus && !input.readOnly && styles.focus, style]}>
       <TextInput
@@ -44,14 +44,7 @@ export function NumberField({ label, unit, style, onFocus, onBlur, ...input }: N
         returnKeyType="done"
         autoCorrect={false}
         {...input}
-        onFocus={event => {
-          setFocus(true);
-          onFocus?.(event);
-        }}
-        onBlur={event => {
-          setFocus(false);
-          onBlur?.(event);
-        }}
+        {...listeners}
         style={[styles.value, styles.input, input.readOnly && styles.readOnly]}
       />
       {unit ? <Text style={styles.unit}>{unit}</Text> : null}
