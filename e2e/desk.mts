@@ -44,13 +44,31 @@ const secretStore = () =>
 
 let browser: Promise<Browser> | undefined;
 const ends: (() => Promise<unknown>)[] = [];
+/** The open pages, with what each has complained of. */
+const pages = new Map<Page, string[]>();
 export async function closeDesks() {
+  pages.clear();
   for (const end of ends.splice(0).toReversed()) await end();
   await (await browser)?.close();
   browser = undefined;
 }
+
+/** A step that times out says only what it missed. Walks run side by side, so all pages of the file are shown. */
+async function showPages(walk: string) {
+  for (const [n, [page, errors]] of [...pages].entries()) {
+    if (page.isClosed()) continue;
+    const path = `${root}e2e/pictures/failed-${walk}-${n}.png`;
+    const seen = await page.screenshot({ path, timeout: 3000 }).then(() => path, String);
+    console.log([`Page ${n}: ${seen}`, ...errors].join('\n'));
+  }
+}
+
 // A benchmark opens a desk too, and closes it by itself.
-if (process.env.VITEST) (await import('vitest')).afterAll(closeDesks);
+if (process.env.VITEST) {
+  const { afterAll, afterEach } = await import('vitest');
+  afterEach(({ task }) => (task.result?.state === 'fail' ? showPages(task.id) : undefined));
+  afterAll(closeDesks);
+}
 
 async function signIn(page: Page, url: string, account: keyof typeof accounts) {
   const [phone, password] = accounts[account];
@@ -163,6 +181,7 @@ export async function openDesk({
   page.setDefaultNavigationTimeout(60_000);
   /** What the page complained of; a good walk leaves it empty. */
   const errors: string[] = [];
+  pages.set(page, errors);
   page.on('pageerror', error => errors.push(String(error.stack ?? error)));
   page.on('console', message => {
     if (message.type() === 'error') errors.push(message.text());
