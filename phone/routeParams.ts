@@ -9,10 +9,11 @@ export type DeviceOf = (screen: RouteName) => DeviceRecord;
 export const about = (record: DeviceRecord) => ({ ...record, shebeiValue: record, fname: '', title: record.nickName });
 
 /** What a settings page hands to the screens of logs, credits and alarms. */
-const belowThermostat = (more?: object) => (deviceOf: DeviceOf) => {
-  const record = deviceOf('SheBeiCaoZuoWenDu01Screen');
+const belowSettings = (screen: RouteName, more?: object) => (deviceOf: DeviceOf) => {
+  const record = deviceOf(screen);
   return { ...about(record), sheBeiBusinessId: record.businessId, ...more };
 };
+const belowThermostat = (more?: object) => belowSettings('SheBeiCaoZuoWenDu01Screen', more);
 
 const clock = (deviceOf: DeviceOf) => about(deviceOf('SheBeiCaoZuoIndexWeatherScreen'));
 const belowClock = (deviceOf: DeviceOf) => ({ params: clock(deviceOf) });
@@ -60,11 +61,18 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   PwmDanLuCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexIndexDanLuPWMDScreen'),
   PwmDanLuSettingPageScreen: deviceOf => ({ ...about(deviceOf('SheBeiCaoZuoIndexIndexDanLuPWMDScreen')), channel: 0 }),
   PwmSettingPageScreen: deviceOf => ({ ...about(deviceOf('SheBeiCaoZuoIndexIndexShuangLuPWMDScreen')), channel: 1 }),
+  SheBeiCaoZuoAliSlsLengKuPinCiScreen: belowSettings('SheBeiCaoZuoIndexLengKuScreen'),
   SheBeiCaoZuoAliSlsPinCiScreen: belowThermostat(),
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: belowThermostat({ type: '4' }),
+  SheBeiCaoZuoDianYuanAliSlsPinCi2Screen: belowSettings('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoDianYuanAliSlsPinCiScreen: belowSettings('SheBeiCaoZuoIndexDianYuanScreen'),
+  SheBeiCaoZuoDianYuanRiZhiScreen: belowSettings('SheBeiCaoZuoIndexDianYuan02Screen'),
+  SheBeiCaoZuoIndexDianReTanBedScreen: deviceOf => about(deviceOf('SheBeiCaoZuoIndexDianReTanScreen')),
   SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: settingsOf('SheBeiCaoZuoIndexDianYuan02Screen'),
   SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: supplyPrograms,
   SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: supplyPrograms,
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: supplyPrograms,
+  SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: supplyPrograms,
   SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: settingsOf('SheBeiCaoZuoIndexDianYuan02Screen'),
   SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
   SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: belowSupply('SheBeiCaoZuoIndexDianYuan02Screen'),
@@ -78,7 +86,14 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
     firstOnLineDeviceId: 1,
   }),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: belowSupply('SheBeiCaoZuoIndexDianYuanScreen'),
+  SheBeiCaoZuoIndexDuoLuCaoZuoScreen: deviceOf => ({
+    ...settingsOf('SheBeiCaoZuoIndexDuoLuScreen')(deviceOf),
+    sheBeiValueChilds: deviceOf('SheBeiCaoZuoIndexDuoLuScreen').childDevices,
+  }),
+  SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexDuoLuScreen'),
   SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexJiaoLiuDianYuanScreen'),
+  SheBeiCaoZuoIndexLengKuCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexLengKuScreen'),
+  SheBeiCaoZuoIndexLengKuTuBiaoScreen: deviceOf => about(deviceOf('SheBeiCaoZuoIndexLengKuScreen')),
   SheBeiCaoZuoIndexWeather2Screen: clock,
   SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: () => ({ data: alarm }),
   SheBeiCaoZuoIndexWeatherAlarmEditScreen: deviceOf => ({ ...clock(deviceOf), data: alarm, index: 0 }),
@@ -87,13 +102,6 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   SheBeiCaoZuoIndexWeatherConfigScreen: clock,
   SheBeiCaoZuoIndexWeatherImageCropperScreen: () => ({ cropWidth: 240, cropHeight: 240, imgIndex: 0, ip: '' }),
   SheBeiCaoZuoIndexWeatherInteractionScreen: clock,
-  SheBeiCaoZuoIndexDuoLuCaoZuoScreen: deviceOf => ({
-    ...settingsOf('SheBeiCaoZuoIndexDuoLuScreen')(deviceOf),
-    sheBeiValueChilds: deviceOf('SheBeiCaoZuoIndexDuoLuScreen').childDevices,
-  }),
-  SheBeiCaoZuoIndexDuoLuTongDaoCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexDuoLuScreen'),
-  SheBeiCaoZuoIndexLengKuCaoZuoScreen: settingsOf('SheBeiCaoZuoIndexLengKuScreen'),
-  SheBeiCaoZuoIndexLengKuTuBiaoScreen: deviceOf => about(deviceOf('SheBeiCaoZuoIndexLengKuScreen')),
   SheBeiCaoZuoIndexWeatherLocationScreen: belowClock,
   SheBeiCaoZuoIndexWeatherNightLightScreen: belowClock,
   SheBeiCaoZuoIndexWeatherThemeScreen: belowClock,
@@ -103,8 +111,13 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   }),
   SheBeiCaoZuoIndexWeatherTomatoScreen: belowClock,
   SheBeiCaoZuoIndexWenDu04CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu04Screen'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: regulatorPrograms,
   SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: regulatorPrograms,
+  SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: regulatorPrograms,
+  SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: regulatorPrograms,
+  SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: regulatorPrograms,
   SheBeiCaoZuoIndexWenDuCaoZuoScreen: settingsOf('SheBeiCaoZuoWenDu02Screen'),
+  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: regulatorPrograms,
   SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: settingsOf('SheBeiCaoZuoYeWeiDingZhiScreen'),
   SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDuZDLK8Screen'),
   SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: settingsOf('SheBeiCaoZuoWenDuZGSK8Screen'),
@@ -115,7 +128,9 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
     value: [1, 1_700_000_000, 62, 1],
     xingQi: '0111110',
   }),
+  SheBeiCaoZuoWenDu01RiZhiIndexFenDuanScreen: belowThermostat({ wenDuDanWei: 'C' }),
   SheBeiCaoZuoWenDu01RiZhiScreen: belowThermostat({ wenDuDanWei: 'C' }),
+  SheBeiCaoZuoWenDu01RiZhiYeWeiDingZhiScreen: belowSettings('SheBeiCaoZuoYeWeiDingZhiScreen'),
   SheBeiFenXiangScreen: deviceOf => about(deviceOf('SheBeiCaoZuoLiXianKongZhiQi')),
   ShouQuanFenZuScreen: () => ({ ziZhangHao: { businessId: 'new', phone: '13700137000' } }),
   TianJiaJiDianQiDingShiScreen: recordsOf,
