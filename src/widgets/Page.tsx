@@ -121,7 +121,7 @@ const styles = StyleSheet.create({
   card: { backgroundColor: colors.card, borderRadius: radius.card, paddingHorizontal: space },
   cardTitle: { color: colors.quiet, fontSize: 13, marginLeft: 4, marginBottom: 8 },
   head: { minHeight: 54, paddingVertical: 6, flexDirection: 'row', alignItems: 'center', gap: 12 },
-  headTitle: { flex: 1, fontSize: 17, fontWeight: '600' },
+  headTitle: { flex: 1, paddingVertical: 6, fontSize: 17, fontWeight: '600' },
   row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', gap: 12 },
   rowLine: { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
   tile: {

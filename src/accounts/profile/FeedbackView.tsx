@@ -7,7 +7,7 @@ import { t } from '../../shell/i18n';
 import { OrvikFeed } from '../../widgets/ads';
 import { Button } from '../../widgets/buttons/Button';
 import { WaitModal } from '../../widgets/overlay/dialogs';
-import { Field } from '../../widgets/entry/Field';
+import { Field, hintText } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { TextInput } from '../../widgets/Text';
 import { colors, radius, space } from '../../widgets/theme';
@@ -37,7 +37,7 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
           numberOfLines={10}
           value={state.yiJian}
           onChangeText={typed => (state.yiJian = typed)}
-          style={styles.message}
+          style={[styles.message, !state.yiJian && hintText]}
         />
       </Card>
       <Button text={t('ZAIXIANLIUYAN提交')} onPress={() => void screen.commit()} testID="submit" />

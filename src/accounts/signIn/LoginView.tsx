@@ -217,7 +217,14 @@ const styles = StyleSheet.create({
   legal: { color: colors.text, fontSize: 12 },
   lined: { color: colors.text, fontSize: 15, textDecorationLine: 'underline' },
   welcome: { fontSize: 15, lineHeight: 23 },
-  documents: { marginTop: 8, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
+  documents: {
+    marginTop: 8,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'center',
+    columnGap: 8,
+  },
   shade: { position: 'absolute', inset: 0, backgroundColor: colors.shade },
   sheet: {
     marginTop: 'auto',

@@ -27,6 +27,8 @@ export interface FieldProps extends TextInputProps {
 }
 
 const longestPlainHint = 20;
+/** For an input while it is empty. */
+export const hintText = { fontSize: 14 };
 
 export function Field({ label, bare, inCard, last, secret, picture, before, behind, style, ...rest }: FieldProps) {
   const [focus, listeners] = useFocus(rest);
@@ -53,7 +55,7 @@ export function Field({ label, bare, inCard, last, secret, picture, before, behi
             secureTextEntry={secret && !open}
             autoCapitalize="none"
             autoCorrect={false}
-            style={[styles.input, style]}
+            style={[styles.input, style, rest.value === '' && hintText]}
             {...rest}
             {...listeners}
           />
@@ -141,7 +143,7 @@ const styles = StyleSheet.create({
     left: 0,
     right: 0,
     color: colors.faint,
-    fontSize: 14,
+    ...hintText,
     lineHeight: 17,
     pointerEvents: 'none',
   },
