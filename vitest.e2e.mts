@@ -16,6 +16,8 @@ export default defineConfig({
     include: ['e2e/**/*.e2e.mts'],
     // Of a whole walk, beside many others on a busy machine. Each of its steps has a much shorter limit.
     testTimeout: 120_000,
+    // As patient as `soon`: a busy machine may take more than the usual second to draw a page.
+    expect: { poll: { timeout: 15_000 } },
     // A browser that a busy machine starves fails for no fault of the app; a fault fails twice.
     retry: process.env.CI ? 1 : 0,
     reporters: ['default', firstTries],

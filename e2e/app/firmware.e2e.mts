@@ -33,9 +33,7 @@ test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and c
   await picture('firmware-wifi');
   await page.getByText(`Device rebooted, new firmware ${record.guJianBanBen}`).waitFor();
   await gone(page);
-  await expect
-    .poll(() => said.at(-1), { timeout: 8000 })
-    .toContain(`"isOnLine":true,"version":"${record.guJianBanBen}"`);
+  await expect.poll(() => said.at(-1)).toContain(`"isOnLine":true,"version":"${record.guJianBanBen}"`);
   await broker.endAsync();
   expect(errors).toEqual([]);
 });

@@ -103,7 +103,7 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   await device(lamp, { online: false });
   await new Promise(resolve => setTimeout(resolve, 5000));
   expect(await light.getAttribute('aria-checked')).toBe(before);
-  await expect.poll(() => light.count(), { timeout: 15_000 }).toBe(0);
+  await expect.poll(() => light.count()).toBe(0);
   await device(lamp, { online: true });
   await expect.poll(() => light.getAttribute('aria-checked')).toBe(before);
 
