@@ -1,9 +1,9 @@
 /** One half of a controller: a sensor, the range that it is kept in, and the relay that does it. */
 import { type Screen, watched } from '../../navigation/Screen';
-import { Schedules } from '../kit/binding/deviceRest';
+import { Schedules } from '../kit/schedules/Schedules';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { decimalTextFilter } from '../kit/entry/typed';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import type { WorkState } from '../kit/readings/workStates';
 import type { DeviceRecord } from '../record';
 

@@ -2,7 +2,7 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
-import { DeviceBinding } from '../kit/binding/deviceRest';
+import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import type { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { onWire } from '../kit/entry/typed';

@@ -8,7 +8,7 @@ import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { onWire } from '../kit/entry/typed';
 import { failureText, hasFailed, wifiStages, wifiUpgradeResult } from '../kit/firmware/firmware';
 import { DeviceLink } from '../kit/line/DeviceLink';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { rawOf, scaled, shifted } from '../kit/readings/decimals';
 import { is, textOf } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';

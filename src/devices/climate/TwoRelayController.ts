@@ -6,7 +6,7 @@ import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { bounded } from '../kit/entry/typed';
 import { wifiUpgradeResult } from '../kit/firmware/firmware';
 import { DeviceLink } from '../kit/line/DeviceLink';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { rounded, shifted } from '../kit/readings/decimals';
 import { toCelsius, toFahrenheit } from '../kit/readings/degrees';
 import { asTold, at, is, textOf } from '../kit/readings/readings';

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { chinese, t } from '../../shell/i18n';
-import { Switch } from '../../widgets/entry/Field';
+import { Switch } from '../../widgets/entry/Switch';
 import { NumberField } from '../../widgets/entry/NumberField';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';

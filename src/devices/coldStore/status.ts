@@ -1,7 +1,7 @@
 /** What a cold store's status says beyond the numbers that are set on it. */
 import { twoDigits } from '../../shell/dates';
 import { chinese } from '../../shell/i18n';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { rawOf } from '../kit/readings/decimals';
 import { asTold, is } from '../kit/readings/readings';
 

@@ -2,7 +2,7 @@
 import { DateUtils } from '../../shell/dates';
 import type { Report } from '../../shell/links/report';
 import { failureText, hasFailed, productUpgradeText, stages, UpgradeRun } from '../kit/firmware/firmware';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { UpgradeScreen } from './UpgradeScreen';
 
 export class FirmwareUpgradeScreen extends UpgradeScreen {

@@ -11,7 +11,7 @@ import {
   stages,
   UpgradeRun,
 } from '../kit/firmware/firmware';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { UpgradeScreen } from './UpgradeScreen';
 
 /** How much of the whole is done when a stage begins. */

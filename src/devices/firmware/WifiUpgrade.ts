@@ -9,7 +9,7 @@ import {
   wifiUpgradeLimit,
   wifiUpgradeText,
 } from '../kit/firmware/firmware';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { UpgradeScreen } from './UpgradeScreen';
 
 const { downloading, finished, downloadFailed } = wifiStages;

@@ -2,7 +2,7 @@
 import { bySixty } from '../../shell/dates';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { scaled, shifted } from '../kit/readings/decimals';
 import { formatBigCurrent, formatBigPower, formatCurrent, formatPower, formatVoltage } from '../kit/readings/formats';
 import { getDianYuanGongZuoMoShi } from '../kit/readings/registers';

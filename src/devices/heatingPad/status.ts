@@ -3,7 +3,7 @@ import { hexOf } from '../../shell/bytes';
 import { clamp } from '../../shell/clamp';
 import { twoDigits } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { is, isSet, textOf } from '../kit/readings/readings';
 
 export type PadStatus = ReturnType<typeof statusOf>;

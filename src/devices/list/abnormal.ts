@@ -1,7 +1,7 @@
 /** Which devices count as abnormal for the list's filter, class by class. */
 import { at, is } from '../kit/readings/readings';
 import { registers } from '../kit/readings/registers';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { classOf, type DeviceClass, type DeviceRecord } from '../record';
 import type { Live } from './live';
 

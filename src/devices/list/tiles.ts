@@ -16,7 +16,7 @@ import {
 } from '../kit/readings/readings';
 import { scaled } from '../kit/readings/decimals';
 import { getDianYuanGongZuoMoShi, getDianYuanYiChang, plainOf, readSupply, registers } from '../kit/readings/registers';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import {
   huoQuGongZuoZhuangTaiImg,
   huoQuGongZuoZhuangTaiTuBiao,

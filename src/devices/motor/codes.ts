@@ -1,5 +1,5 @@
 /** How the motor controller writes frequencies, times and duties. */
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { cut, scaled, shifted } from '../kit/readings/decimals';
 
 /** The code says the unit and the resolution. */

@@ -4,7 +4,7 @@ import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../shell/i18n';
-import { Switch } from '../../widgets/entry/Field';
+import { Switch } from '../../widgets/entry/Switch';
 import { ValueBox } from '../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../widgets/Page';
 import { Slider } from '../../widgets/slider/Slider';

@@ -1,5 +1,5 @@
 /** The motor controller's status list as a record with names. What the list doesn't tell is NaN, or has no value. */
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { at } from '../kit/readings/readings';
 import { getFreqSliderValueByFreq, parseFreq, type Quantity } from './codes';
 

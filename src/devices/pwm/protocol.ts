@@ -1,7 +1,7 @@
 /** What the generators are told, exact to the byte, and what their reports hold, slot by slot. */
 import { DateUtils } from '../../shell/dates';
 import type { ConnType } from '../../shell/links/lanLink';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { at } from '../kit/readings/readings';
 
 export type Param = number | readonly number[];

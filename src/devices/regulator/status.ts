@@ -1,6 +1,6 @@
 /** One regulated value as a record with names, and its two readers. A number that is missing is NaN. */
 import type { Report } from '../../shell/links/report';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { AiListType, type Count, countOf } from '../kit/readings/counts';
 import { asTold, at, fullTextOf, is, textOf } from '../kit/readings/readings';
 

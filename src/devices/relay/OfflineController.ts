@@ -2,11 +2,13 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { Busy } from '../kit/line/Busy';
-import { DeviceBinding, Schedules } from '../kit/binding/deviceRest';
+import { DeviceBinding } from '../kit/binding/DeviceBinding';
+import { Schedules } from '../kit/schedules/Schedules';
 import { UpgradeWait } from '../kit/firmware/firmware';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOn } from '../kit/entry/PowerOn';
-import { numberOf, secMs } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
+import { secMs } from '../kit/line/secMs';
 import type { DeviceParams } from '../record';
 import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
 import { statusListLink } from './statusList';

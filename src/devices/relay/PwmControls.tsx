@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
-import { Switch } from '../../widgets/entry/Field';
+import { Switch } from '../../widgets/entry/Switch';
 import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';

@@ -2,7 +2,7 @@
 import type { Report } from '../../shell/links/report';
 import type { Busy } from '../kit/line/Busy';
 import type { DeviceLink } from '../kit/line/DeviceLink';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 
 export interface RelayScreen {
   readonly mac: string;

@@ -4,7 +4,7 @@ import { type Place, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { chinese } from '../../shell/i18n';
 import type { PictureName } from '../../widgets/Picture';
-import { DeviceBinding } from '../kit/binding/deviceRest';
+import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../kit/history/SqliteChartHistory';
 import { classOf, type DeviceParams } from '../record';
 import { Calibration } from './controls/Calibration';

@@ -6,7 +6,7 @@ import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
-import { DeviceBinding } from '../kit/binding/deviceRest';
+import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';

@@ -1,7 +1,7 @@
 /** The time clock's settings, read from its report, and the lists that they are chosen from. */
 import { chinese } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
-import { numberOf } from '../kit/line/wire';
+import { numberOf } from '../kit/readings/numberOf';
 import { is, textOf } from '../kit/readings/readings';
 
 const hours = Array.from({ length: 12 }, (_, n) => n + 1);

@@ -8,7 +8,7 @@ import { t } from '../../shell/i18n';
 import { colors } from '../theme';
 import { type Point, smoothCurve, visiblePoints } from './curve';
 import { FadingCurve } from './FadingCurve';
-import { FingerArea } from './FingerArea';
+import { FingerArea } from '../FingerArea';
 import { type Handle, handleAt, moved, ratioOf } from './rangeRules';
 import { extremesOf, type Pair } from './series';
 

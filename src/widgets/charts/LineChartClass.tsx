@@ -8,7 +8,7 @@ import { Text } from '../Text';
 import { colors, drawingFont } from '../theme';
 import type { Point } from './curve';
 import { FadingCurve } from './FadingCurve';
-import { FingerArea } from './FingerArea';
+import { FingerArea } from '../FingerArea';
 import {
   baseline,
   chipH,

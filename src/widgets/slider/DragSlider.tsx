@@ -2,7 +2,7 @@
 import { useRef } from 'react';
 
 import { sideways } from '../../platform/input/sideways';
-import { FingerArea } from '../charts/FingerArea';
+import { FingerArea } from '../FingerArea';
 import { valueAt } from './sliderScale';
 import { Track } from './Track';
 import { type HeldValueProps, useHeldValue } from './useHeldValue';

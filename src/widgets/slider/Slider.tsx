@@ -2,7 +2,7 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 
 import { sideways } from '../../platform/input/sideways';
-import { FingerArea } from '../charts/FingerArea';
+import { FingerArea } from '../FingerArea';
 import { thumbWidth, valueAt } from './sliderScale';
 import { Track, type TrackProps } from './Track';
 import { useHeldValue } from './useHeldValue';

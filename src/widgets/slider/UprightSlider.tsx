@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { sideways } from '../../platform/input/sideways';
 import type { Point } from '../charts/curve';
-import { FingerArea } from '../charts/FingerArea';
+import { FingerArea } from '../FingerArea';
 import { colors } from '../theme';
 import { onScale } from './sliderScale';
 import { type HeldValueProps, useHeldValue } from './useHeldValue';

@@ -5,7 +5,7 @@ import Svg, { Circle, Defs, LinearGradient, Path, RadialGradient, Rect, Stop } f
 
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Point } from '../../../widgets/charts/curve';
-import { FingerArea } from '../../../widgets/charts/FingerArea';
+import { FingerArea } from '../../../widgets/FingerArea';
 import { Picture } from '../../../widgets/Picture';
 import { Slider } from '../../../widgets/slider/Slider';
 import { colors, radius, space } from '../../../widgets/theme';

@@ -2,7 +2,7 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { twoDigits } from '../../../shell/dates';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
-import { DeviceBinding } from '../../kit/binding/deviceRest';
+import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import {
   failureText,
   isUpToDate,

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Card, CardHead, Page } from '../../../widgets/Page';

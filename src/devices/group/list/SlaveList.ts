@@ -6,7 +6,7 @@ import { chinese, t } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { decimalsOf } from '../../kit/readings/registers';
 import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';

@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite';
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Field } from '../../../widgets/entry/Field';
-import type { DeviceBinding } from './deviceRest';
+import type { DeviceBinding } from './DeviceBinding';
 
 /** Only the first one goes at each change: typed, none ever appears. */
 const notInNames = /[(){}']/;

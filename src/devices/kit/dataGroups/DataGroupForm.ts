@@ -4,7 +4,7 @@ import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { Keypad } from '../entry/Keypad';
 import type { DeviceLink } from '../line/DeviceLink';
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 import { is } from '../readings/readings';
 import type { Supply } from '../readings/registers';
 import { fieldKeypad, type GroupField, groupFields, type GroupRecord, readGroup, type TypedField } from './groupRecord';

@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { mqttClient } from '../../../shell/links/mqtt';
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 import { within } from './typed';
 
 export class Inching {

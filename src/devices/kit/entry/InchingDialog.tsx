@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

@@ -1,5 +1,5 @@
 /** Numbers that people type. The working value is a text throughout, so "25.0" keeps its ".0" and "-" may stand alone. */
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 import { cut } from '../readings/decimals';
 
 export interface Typing {

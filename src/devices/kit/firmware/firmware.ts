@@ -7,7 +7,7 @@ import type { Report } from '../../../shell/links/report';
 import { escaped } from '../../../shell/backEnd/rest';
 import type { DeviceRecord } from '../../record';
 import type { DeviceLink } from '../line/DeviceLink';
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 import { textOf } from '../readings/readings';
 
 /** Versions are ordered as texts: "V1.10.0" comes before "V1.9.0". "--" stands for one that is not known. */

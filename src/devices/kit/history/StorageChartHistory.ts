@@ -3,7 +3,7 @@ import { reaction, runInAction } from 'mobx';
 
 import type { Screen } from '../../../navigation/Screen';
 import type { DeviceRecord } from '../../record';
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 import {
   type ChartCacheEntry,
   entriesOf,

@@ -1,7 +1,7 @@
 /** The samples that the phone keeps of a device as one list, oldest first, and what is worked out of that list. */
 import { forGood, wenDuData01Storage } from '../../../shell/storage';
 import type { ChartColourPiece } from '../../../widgets/charts/series';
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 import { is } from '../readings/readings';
 import type { LogRecord } from './cloudLog';
 import { logTime } from './samples';

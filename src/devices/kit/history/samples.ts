@@ -2,7 +2,7 @@
 import { DateUtils } from '../../../shell/dates';
 import type { SampleRow } from '../../../shell/temperatureLog';
 import type { Series } from '../../../widgets/charts/series';
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 import { toFahrenheit } from '../readings/degrees';
 import type { LogRecord } from './cloudLog';
 

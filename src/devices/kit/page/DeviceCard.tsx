@@ -9,7 +9,7 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { DeviceRecord } from '../../record';
-import type { DeviceBinding } from '../binding/deviceRest';
+import type { DeviceBinding } from '../binding/DeviceBinding';
 import { isUpToDate } from '../firmware/firmware';
 
 export interface DeviceCardProps {

@@ -1,7 +1,7 @@
 /** A row with a switch, for what a device can turn on and off. */
 import { StyleSheet, View } from 'react-native';
 
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';

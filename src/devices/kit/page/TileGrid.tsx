@@ -10,7 +10,8 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { DeviceParams } from '../../record';
-import type { DeviceBinding, Schedules } from '../binding/deviceRest';
+import type { DeviceBinding } from '../binding/DeviceBinding';
+import type { Schedules } from '../schedules/Schedules';
 
 export interface Tile {
   picture: PictureName;

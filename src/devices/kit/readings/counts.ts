@@ -1,5 +1,5 @@
 /** How full the lists of a program store are. */
-import { numberOf } from '../line/wire';
+import { numberOf } from './numberOf';
 import { at } from './readings';
 
 /** The lists by their codes, which are also the order of the pairs in the reply to "rAiTotal". */

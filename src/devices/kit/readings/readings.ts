@@ -1,6 +1,6 @@
 /** What devices report, number by number, as the texts that people read. */
 import { type TextKey, t } from '../../../shell/i18n';
-import { numberOf } from '../line/wire';
+import { numberOf } from './numberOf';
 import { scaled } from './decimals';
 
 /** A status is a list of values, and what is no list holds nothing: any device may say anything. */

@@ -1,7 +1,7 @@
 /** The status array of a DC power supply, position by position: how each value is read, shown, typed and sent. */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { KeypadRow } from '../entry/Keypad';
-import { numberOf } from '../line/wire';
+import { numberOf } from './numberOf';
 import { rawOf, rounded, scaled } from './decimals';
 import { type Format, formatBigCurrent, formatBigPower, formatCurrent, formatPower, formatVoltage } from './formats';
 import { at } from './readings';

@@ -1,7 +1,7 @@
 /** What thermostats and channels are doing, as a picture with its word. */
 import type { TextKey } from '../../../shell/i18n';
 import type { PictureName } from '../../../widgets/Picture';
-import { numberOf } from '../line/wire';
+import { numberOf } from './numberOf';
 
 export interface WorkState {
   picture: PictureName;

@@ -2,7 +2,7 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';

@@ -6,7 +6,7 @@ import type { Report } from '../../../shell/links/report';
 import { askFirst } from '../entry/askFirst';
 import type { Busy } from '../line/Busy';
 import type { DeviceLink } from '../line/DeviceLink';
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 import { textOf } from '../readings/readings';
 import type { SettingsParams } from './params';
 import { linkRow, toggleRow, type ToggleRow, type ValueRow } from './rows';

@@ -1,7 +1,7 @@
 /** The rows of a settings page that lead to other screens, each with what that screen wants to know. */
 import type { RouteName } from '../../../navigation/routes';
 import type { Screen } from '../../../navigation/Screen';
-import type { Schedules } from '../binding/deviceRest';
+import type { Schedules } from '../schedules/Schedules';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import { linkRow, type ValueRow } from './rows';

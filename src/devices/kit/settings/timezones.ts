@@ -1,6 +1,6 @@
 /** The time zones that devices store by their place in this list. There is no UTC+12. */
 import { t, type TextKey } from '../../../shell/i18n';
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 
 const zones: [label: TextKey, hours: number][] = [
   ['UTC-12', -12],

@@ -3,7 +3,7 @@ import type { Screen } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { numberOf } from '../line/wire';
+import { numberOf } from '../readings/numberOf';
 import { at, fullTextOf } from '../readings/readings';
 import { linkRow, type ListRow, type ValueRow } from './rows';
 import { timezoneLabel, timezones } from './timezones';

@@ -14,7 +14,7 @@ import { colors, radius, space } from '../../../widgets/theme';
 import { Balance } from '../../kit/credits/Balance';
 import { dottedOrder, OrderHead, plainOrder } from '../../kit/credits/OrderRows';
 import { BusyCover } from '../../kit/line/BusyCover';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { DataLoading, GrowingListView } from '../../kit/lists/GrowingListView';
 import { dialects } from './dialects';
 import { UploadFrequency } from './UploadFrequency';

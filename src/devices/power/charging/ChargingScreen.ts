@@ -6,7 +6,7 @@ import type { Report } from '../../../shell/links/report';
 import { decimalTextFilter } from '../../kit/entry/typed';
 import { Busy } from '../../kit/line/Busy';
 import { GuestLink } from '../../kit/line/GuestLink';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { rawOf, rounded, scaled } from '../../kit/readings/decimals';
 import { decimalsOf } from '../../kit/readings/registers';
 import { SupplyUnits } from '../../kit/readings/SupplyUnits';

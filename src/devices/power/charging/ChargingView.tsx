@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';

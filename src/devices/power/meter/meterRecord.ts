@@ -1,7 +1,7 @@
 /** What the AC meter reports, and how each value of it is shown and exported. */
 import { DateUtils } from '../../../shell/dates';
 import { chinese, type TextKey } from '../../../shell/i18n';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { scaled } from '../../kit/readings/decimals';
 import type { ExportRow } from '../exportRows';
 

@@ -5,7 +5,7 @@ import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { failureText, hasFailed, refreshText, stages } from '../../kit/firmware/firmware';
 import { GuestLink } from '../../kit/line/GuestLink';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { is } from '../../kit/readings/readings';
 import { bluetoothRow } from '../../kit/settings/bluetoothRow';
 import type { ProductInfo } from '../../kit/settings/ProductInfo';

@@ -6,7 +6,7 @@ import type { Report } from '../../../shell/links/report';
 import { failureText } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { at } from '../../kit/readings/readings';
 import { registers } from '../../kit/readings/registers';
 import type { ProductInfo } from '../../kit/settings/ProductInfo';

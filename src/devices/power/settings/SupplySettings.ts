@@ -1,7 +1,7 @@
 /** The settings page of a supply, of a master or of the AC meter. Its record in `pages.ts` says which. */
 import { type Place, Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { Schedules } from '../../kit/binding/deviceRest';
+import { Schedules } from '../../kit/schedules/Schedules';
 import type { Busy } from '../../kit/line/Busy';
 import { ProductInfo, type ProductPlan } from '../../kit/settings/ProductInfo';
 import type { Rows } from '../../kit/settings/rows';

@@ -7,7 +7,7 @@ import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { incrementMacAddressLastByte } from '../../kit/line/NearbyModule';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { at } from '../../kit/readings/readings';
 import { decimalsOf, plainOf, registers } from '../../kit/readings/registers';
 import { baudRates } from '../../kit/settings/modbus';

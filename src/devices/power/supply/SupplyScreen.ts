@@ -8,7 +8,7 @@ import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { is, textOf } from '../../kit/readings/readings';
 import { keypadFor, readSupply, registers, type Supply, type TypedName } from '../../kit/readings/registers';
 import type { StatusParams } from '../../kit/readings/SupplyUnits';

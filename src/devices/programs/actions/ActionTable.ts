@@ -3,7 +3,7 @@ import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { askFirst } from '../../kit/entry/askFirst';
 import { Busy } from '../../kit/line/Busy';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
 import { AiListType } from '../../kit/readings/counts';
 import type { Field } from '../kinds/kind';

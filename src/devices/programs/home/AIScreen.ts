@@ -2,7 +2,7 @@
 import type { RouteName } from '../../../navigation/routes';
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import type { TextKey } from '../../../shell/i18n';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { fullTextOf, is, isSet, textOf } from '../../kit/readings/readings';
 import { AiListType, type Count, countOf } from '../../kit/readings/counts';
 import { Measures } from '../Measures';

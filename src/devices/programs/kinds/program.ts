@@ -1,7 +1,7 @@
 /** A stored program as a record with names, read from and written to its slots by its kind's list of them. */
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { at, fullTextOf } from '../../kit/readings/readings';
 import type { Kind } from './kind';
 

@@ -11,7 +11,7 @@ import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { SettingsQuestion } from '../../kit/phone/SettingsQuestion';
 import type { AddingParams } from '../params';
 import { isAudioDevice, isConfigDevice, isJsonDevice, isListed } from './names';

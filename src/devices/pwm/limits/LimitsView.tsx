@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';

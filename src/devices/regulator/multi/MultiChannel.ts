@@ -9,7 +9,7 @@ import type { Report } from '../../../shell/links/report';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { at } from '../../kit/readings/readings';
 import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';

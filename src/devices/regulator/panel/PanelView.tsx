@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
 import { colors, space } from '../../../widgets/theme';

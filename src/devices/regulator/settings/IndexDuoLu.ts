@@ -5,7 +5,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { clamp } from '../../../shell/clamp';
 import { emit } from '../../../shell/events';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { shareRow } from '../../kit/settings/links';
 import type { SettingsParams } from '../../kit/settings/params';
 import { ProductInfo, thermostatProduct } from '../../kit/settings/ProductInfo';

@@ -2,7 +2,7 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import type { Report } from '../../../shell/links/report';
 import { DeviceLink } from '../../kit/line/DeviceLink';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { at, fullTextOf, is } from '../../kit/readings/readings';
 import type { SettingsParams } from '../../kit/settings/params';
 import { removeDevice } from '../../kit/settings/ProductInfo';

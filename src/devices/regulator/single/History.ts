@@ -7,7 +7,7 @@ import type { SampleRow } from '../../../shell/temperatureLog';
 import { partOf } from '../../../widgets/charts/series';
 import { getLogPage } from '../../kit/history/cloudLog';
 import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import type { DeviceRecord } from '../../record';
 
 type Topic = 'SD' | 'WSD';

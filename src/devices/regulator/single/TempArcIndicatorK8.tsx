@@ -7,7 +7,7 @@ import { HeatArc } from '../../../widgets/charts/gauges/HeatArc';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { rounded } from '../../kit/readings/decimals';
 import { SplitReading } from '../../kit/page/SplitReading';
 

@@ -3,7 +3,7 @@ import { watched } from '../../../navigation/Screen';
 import { DateUtils, withDay, withTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { holdLoopReads } from '../../kit/binding/deviceRest';
+import { holdLoopReads } from '../../kit/schedules/Schedules';
 import { decodeLoop, encodeLoop, type LoopSpans, minutesOf, noSpan, type Span } from './loop';
 import { calls, readRecord, timeOrNow } from './record';
 import { RecordEditor } from './RecordEditor';

@@ -6,7 +6,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { DateUtils, twoDigits } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';

@@ -6,7 +6,7 @@ import { speak } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
 import { toasts } from '../../../widgets/overlay/overlays';
-import { Schedules } from '../../kit/binding/deviceRest';
+import { Schedules } from '../../kit/schedules/Schedules';
 import { DelayEditor } from './DelayEditor';
 import { delayLines, timerLines } from './lines';
 import { decodeLoop, encodeLoop } from './loop';

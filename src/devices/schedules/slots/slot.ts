@@ -1,6 +1,6 @@
 /** A slot of the schedule that a device keeps in itself, and the texts that ask for the slots and write one. */
 import { DateUtils } from '../../../shell/dates';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { is } from '../../kit/readings/readings';
 
 /** What the lists are opened with, and hand on to their editors. */

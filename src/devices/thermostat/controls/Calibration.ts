@@ -1,7 +1,7 @@
 /** The offset of a thermostat's sensor, as its dialog edits it. */
 import { watched } from '../../../navigation/Screen';
 import { decimalTextFilter } from '../../kit/entry/typed';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { unitOf } from '../line/status';
 import type { ThermostatLine } from '../line/ThermostatLine';
 

@@ -3,7 +3,7 @@ import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
 import { decimalTextFilter, onWire } from '../../kit/entry/typed';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { rounded } from '../../kit/readings/decimals';
 import { type Range, say } from '../line/models';
 import type { ThermostatLine } from '../line/ThermostatLine';

@@ -1,7 +1,7 @@
 /** Inching of a thermostat's relay. Unlike a relay's it takes 0 seconds, says nothing, and no report overwrites the typing. */
 import { watched } from '../../../navigation/Screen';
 import { within } from '../../kit/entry/typed';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { at, is } from '../../kit/readings/readings';
 import type { ThermostatLine } from '../line/ThermostatLine';
 

@@ -2,7 +2,7 @@
 import type { RouteName } from '../../../navigation/routes';
 import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { Schedules } from '../../kit/binding/deviceRest';
+import { Schedules } from '../../kit/schedules/Schedules';
 import { classOf, type DeviceRecord } from '../../record';
 import { say, type Words } from '../line/models';
 import type { ThermostatLine } from '../line/ThermostatLine';

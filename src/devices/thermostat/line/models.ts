@@ -1,7 +1,7 @@
 /** The kinds of controller that name themselves by a model code, and what each allows. */
 import { t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { isSet } from '../../kit/readings/readings';
 import type { DeviceRecord } from '../../record';
 

@@ -1,5 +1,5 @@
 /** A thermostat's status array, `wenDuParam`, as a record with names. A number that is missing is NaN. */
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
 
 export type ThermostatStatus = ReturnType<typeof statusOf>;

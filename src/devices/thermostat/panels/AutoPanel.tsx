@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';

@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Card, CardHead } from '../../../widgets/Page';
 import { colors, space } from '../../../widgets/theme';
-import type { Schedules } from '../../kit/binding/deviceRest';
+import type { Schedules } from '../../kit/schedules/Schedules';
 import { loopTile, type Tile, TileGrid, timerTiles } from '../../kit/page/TileGrid';
 import type { ThermostatInching } from '../controls/ThermostatInching';
 import type { Timers } from '../controls/Timers';

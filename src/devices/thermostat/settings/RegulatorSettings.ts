@@ -5,7 +5,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
 import { baudRates, typedBusAddress } from '../../kit/settings/modbus';
 import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';

@@ -1,7 +1,7 @@
 /** The page of a thermostat with a heating and a cooling relay. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { DeviceBinding } from '../../kit/binding/deviceRest';
+import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
 import type { DeviceParams } from '../../record';
 import { Calibration } from '../controls/Calibration';

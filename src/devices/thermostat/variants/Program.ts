@@ -1,7 +1,7 @@
 /** The three segments that a thermostat works through: every so many minutes a step up or down, for so many hours. */
 import { watched } from '../../../navigation/Screen';
 import { chinese } from '../../../shell/i18n';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import { rawOf } from '../../kit/readings/decimals';
 import { at, is } from '../../kit/readings/readings';
 import type { FieldRow } from '../controls/Fields';

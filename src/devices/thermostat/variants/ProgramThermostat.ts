@@ -2,7 +2,7 @@
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { chinese } from '../../../shell/i18n';
-import { DeviceBinding } from '../../kit/binding/deviceRest';
+import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { StorageChartHistory } from '../../kit/history/StorageChartHistory';
 import type { DeviceParams } from '../../record';
 import { Calibration } from '../controls/Calibration';

@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 import { asScreen } from '../../../navigation/asScreen';
 import { chinese, t } from '../../../shell/i18n';
 import { TrendChart } from '../../../widgets/charts/TrendChart';
-import { Switch } from '../../../widgets/entry/Field';
+import { Switch } from '../../../widgets/entry/Switch';
 import { Pill } from '../../../widgets/marks/Pill';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';

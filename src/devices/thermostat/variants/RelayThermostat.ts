@@ -5,7 +5,7 @@ import { emit } from '../../../shell/events';
 import type { LogRecord } from '../../kit/history/cloudLog';
 import { logTime } from '../../kit/history/samples';
 import { StorageChartHistory } from '../../kit/history/StorageChartHistory';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 import type { DeviceParams } from '../../record';
 import { Calibration } from '../controls/Calibration';
 import { Fields, valueField } from '../controls/Fields';

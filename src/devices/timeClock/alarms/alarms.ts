@@ -4,7 +4,7 @@ import { t } from '../../../shell/i18n';
 import { daysOfMask, getChongFuStr, weekdays } from '../../../widgets/wheels/week';
 import type { Busy } from '../../kit/line/Busy';
 import type { DeviceLink } from '../../kit/line/DeviceLink';
-import { numberOf } from '../../kit/line/wire';
+import { numberOf } from '../../kit/readings/numberOf';
 
 /** The time is in Unix seconds. A `weekMask` of 0 rings once. */
 export type ClockAlarmRecord = readonly [id: number, time: number, weekMask: number, enabled: number];

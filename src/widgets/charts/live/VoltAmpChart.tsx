@@ -10,7 +10,7 @@ import { Text } from '../../Text';
 import { colors, drawingFont, space } from '../../theme';
 import { Touch } from '../../Touch';
 import type { Point } from '../curve';
-import { FingerArea } from '../FingerArea';
+import { FingerArea } from '../../FingerArea';
 import { getScaleFunctions, type Quantity, type Sample, type Scales, type Trace } from './liveTrace';
 
 export interface VoltAmpChartProps {

@@ -1,66 +1,42 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
-import { addListener, emit, type Subscription } from '../../../shell/events';
+import { emit } from '../../../shell/events';
 import { speak } from '../../../shell/i18n';
 import { testBackEnd, testPlace } from '../../../testing/desk';
 import { toasts } from '../../../widgets/overlay/overlays';
-import { DeviceBinding, Schedules } from './deviceRest';
+import { Schedules } from './Schedules';
 
-const device = { businessId: 'b1', macAddress: 'AA:01', nickName: 'Lamp', productClassifyBusinessId: 'c1' };
+const device = { businessId: 'b1', macAddress: 'AA:01', productClassifyBusinessId: 'c1' };
 const schedulesPath = '/api/device/getAllDingShi';
-const sharesPath = '/api/userDevice/getDeviceShareUsers';
-const renamePath = '/api/userDevice/updateUserDeviceName';
-const deletePath = '/api/userDevice/deleteUserDevice';
 
-class Page extends Screen {
-  closings: string[] = [];
-  protected override close() {
-    this.closings.push('closed');
-  }
-}
+class Page extends Screen {}
 
 let page: Page;
-let reloads: number;
-let subscription: Subscription;
-beforeEach(() => {
-  speak('en');
-  toasts.middle = undefined;
-  reloads = 0;
-  subscription = addListener('refSheBeiFenLei', () => void reloads++);
-});
-afterEach(() => {
-  page.end();
-  subscription.remove();
-});
+beforeEach(() => speak('en'));
+afterEach(() => page.end());
 
-function open(answers: Parameters<typeof testBackEnd>[0], share = false) {
+function open(answers: Parameters<typeof testBackEnd>[0]) {
   const backEnd = testBackEnd(answers);
   const place = testPlace<Record<string, unknown>>();
   page = new Page(place);
-  const binding = new DeviceBinding(page, { ...device, share });
   const schedules = new Schedules(page, device);
   page.begin();
-  return { ...backEnd, place, binding, schedules };
+  return { ...backEnd, place, schedules };
 }
 const settle = () => new Promise(resolve => setTimeout(resolve));
 
 test('counts: asked when the page opens and when a list above it closes', async () => {
   const loop = { businessId: 'l1', state: '0' };
-  const { asked, binding, schedules } = open({
-    [sharesPath]: { result: [{}, {}] },
+  const { asked, schedules } = open({
     [schedulesPath]: ({ text = '' }) => ({
       result: text.includes('type:"2"') ? [{}] : text.includes('type:"3"') ? [loop, {}] : [{}, {}, {}],
     }),
   });
-  binding.open();
   schedules.open();
-  const texts = ['{businessId:"b1"}', '', ',type:"2"', ',type:"3"'].map((more, n) =>
-    n ? `{userDeviceBusinessId:"b1"${more}}` : more,
-  );
+  const texts = ['', ',type:"2"', ',type:"3"'].map(more => `{userDeviceBusinessId:"b1"${more}}`);
   expect(asked.map(({ text }) => text)).toEqual(texts);
   await settle();
-  expect(binding.state.fenXiangRenShu).toBe(2);
   expect(schedules.state).toEqual({
     dingShiQiGeShu: 3,
     yanShiGeShu: 1,
@@ -68,11 +44,10 @@ test('counts: asked when the page opens and when a list above it closes', async 
     xunHuanBusinessId: 'l1',
     xunHuanInfo: loop,
   });
-  emit('refSheBeiFenXiangToRen');
   emit('refDingShiGeShuList');
   emit('refYanShiGeShuList');
   emit('refSheBeiXunHuan');
-  expect(asked.slice(4).map(({ text }) => text)).toEqual(texts);
+  expect(asked.slice(3).map(({ text }) => text)).toEqual(texts);
 });
 
 test.each([
@@ -117,44 +92,9 @@ test('a channel stands in the request as the family writes it, and goes with its
   ]);
 });
 
-test('a shared device never asks with whom it is shared', () => {
-  const { asked, binding } = open({}, true);
-  binding.open();
-  emit('refSheBeiFenXiangToRen');
-  expect(asked).toEqual([]);
-});
-
 test('a refused count is told, an expired sign-in too, and nothing changes', async () => {
   const { schedules, place } = open({ [schedulesPath]: { success: false, errorMsg: ['Please login again'] } });
   await schedules.getAllDingShi();
   expect(toasts.middle?.text).toBe('Please login again');
   expect(place.opened).toEqual([]);
-});
-
-test.each([
-  ['accepted', { successMsg: ['saved'] }, 'a"\\b', 'saved', 1],
-  ['refused', { success: false, errorMsg: ['no'] }, 'Lamp', 'no', 1],
-  ['unanswered', undefined, 'Lamp', undefined, 0],
-])('a new name is %s', async (_, answer, shown, told, reloaded) => {
-  const { binding, asked } = open({ [renamePath]: () => answer });
-  Object.assign(binding.state, { isShowUpdateName: true, updateNickName: 'a"\\b' });
-  await binding.xiuGaiNickName();
-  expect(asked[0]?.text).toBe('{businessId:"b1",nickName:"a\\"\\\\b"}');
-  expect(binding.state).toMatchObject({ isShowUpdateName: false, nickName: shown, updateNickName: 'a"\\b' });
-  expect(toasts.middle?.text).toBe(told);
-  expect(reloads).toBe(reloaded);
-});
-
-test('a deleted device takes its page along, with one set of closing steps', async () => {
-  const { binding, place, answers } = open({ [deletePath]: { success: false, errorMsg: ['请重新登录'] } });
-  await binding.shanChuSheBei();
-  expect(place.opened).toEqual([['SignedOut', undefined]]);
-  expect(page.isOpen).toBe(true);
-  answers[deletePath] = { successMsg: ['gone'] };
-  const popped = vi.spyOn(place, 'popToTop');
-  await binding.shanChuSheBei();
-  page.end();
-  expect(page.closings).toEqual(['closed']);
-  expect(popped).toHaveBeenCalledOnce();
-  expect(toasts.middle?.text).toBe('gone');
 });

@@ -2,7 +2,7 @@
 import { useRef } from 'react';
 import { type GestureResponderEvent, StyleSheet, View, type ViewProps } from 'react-native';
 
-import type { Point } from './curve';
+import type { Point } from './charts/curve';
 
 export interface FingerAreaProps extends ViewProps {
   onStart: (at: Point) => void;

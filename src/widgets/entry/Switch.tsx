@@ -1,0 +1,62 @@
+/** The switch. */
+import { useEffect, useRef, useState } from 'react';
+import { Animated, Easing, Pressable, StyleSheet } from 'react-native';
+
+import { nativeDriver } from '../../platform/display/animation';
+import { colors } from '../theme';
+
+export interface SwitchProps {
+  /** It shows what its owner says, never what was tapped. */
+  on: boolean;
+  label: string;
+  onPress: () => void;
+  /** Taps are ignored; it looks the same. */
+  disabled?: boolean;
+  testID?: string;
+}
+
+const trackWidth = 48;
+const trackHeight = 28;
+const inset = 3;
+
+export function Switch({ on, label, ...press }: SwitchProps) {
+  const [place] = useState(() => new Animated.Value(Number(on)));
+  const shown = useRef(on);
+  useEffect(() => {
+    if (shown.current === on) return undefined;
+    shown.current = on;
+    const slide = Animated.timing(place, {
+      toValue: Number(on),
+      duration: 200,
+      easing: Easing.linear,
+      useNativeDriver: nativeDriver,
+    });
+    slide.start();
+    return () => slide.stop();
+  }, [on, place]);
+  const thumb = trackHeight - 2 * inset;
+  const translateX = place.interpolate({ inputRange: [0, 1], outputRange: [0, trackWidth - trackHeight] });
+  return (
+    <Pressable
+      {...press}
+      role="switch"
+      aria-label={label}
+      aria-checked={on}
+      aria-disabled={press.disabled}
+      hitSlop={8}
+      style={({ pressed }) => [
+        styles.track,
+        { width: trackWidth, height: trackHeight, backgroundColor: on ? colors.accent : colors.offline },
+        pressed && styles.pressed,
+      ]}
+    >
+      <Animated.View style={[styles.thumb, { width: thumb, height: thumb, transform: [{ translateX }] }]} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  track: { borderRadius: 99, padding: inset },
+  pressed: { opacity: 0.7 },
+  thumb: { borderRadius: 99, backgroundColor: colors.card },
+});
