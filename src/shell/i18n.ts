@@ -5,13 +5,16 @@ import { texts } from './strings';
 export type TextKey = keyof typeof texts;
 const rows: Record<string, readonly [string, string]> = texts;
 
-export const I18n = {
-  locale: 'zh' as Language,
-  /** A key that is in no row gives itself: callers join, split and measure what they get. */
-  t: (key: TextKey, options?: { locale: Language }): string =>
-    rows[key]?.[(options?.locale ?? I18n.locale) === 'en' ? 0 : 1] ?? key,
-};
-export const t = I18n.t;
+/**
+ * The text of a row. Its type names both languages, so an editor shows at each call what a user reads there.
+ * A key that is in no row gives itself: callers join, split and measure what they get.
+ */
+export function t<Key extends TextKey>(key: Key, options?: { locale: Language }): (typeof texts)[Key][number];
+export function t(key: TextKey, options?: { locale: Language }): string {
+  return rows[key]?.[(options?.locale ?? I18n.locale) === 'en' ? 0 : 1] ?? key;
+}
+
+export const I18n = { locale: 'zh' as Language, t };
 
 /** Marks a text that stays Chinese in both languages on purpose, also where the tables have a row for it. */
 export const chinese = (text: string): string => text;

@@ -1618,4 +1618,4 @@ export const texts = {
   手电筒: ['Torch', '手电筒'],
   更多选项: ['More options', '更多选项'],
   刷新: ['Refresh', '刷新'],
-} satisfies Record<string, readonly [string, string]>;
+} as const satisfies Record<string, readonly [string, string]>;

@@ -1,15 +1,26 @@
 /** The days of the week by their numbers, 0 for Sunday, and the `weekMask` of devices, whose bit n is day n. */
-import { t, type TextKey } from '../../shell/i18n';
+import { t } from '../../shell/i18n';
 
 export const weekdays: readonly number[] = [0, 1, 2, 3, 4, 5, 6];
 
 export const daysOfMask = (weekMask: number): number[] => weekdays.filter(day => weekMask & (1 << day));
 export const maskOfDays = (days: readonly number[]): number => days.reduce((mask, day) => mask | (1 << day), 0);
 
+const short = ['SC100011', 'SC100012', 'SC100013', 'SC100014', 'SC100015', 'SC100016', 'SC100017'] as const;
+const long = [
+  'WEATHER100011',
+  'WEATHER100012',
+  'WEATHER100013',
+  'WEATHER100014',
+  'WEATHER100015',
+  'WEATHER100016',
+  'WEATHER100017',
+] as const;
+
 /** "SUN" or "日". */
-export const isXingQiJi = (day: number): string => t(`SC10001${day + 1}` as TextKey);
+export const isXingQiJi = (day: number): string => t(short[day]!);
 /** "SUN" or "周日". */
-export const weekdayName = (day: number): string => t(`WEATHER10001${day + 1}` as TextKey);
+export const weekdayName = (day: number): string => t(long[day]!);
 
 /** What follows "Every" in a list: the days in the order given. */
 export const getChongFuStr = (days: readonly number[], everyDay = days.length === 7): string =>

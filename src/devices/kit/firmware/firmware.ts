@@ -182,7 +182,7 @@ export class UpgradeWait {
     private readonly limit = wifiUpgradeLimit,
   ) {}
 
-  raise(shengJiTiShi = t('SC1000160')): void {
+  raise(shengJiTiShi: string = t('SC1000160')): void {
     Object.assign(this.state, { isShengJiVisable: true, shengJiTiShi });
     this.waitOn();
   }

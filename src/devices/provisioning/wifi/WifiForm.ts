@@ -14,11 +14,14 @@ import { type AddingParams, type NetworkParams, type ProductParams, touchMode } 
 import { getSaveWifiPassword, saveWifiPassword } from './passwords';
 import { currentSsid, hotspotSsid } from './ssid';
 
+/** Stands in the place of a network's name. */
+const unconnected = (): string => t('SC1000116');
+
 type Network = Omit<NetworkParams, 'tianJiaSheBeiModel'>;
 
 export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   readonly state = watched({
-    nowWiFi: t('SC1000116'),
+    nowWiFi: unconnected(),
     wifiPassword: '',
     isJiZhuMiMa: false,
     isKeyBoardShow: false,
@@ -60,7 +63,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   next(): void {
     const { nowWiFi, wifiPassword, isJiZhuMiMa } = this.state;
     if (isJiZhuMiMa) void saveWifiPassword({ ssid: nowWiFi, password: wifiPassword });
-    if (nowWiFi === t('SC1000116')) this.toast(t('SC1000130'));
+    if (nowWiFi === unconnected()) this.toast(t('SC1000130'));
     else void this.wifiMiMaYanZheng();
   }
 
