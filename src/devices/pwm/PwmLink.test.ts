@@ -50,6 +50,24 @@ async function on(way: 1 | 2 | 3, kind: Kind = dual) {
   return { ...generator, sent };
 }
 
+test('a generator that was away is asked anew when it comes online, as long as its page waits', async () => {
+  const { load } = open(dual);
+  const online = () => desk.broker.say(`returnisonline${mac}`, '{"isOnLine":true,"version":"V1.2.0"}');
+  const asked = () => brokerSteps(mac).map(step => step.replace(/"time":\d+/, '"time":7'));
+  asked();
+  online();
+  expect(asked()).toEqual([]);
+  await pass(4000);
+  asked();
+  online();
+  expect(asked()).toEqual([find, askLimits, askSettings, findPort]);
+  load();
+  await pass(4000);
+  asked();
+  online();
+  expect(asked()).toEqual([]);
+});
+
 test('what each page says as it opens, and the screen again when one has closed', () => {
   const closings: string[] = [];
   for (const event of ['refShuangLuPWMListener', 'refDanLuPWMListener', 'refSheBeiFenLei'] as const) {

@@ -7,20 +7,38 @@ export interface PwmPlan extends Pick<ThreeWayPlan, 'macAddress' | 'from' | 'rep
   subscribes?: { topics: readonly string[]; qos: 0 | 1 };
   /** In this order, and over the broker whatever the way. */
   asks: readonly (Query | 'findport')[];
+  /** The page can't go on without an answer. */
+  waits: () => boolean;
   /** By method. Each tells whether it could read its list. */
   takes: Partial<Record<'pwm_return' | 'CH-SETTING' | 'SETTING', (param: unknown[]) => boolean>>;
 }
 
+/** An answer that is not there by then was lost, or the generator was away. */
+const answerTakes = 1000;
+
 export class PwmLink extends ThreeWayLink {
-  constructor(screen: Screen, { subscribes, asks, takes, ...plan }: PwmPlan) {
+  constructor(screen: Screen, { subscribes, asks, waits, takes, ...plan }: PwmPlan) {
     const mac = plan.macAddress;
+    const presence = `returnisonline${mac}`;
+    let askedAt = 0;
+    const ask = () => {
+      askedAt = Date.now();
+      for (const query of asks)
+        if (query === 'findport') this.broker.publish(`findport${mac}`, this.lan.findText());
+        else this.broker.publish(`APPWT${mac}`, queryText(query));
+    };
     super(screen, 'pwm', {
       ...plan,
       connectQjMqtt: () => {
         subscribes?.topics.forEach(topic => this.broker.subscribe(topic + mac, subscribes.qos));
-        for (const query of asks)
-          if (query === 'findport') this.broker.publish(`findport${mac}`, this.lan.findText());
-          else this.broker.publish(`APPWT${mac}`, queryText(query));
+        ask();
+      },
+      reports: {
+        ...plan.reports,
+        [presence]: report => {
+          plan.reports?.[presence]?.(report);
+          if (report['isOnLine'] === true && waits() && Date.now() - askedAt > answerTakes) ask();
+        },
       },
       reported: ({ method, param }, way) => {
         const take = Object.entries(takes).find(([name]) => name === method)?.[1];

@@ -157,14 +157,11 @@ function Probe({ x, ...label }: ReturnType<LineLayout['probe']>) {
 }
 
 function Average({ layout: { average, plotRight } }: { layout: LineLayout }) {
-  const { y, text } = average;
-  const textW = text.length * 7 + 6;
+  const { y, text, x, top } = average;
   return (
     <>
       <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.text} strokeDasharray={dashes} />
-      {/* The curve often runs just here. */}
-      <Rect x={plotRight - textW} y={y - 17} width={textW} height={16} rx={4} fill={colors.card} opacity={0.85} />
-      <Words x={plotRight - textW / 2} y={y - 5} textAnchor="middle" fontSize={12} fill={colors.text}>
+      <Words x={x} y={top + 12} fontSize={12} fill={colors.text}>
         {text}
       </Words>
     </>

@@ -29,6 +29,15 @@ describe('the line chart', () => {
     expect(average.text).toBe('avg 13.3');
   });
 
+  test.each([
+    ['at the right above its line', [1, 9, 9, 1, 1], 'right', 'above'],
+    ['below it, where the newest samples run just above', [0, 0, 10, 10, 5.5, 5.5], 'right', 'below'],
+    ['at the left, where the newest cross it', [9, 9, 9, 9, 9, 9, 0, 9, 0, 9, 0, 9, 0, 9], 'left', 'above'],
+  ])('writes the average %s', (_, values, side, place) => {
+    const { x, y, top } = layoutOf(values).average;
+    expect([x > 182 ? 'right' : 'left', top < y ? 'above' : 'below']).toEqual([side, place]);
+  });
+
   test('puts a single sample in the middle, and has no probe for it', () => {
     const { curve, xLabels, indexAt } = layoutOf([5]);
     expect(curve).toBe(`M 182 ${baseline - (1.5 / 3.5) * plotHeight}`);

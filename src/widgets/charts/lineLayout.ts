@@ -1,5 +1,5 @@
 /** Where everything of the line chart stands, worked out without drawing. The origin is at the top left. */
-import { smoothCurve, visiblePoints } from './curve';
+import { type Point, smoothCurve, visiblePoints } from './curve';
 import { extremesOf, type Series } from './series';
 
 export const timeFont = 12;
@@ -41,6 +41,26 @@ interface Label {
 export interface Marker extends Label {
   /** Where the value stands while the time is not shown. */
   valXOnly: number;
+}
+
+const averageHeight = 15;
+
+/** Where a text of this width stands on the average's line: at the right above it, or else where the curve leaves room. */
+function besideLine(y: number, width: number, right: number, points: readonly Point[]): { x: number; top: number } {
+  const above = y - averageHeight - 2;
+  const places = [right - width, padLeft + 4, (padLeft + right - width) / 2].flatMap(x => [
+    { x, top: above },
+    { x, top: y + 2 },
+  ]);
+  const isFree = ({ x, top }: { x: number; top: number }) =>
+    top >= plotTop &&
+    top + averageHeight <= baseline &&
+    points.every((to, at) => {
+      const from = points[at - 1] ?? to;
+      const misses = to.x < x || from.x > x + width;
+      return misses || Math.max(from.y, to.y) < top || Math.min(from.y, to.y) > top + averageHeight;
+    });
+  return places.find(isFree) ?? places[0]!;
 }
 
 /** Where two chips begin that would hide each other: side by side, if there is room for that. */
@@ -97,13 +117,14 @@ export function lineLayout({ labels, values }: Series, width: number) {
   if (extremes.leastAt < extremes.mostAt) partChips(markers.min, markers.max, plotRight);
   const xLabel = (at: number, anchor: 'start' | 'middle' | 'end') => ({ x: xOf(at), text: labels[at]!, anchor });
 
+  const points = visiblePoints(count, xOf, at => yOf(values[at] ?? NaN));
+  const averageY = clamp(yOf(extremes.mean), plotTop, baseline);
+  const averageText = `avg ${fullText(extremes.mean)}`;
+
   return {
     plotRight,
     markers,
-    ...smoothCurve(
-      visiblePoints(count, xOf, at => yOf(values[at] ?? NaN)),
-      baseline,
-    ),
+    ...smoothCurve(points, baseline),
     ticks: [0, 1, 2, 3, 4]
       .map(k => lower + ((upper - lower) * k) / 4)
       .map(tick => ({ y: yOf(tick), text: fullText(tick) })),
@@ -112,7 +133,11 @@ export function lineLayout({ labels, values }: Series, width: number) {
       ...(count > 2 ? [xLabel(Math.floor(count / 2), 'middle')] : []),
       ...(count > 1 ? [xLabel(count - 1, 'end')] : []),
     ],
-    average: { y: clamp(yOf(extremes.mean), plotTop, baseline), text: `avg ${fullText(extremes.mean)}` },
+    average: {
+      y: averageY,
+      text: averageText,
+      ...besideLine(averageY, averageText.length * 6.5, plotRight, points),
+    },
 
     /** The sample nearest to a finger; −1 where there are too few to choose from. */
     indexAt: (x: number) => (count < 2 ? -1 : Math.round(clamp((x - padLeft) / plotW, 0, 1) * (count - 1))),

@@ -17,8 +17,9 @@ export interface Phrase {
 /** `head` is a card's first line. Taps pass through it to the card. */
 export const PhraseLine = ({ phrases, on, head }: { phrases: readonly Phrase[]; on: boolean; head?: boolean }) => (
   <View style={styles.line}>
-    {phrases.map(({ label, value, mark }) => (
-      <View key={label ?? value} style={styles.phrase}>
+    {phrases.map(({ label, value, mark }, n) => (
+      // oxlint-disable-next-line react/no-array-index-key -- two may read alike, and none moves
+      <View key={n} style={styles.phrase}>
         {label ? <Text style={styles.label}>{label}</Text> : null}
         <Text style={[styles.value, head && (label ? styles.plain : styles.title), !on && styles.off]}>
           {unbroken(value)}

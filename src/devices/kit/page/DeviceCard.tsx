@@ -82,7 +82,8 @@ const styles = StyleSheet.create({
   names: { flex: 1, gap: 2 },
   small: { fontSize: 12, color: colors.quiet },
   name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  nickName: { flexShrink: 1, fontSize: 18, fontWeight: '600' },
+  // Without a least width a browser would not break a word.
+  nickName: { flexShrink: 1, minWidth: 0, fontSize: 18, fontWeight: '600' },
   online: { fontSize: 13, fontWeight: '600' },
   firmware: {
     minHeight: 48,

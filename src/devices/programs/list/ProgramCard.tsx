@@ -66,8 +66,9 @@ export function ProgramCard({
               {typeof foot === 'string' ? (
                 // A comma without a space is no place for a line to break by itself.
                 <View style={styles.clauses}>
-                  {foot.match(/[^,]+,?/g)?.map(clause => (
-                    <Text key={clause} style={[styles.value, !on && styles.off]}>
+                  {foot.match(/[^,]+,?/g)?.map((clause, n) => (
+                    // oxlint-disable-next-line react/no-array-index-key -- two steps may read alike, and none moves
+                    <Text key={n} style={[styles.value, !on && styles.off]}>
                       {clause}
                     </Text>
                   ))}

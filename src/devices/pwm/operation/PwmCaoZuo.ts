@@ -33,6 +33,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     renewOn: [],
     subscribes: { topics: ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'], qos: 1 },
     asks: ['SETTING'],
+    waits: () => !this.state.settingParam,
     takes: { SETTING: param => Boolean((this.state.settingParam = readSettings(param))) },
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
