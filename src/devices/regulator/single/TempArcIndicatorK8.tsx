@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { arcShare } from '../../../widgets/charts/gauges/arcShare';
 import { HeatArc } from '../../../widgets/charts/gauges/HeatArc';
+import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -46,8 +47,9 @@ export function TempArcIndicatorK8(props: TempArcProps) {
           <Text numberOfLines={1} style={[styles.title, { fontSize: 32 * k, color: titleColor }]} testID="fault">
             {title}
           </Text>
-          <Touch label={`${withUnit(value)} ${action}`} onPress={callBack} reach={12}>
+          <Touch label={`${withUnit(value)} ${action}`} onPress={callBack} reach={12} style={styles.reading}>
             <SplitReading value={value} unit={wenDuDanWei} large={large} small={30 * k} />
+            <Picture name="calibrate" size={16} color={colors.accentDeep} />
           </Touch>
           {children}
           <View style={styles.bounds}>
@@ -63,6 +65,7 @@ export function TempArcIndicatorK8(props: TempArcProps) {
 const styles = StyleSheet.create({
   square: { width: '100%', aspectRatio: 1, alignItems: 'center', justifyContent: 'center' },
   title: { fontWeight: '600' },
+  reading: { alignItems: 'center' },
   bounds: {
     position: 'absolute',
     left: 5,

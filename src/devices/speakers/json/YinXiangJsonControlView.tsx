@@ -138,6 +138,7 @@ function YinXiangJsonControlView({ screen }: Props) {
       <Player screen={screen} />
       <Card style={styles.tabs}>
         <Segments
+          tight
           label={t('L0000013')}
           choices={Object.entries(tabs).map(([tab, { label }]) => ({
             label: t(label),
