@@ -28,6 +28,21 @@ export async function openPerson(options: DeskOptions = {}) {
     async keyIn(keys: Iterable<string>) {
       for (const key of [...keys, 'Confirm']) await button(key).click();
     },
+    /** One finger that comes down on the middle of something and goes so far. The page may take it for scrolling. */
+    async swipe(from: Locator, across: number, down: number) {
+      await from.scrollIntoViewIfNeeded();
+      const { x, y, width, height } = (await from.boundingBox())!;
+      const hand = await page.context().newCDPSession(page);
+      const steps = 12;
+      for (let step = 0; step <= steps; step++) {
+        const share = step / steps;
+        const finger = { x: x + width / 2 + across * share, y: y + height / 2 + down * share };
+        await hand.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints: [finger] });
+        await page.waitForTimeout(16);
+      }
+      await hand.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+      await hand.detach();
+    },
     back: () => page.getByTestId('back').last().click(),
     toast: (text: string) => page.getByTestId('toast').getByText(text, { exact: true }).waitFor(),
     /** The code that was sent to a number or address, as its owner reads it. */
