@@ -13,8 +13,8 @@ export interface AppEvents {
   /** The device list reloads its categories and stays where it is. */
   refGetSheBeiFenLei: void;
   refFenLeiGuanLi: void;
-  /** The back end has taken a settings page's new name of a device or of a channel. */
-  renamed: { businessId: string | undefined; nickName: string };
+  /** The back end has taken a new name of a device or of a channel. */
+  renamed: { businessId: string; nickName: string };
   /** The raised add button was tapped. */
   tianJiaSheBei: void;
   /** Ask this relay (MAC) for its status again. */

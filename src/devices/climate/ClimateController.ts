@@ -2,6 +2,7 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
+import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import type { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
@@ -26,7 +27,7 @@ export interface Look {
 type CardLook = { caption: TextKey; fields: readonly Bound[] };
 
 export abstract class ClimateController extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
     zaiXian: false,

@@ -426,15 +426,16 @@ describe('the settings', () => {
     expect(covered(screen)).toBe(false);
   });
 
-  test('a new name is written into the record, and a lost request is told of', async () => {
+  test('a new name shows in its row, and a lost request is told of', async () => {
     const { answers } = testBackEnd();
     const screen = config();
     screen.binding.state.updateNickName = 'Desk';
     await screen.binding.xiuGaiNickName();
-    expect([screen.params.shebeiValue?.nickName, alerts.length]).toEqual(['Clock', 1]);
+    const { line } = testRows(screen);
+    expect([line('name'), alerts.length]).toEqual(['Name=Clock>', 1]);
     answers['/api/userDevice/updateUserDeviceName'] = {};
     await screen.binding.xiuGaiNickName();
-    expect(screen.params.shebeiValue?.nickName).toBe('Desk');
+    expect(line('name')).toBe('Name=Desk>');
   });
 });
 

@@ -1,5 +1,6 @@
 /** The page of a cold store. Every command goes out whether it is online and powered or not. */
 import { Screen, watched } from '../../navigation/Screen';
+import { deviceOf } from '../kit/binding/deviceOf';
 import { aboutDevice, type ThermostatSettingsParams } from '../kit/settings/params';
 import type { DeviceParams } from '../record';
 import { ColdStoreLine } from './ColdStoreLine';
@@ -10,7 +11,7 @@ import type { StageName } from './status';
 const modeMethods = { cooling: 'c_mode', defrost: 'd_mode' };
 
 export class IndexLengKu extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly line: ColdStoreLine = new ColdStoreLine(this, this.device.macAddress, list => this.entries.replaced(list));
   readonly entries = new Entries(this, this.line);
   readonly history = historyOf(this);

@@ -7,6 +7,7 @@ import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
+import { deviceOf } from '../kit/binding/deviceOf';
 import { isUpToDate, requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
@@ -36,7 +37,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     /** Hours until a timed start or stop. */
     countdown: 1,
   });
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly busy = new Busy(this);
   private readonly mac = this.device.macAddress;
   /** The last status as it came, for the zones' page. */

@@ -13,6 +13,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { keyboard } from '../../platform/input/keyboard';
 import { alert } from '../../shell/alerts';
 import { DateUtils } from '../../shell/dates';
+import type { AppEvents } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { type Message, mqttClient, mqttInit } from '../../shell/links/mqtt';
@@ -101,6 +102,7 @@ export class DeviceList extends Screen implements TileActions {
     this.own(drawing);
     this.listen('mqttChongLian', () => this.connected());
     this.listen('refSheBeiFenLei', () => this.reload());
+    this.listen('renamed', named => this.takeName(named));
     this.listen('refSheBeiFenLeiShanChuFenLei', () => this.reload('init'));
     this.listen('refGetSheBeiFenLei', () => void this.getAllUserDeviceClassify('selectClose'));
     this.listen('findnowstatus', mac => mqttClient.isConnected() && live.askStatus(mac));
@@ -177,6 +179,17 @@ export class DeviceList extends Screen implements TileActions {
     live.forgetSubscribed();
     this.listenToBroker();
     void this.getAllUserDeviceClassify(mode);
+  }
+
+  /** The reload may take its time, and until then a tile must not open its page under the old name. */
+  private takeName({ businessId, nickName }: AppEvents['renamed']): void {
+    const named = (record: DeviceRecord): DeviceRecord =>
+      record.businessId === businessId
+        ? { ...record, nickName }
+        : record.childDevices
+          ? { ...record, childDevices: record.childDevices.map(named) }
+          : record;
+    this.state.resultData = this.state.resultData.map(named);
   }
 
   // Categories and their devices

@@ -5,6 +5,7 @@ import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
+import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { PowerOn } from '../kit/entry/PowerOn';
@@ -19,7 +20,7 @@ import { MotorFields } from './MotorFields';
 import { isStatus, type Output, outputs, readBus, readStatus, ticks } from './status';
 
 export class Motor extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
     zaiXian: false,

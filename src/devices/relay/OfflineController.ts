@@ -1,6 +1,7 @@
 /** A relay controller that reports its whole state as one list, and can tell its owner of changes. */
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
+import { deviceOf } from '../kit/binding/deviceOf';
 import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
@@ -14,7 +15,7 @@ import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
 import { statusListLink } from './statusList';
 
 export class OfflineController extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
     zaiXian: false,

@@ -3,6 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
+import { deviceOf } from '../kit/binding/deviceOf';
 import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
@@ -16,7 +17,7 @@ import { statusListLink } from './statusList';
 export type PcAction = 'poweron' | 'softoff' | 'forceoff' | 'restart';
 
 export class PcStick extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
     zaiXian: false,

@@ -4,6 +4,7 @@ import { clamp } from '../../shell/clamp';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { escaped } from '../../shell/backEnd/rest';
+import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { ValueEdit } from '../kit/entry/ValueEdit';
@@ -24,7 +25,7 @@ const learningTime = 60;
 const isStatus = (list: unknown): list is unknown[] => Number.isFinite(numberOf(at(list, 2)));
 
 export class Receiver extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
     zaiXian: false,

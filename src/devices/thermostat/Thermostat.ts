@@ -4,6 +4,7 @@ import { type Place, Screen } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { chinese } from '../../shell/i18n';
 import type { PictureName } from '../../widgets/Picture';
+import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../kit/history/SqliteChartHistory';
 import { classOf, type DeviceParams } from '../record';
@@ -68,7 +69,7 @@ const families = {
 
 export class Thermostat extends Screen<DeviceParams> {
   protected override readonly toastPlace = 'top';
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly line: ThermostatLine;
   readonly switches: Switches;
   readonly values: Values;

@@ -6,6 +6,7 @@ import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
+import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
 import { Busy } from '../kit/line/Busy';
@@ -21,7 +22,7 @@ export interface TimeClockParams extends DeviceParams {
 }
 
 export class TimeClock extends Screen<TimeClockParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
     zaiXian: false,

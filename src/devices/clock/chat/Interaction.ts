@@ -4,6 +4,7 @@ import { alert } from '../../../shell/alerts';
 import { I18n, t } from '../../../shell/i18n';
 import { maybeText, recordsOf } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import type { DeviceParams } from '../../record';
 import { Chat } from './Chat';
 
@@ -47,7 +48,7 @@ const steps = new Map<string | undefined, { applied: Step; asked: Step }>([
 ]);
 
 export class Interaction extends Screen<DeviceParams> {
-  private readonly device = this.params.shebeiValue!;
+  private readonly device = deviceOf(this);
   private readonly userDeviceMac = this.device.macAddress;
   readonly state = watched({
     step: 'unknown' as Step,

@@ -2,6 +2,7 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { twoDigits } from '../../../shell/dates';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import {
   failureText,
@@ -44,10 +45,9 @@ const hours = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, n) => `${twoDigits(first + n)}:00`);
 
 export class ClockSettings extends Screen<DeviceParams> {
-  private readonly device = this.params.shebeiValue!;
+  private readonly device = deviceOf(this);
   readonly state = watched({ data: sysInfoOf(undefined), guJianVersion: '' });
-  // The screens below hold the same record, and the next visit begins from it.
-  readonly binding = new DeviceBinding(this, this.device, { code: '', renamed: name => (this.device.nickName = name) });
+  readonly binding = new DeviceBinding(this, this.device, { codes: { rename: '' } });
   /** Ends the wait for an upgrade's result; there only while one is outstanding. */
   private shengJiZhong?: () => void;
 
@@ -110,16 +110,16 @@ export class ClockSettings extends Screen<DeviceParams> {
 
   get rows(): Rows {
     const { data } = this.state;
-    const name = this.binding.state;
+    const { nickName: name, state: dialogs } = this.binding;
     return [
       section('DIANYUAN产品信息'),
       {
         kind: 'value',
         id: 'name',
         label: t('SC1000341'),
-        value: name.nickName,
+        value: name,
         picture: 'edit',
-        onPress: () => (name.isShowUpdateName = true),
+        onPress: () => (dialogs.isShowUpdateName = true),
       },
       { kind: 'value', id: 'model', label: t('WEATHER型号'), value: 'Weather' },
       this.firmwareRow(),

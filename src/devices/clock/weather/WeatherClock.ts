@@ -5,6 +5,7 @@ import { I18n, t, type TextKey } from '../../../shell/i18n';
 import { text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import type { PictureName } from '../../../widgets/Picture';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import { at, is } from '../../kit/readings/readings';
 import { timezoneLabel } from '../../kit/settings/timezones';
 import type { DeviceParams } from '../../record';
@@ -40,7 +41,7 @@ export const models = {
 } satisfies Record<string, Model>;
 
 export class WeatherClock extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly state = watched({
     /** The clock has said something. */
     init: false,
@@ -75,9 +76,7 @@ export class WeatherClock extends Screen<DeviceParams> {
   }
 
   protected override open() {
-    this.place.setParams({
-      navigateCaoZuoPress: () => this.place.navigate('SheBeiCaoZuoIndexWeatherConfigScreen', { ...this.params }),
-    });
+    this.place.setParams({ navigateCaoZuoPress: () => this.openSettings() });
     this.link.open();
     this.later(10_000, () => {
       if (this.state.init) return;
@@ -85,6 +84,10 @@ export class WeatherClock extends Screen<DeviceParams> {
       this.toast(t('WEATHER连接超时'));
       this.later(500, () => this.place.close());
     });
+  }
+
+  private openSettings() {
+    this.place.navigate('SheBeiCaoZuoIndexWeatherConfigScreen', { ...this.params, shebeiValue: this.device });
   }
 
   private takeFront(param: unknown) {

@@ -5,6 +5,7 @@ import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
 import { numberOf } from '../../kit/readings/numberOf';
 import { decimalsOf } from '../../kit/readings/registers';
@@ -21,7 +22,7 @@ const groupCommand = (method: string, param: number[]) => `{"method":"${method}"
 export type Tab = 'dataGroups' | 'batch' | 'programs';
 
 export class SlaveList extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly roster = new Roster();
 

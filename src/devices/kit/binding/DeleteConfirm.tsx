@@ -3,13 +3,9 @@ import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
+import type { DeviceBinding } from './DeviceBinding';
 
-interface Removable {
-  state: { shanChuSheBeiTiShiVisible: boolean };
-  shanChuSheBei(): Promise<void>;
-}
-
-export const DeleteConfirm = observer(({ binding }: { binding: Removable }) => {
+export const DeleteConfirm = observer(({ binding }: { binding: DeviceBinding }) => {
   const close = () => (binding.state.shanChuSheBeiTiShiVisible = false);
   return (
     <CustomModal

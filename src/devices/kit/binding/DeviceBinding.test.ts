@@ -6,6 +6,7 @@ import { speak } from '../../../shell/i18n';
 import { testBackEnd, testPlace } from '../../../testing/desk';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { DeviceBinding } from './DeviceBinding';
+import { followed } from './deviceOf';
 
 const device = { businessId: 'b1', nickName: 'Lamp' };
 const sharesPath = '/api/userDevice/getDeviceShareUsers';
@@ -37,7 +38,7 @@ function open(answers: Parameters<typeof testBackEnd>[0], share = false) {
   const backEnd = testBackEnd(answers);
   const place = testPlace<Record<string, unknown>>();
   page = new Page(place);
-  const binding = new DeviceBinding(page, { ...device, share });
+  const binding = new DeviceBinding(page, followed(page, { ...device, share }));
   page.begin();
   return { ...backEnd, place, binding };
 }
@@ -68,9 +69,27 @@ test.each([
   Object.assign(binding.state, { isShowUpdateName: true, updateNickName: 'a"\\b' });
   await binding.xiuGaiNickName();
   expect(asked[0]?.text).toBe('{businessId:"b1",nickName:"a\\"\\\\b"}');
-  expect(binding.state).toMatchObject({ isShowUpdateName: false, nickName: shown, updateNickName: 'a"\\b' });
+  expect([binding.state.isShowUpdateName, binding.nickName]).toEqual([false, shown]);
+  // What was not taken stands in the dialog the next time, until that is left without a word.
+  expect(binding.offeredName).toBe('a"\\b');
+  binding.keepName();
+  expect(binding.offeredName).toBe(shown);
   expect(toasts.middle?.text).toBe(told);
   expect(reloads).toBe(reloaded);
+});
+
+test('the pages below learn of a new name, and the list of a removal, whose page was left before the answer', async () => {
+  const answers = { [renamePath]: {}, [deletePath]: {} };
+  const { binding } = open(answers);
+  const below = new Page(testPlace<Record<string, unknown>>());
+  const [own, other] = [followed(below, device), followed(below, { ...device, businessId: 'b2' })];
+  binding.state.updateNickName = 'Desk lamp';
+  void binding.xiuGaiNickName();
+  void binding.shanChuSheBei();
+  page.end();
+  expect(reloads).toBe(0);
+  await settle();
+  expect([own.nickName, other.nickName, reloads]).toEqual(['Desk lamp', 'Lamp', 2]);
 });
 
 test('a deleted device takes its page along, with one set of closing steps', async () => {

@@ -1,45 +1,34 @@
 /** The device as this account has it: its name, with whom it is shared, and how it is taken off the account. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { emit } from '../../../shell/events';
-import type { Endpoint } from '../../../shell/backEnd/rest';
 import type { DeviceRecord } from '../../record';
-
-export const deviceCalls = {
-  getDeviceShareUsers: {
-    path: '/api/userDevice/getDeviceShareUsers',
-    params: ['businessId'],
-    signInAgain: 'never',
-  },
-  updateUserDeviceName: {
-    path: '/api/userDevice/updateUserDeviceName',
-    params: ['businessId', 'nickName'],
-    signInAgain: 'never',
-  },
-  deleteUserDevice: { path: '/api/userDevice/deleteUserDevice', params: ['businessId'] },
-} satisfies Record<string, Endpoint>;
+import { deviceCalls, removeDevice, renameDevice } from './calls';
 
 const lengthOf = (result: unknown): number => (Array.isArray(result) ? result.length : 0);
 
 export class DeviceBinding {
-  readonly state;
+  readonly state = watched({
+    /** What is typed in the rename dialog; nothing until then. A name that was refused stays in it for the next time. */
+    updateNickName: undefined as string | undefined,
+    isShowUpdateName: false,
+    shanChuSheBeiTiShiVisible: false,
+    /** Accounts that the device is shared with. */
+    fenXiangRenShu: 0,
+  });
 
   constructor(
     private readonly screen: Screen,
+    /** Of `deviceOf` or `followed`, so that its name is always the newest. */
     private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
-    /** `code` as in `Endpoint`; `renamed` hears a name that the back end has taken. */
-    private readonly renaming: { code?: string; renamed?: (nickName: string) => void } = {},
-    /** With a code, a count of the shares that gets no answer raises an alert. */
-    private readonly counting: { code?: string } = {},
-  ) {
-    this.state = watched({
-      nickName: device.nickName,
-      /** What is typed in the rename dialog. */
-      updateNickName: device.nickName,
-      isShowUpdateName: false,
-      shanChuSheBeiTiShiVisible: false,
-      /** Accounts that the device is shared with. */
-      fenXiangRenShu: 0,
-    });
+    private readonly plan: {
+      /** As in `Endpoint`: a new name, or a count of the shares, that gets no answer raises an alert. */
+      codes?: { rename?: string; shares?: string };
+      /** The device is deleted, and the way back to the list has begun. */
+      removed?: () => void;
+    } = {},
+  ) {}
+
+  get nickName(): string {
+    return this.device.nickName;
   }
 
   /** Another account shares the device with this one, which then has no say over further shares. */
@@ -60,36 +49,34 @@ export class DeviceBinding {
 
   async getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.device;
-    const answer = await this.screen.call({ ...deviceCalls.getDeviceShareUsers, ...this.counting }, { businessId });
+    const endpoint = { ...deviceCalls.getDeviceShareUsers, code: this.plan.codes?.shares };
+    const answer = await this.screen.call(endpoint, { businessId });
     if (answer) this.state.fenXiangRenShu = lengthOf(answer.result);
   }
 
   openShares(): void {
-    const { businessId } = this.device;
-    this.screen.place.navigate('SheBeiFenXiangScreen', { businessId, nickName: this.state.nickName });
+    const { businessId, nickName } = this.device;
+    this.screen.place.navigate('SheBeiFenXiangScreen', { businessId, nickName });
   }
 
-  /** Any answer closes the dialog; what was typed and refused stays in it for the next time. */
+  /** What stands in the rename dialog. */
+  get offeredName(): string {
+    return this.state.updateNickName ?? this.nickName;
+  }
+
+  /** The dialog was left without a word: what was typed is no longer meant. */
+  keepName(): void {
+    Object.assign(this.state, { isShowUpdateName: false, updateNickName: undefined });
+  }
+
   async xiuGaiNickName(): Promise<void> {
-    const nickName = this.state.updateNickName;
-    const values = { businessId: this.device.businessId, nickName };
-    const answer = await this.screen.ask({ ...deviceCalls.updateUserDeviceName, code: this.renaming.code }, values);
-    this.state.isShowUpdateName = false;
-    if (!answer) return;
-    emit('refSheBeiFenLei');
-    if (answer.success) {
-      this.state.nickName = nickName;
-      this.renaming.renamed?.(nickName);
-    }
-    this.screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
+    const { offeredName: nickName, state } = this;
+    state.isShowUpdateName = false;
+    const taken = await renameDevice(this.screen, this.device.businessId, nickName, this.plan.codes?.rename);
+    if (taken) state.updateNickName = undefined;
   }
 
   async shanChuSheBei(): Promise<void> {
-    const { businessId } = this.device;
-    const answer = await this.screen.call(deviceCalls.deleteUserDevice, { businessId });
-    if (!answer) return;
-    this.screen.toast(answer.successMsg?.[0]);
-    this.screen.end();
-    this.screen.place.popToTop();
+    if (await removeDevice(this.screen, this.device.businessId)) this.plan.removed?.();
   }
 }

@@ -17,11 +17,11 @@ export const RenameDialog = observer(({ binding }: { binding: DeviceBinding }) =
       title={t('SC1000188')}
       buttonAlone={t('SC1000139')}
       onConfirm={() => void binding.xiuGaiNickName()}
-      onOutside={() => (state.isShowUpdateName = false)}
+      onOutside={() => binding.keepName()}
     >
       <Field
         label={`${t('SC1000189')}:`}
-        value={state.updateNickName}
+        value={binding.offeredName}
         onChangeText={text => (state.updateNickName = text.replace(notInNames, ''))}
         returnKeyType="done"
         onSubmitEditing={() => void binding.xiuGaiNickName()}

@@ -29,14 +29,14 @@ export interface DeviceCardProps {
 /** A tap on the name renames the device. */
 export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
   const { fname } = screen.params;
-  const { state } = screen.binding;
+  const { nickName, state } = screen.binding;
   const { zaiXian, guJianVersion } = screen.state;
   const { guJianBanBen } = screen.device;
   const current = isUpToDate(guJianVersion, guJianBanBen);
   return (
     <Card>
       <Touch
-        label={`${state.nickName} ${t('SC1000188')}`}
+        label={`${nickName} ${t('SC1000188')}`}
         onPress={() => (state.isShowUpdateName = true)}
         style={styles.device}
         testID="device-card"
@@ -51,7 +51,7 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
             </Text>
           ) : null}
           <View style={styles.name}>
-            <Text style={styles.nickName}>{state.nickName}</Text>
+            <Text style={styles.nickName}>{nickName}</Text>
             <Picture name="edit" size={16} color={colors.faint} />
           </View>
           <Text style={[styles.online, { color: zaiXian ? colors.good : colors.quiet }]} testID="online">

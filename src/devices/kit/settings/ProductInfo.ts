@@ -1,10 +1,10 @@
 /** The first block of a settings page: the device's name, its model, its two firmwares, and its removal. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
-import type { ApiResult, Endpoint } from '../../../shell/backEnd/rest';
-import { deviceCalls } from '../binding/DeviceBinding';
+import type { Endpoint } from '../../../shell/backEnd/rest';
+import { DeviceBinding } from '../binding/DeviceBinding';
+import { followed } from '../binding/deviceOf';
 import { hasReached } from '../firmware/firmware';
 import { numberOf } from '../readings/numberOf';
 import { fullTextOf, textOf } from '../readings/readings';
@@ -37,17 +37,19 @@ const dotted = (code: number): string => String(code).slice(0, 3).split('').join
 
 export class ProductInfo {
   readonly state;
+  readonly binding: DeviceBinding;
 
   constructor(
     private readonly screen: Screen<SettingsParams>,
     private readonly plan: ProductPlan,
   ) {
-    const { nickName = '', guJianVersion = '', chanPinXingHao, chanPinGuJianVersion } = screen.params;
+    const { sheBeiBusinessId: businessId = '', nickName = '', isShare: share } = screen.params;
+    const { guJianVersion = '', chanPinXingHao, chanPinGuJianVersion } = screen.params;
+    this.binding = new DeviceBinding(screen, followed(screen, { businessId, nickName, share }), {
+      codes: { rename: this.codeOf('rename') },
+      removed: plan.deleted,
+    });
     this.state = watched({
-      /** Follows every key in the rename dialog, whatever comes of it. */
-      nickName,
-      isShowUpdateMingCheng: false,
-      shanChuSheBeiTiShiVisible: false,
       /** The Wi-Fi module's firmware. */
       guJianVersion,
       /** The model's code, and its name. */
@@ -101,42 +103,18 @@ export class ProductInfo {
 
   /** Whatever the answer says of its success; nothing where none came. */
   private async lookUp(request: Request, configKey: string): Promise<string | null | undefined> {
-    const answer = await this.screen.ask(this.telling(request, getSysConfig), { configKey });
+    const answer = await this.screen.ask({ ...getSysConfig, code: this.codeOf(request) }, { configKey });
     return answer && (typeof answer.result === 'string' ? answer.result : null);
   }
 
-  private telling(request: Request, endpoint: Endpoint): Endpoint {
-    return this.plan.quiet?.includes(request) ? endpoint : { ...endpoint, code: '' };
-  }
-
-  async xiuGaiNickName(): Promise<void> {
-    const { nickName } = this.state;
-    this.state.isShowUpdateMingCheng = false;
-    if (await this.rename(this.screen.params.sheBeiBusinessId, nickName)) this.state.nickName = nickName;
-  }
-
-  /** Of the device or of one of its channels. Tells whether the back end took the name. The screens below hear it also after the page has closed. */
-  async rename(businessId: string | undefined, nickName: string): Promise<boolean> {
-    const endpoint = this.telling('rename', deviceCalls.updateUserDeviceName);
-    const tellBelow = ({ success }: ApiResult) => {
-      reloadList();
-      if (success) emit('renamed', { businessId, nickName });
-    };
-    const answer = await this.screen.ask(endpoint, { businessId, nickName }, tellBelow);
-    if (!answer) return false;
-    tellBelow(answer);
-    this.screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
-    return answer.success === true;
-  }
-
-  async shanChuSheBei(): Promise<void> {
-    if (await removeDevice(this.screen)) this.plan.deleted?.();
+  private codeOf(request: Request): string | undefined {
+    return this.plan.quiet?.includes(request) ? undefined : '';
   }
 
   nameRow(): ValueRow {
-    const { state } = this;
-    const onPress = () => void (state.isShowUpdateMingCheng = true);
-    return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), value: state.nickName, picture: 'edit', onPress };
+    const { nickName: value, state } = this.binding;
+    const onPress = () => void (state.isShowUpdateName = true);
+    return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), value, picture: 'edit', onPress };
   }
 
   /** The one firmware of the Wi-Fi module that forgets its network when it is replaced. */
@@ -172,24 +150,11 @@ export class ProductInfo {
   /** For a page that leaves this upgrade to the screen that is made for it. */
   openWifiUpgrade(): void {
     const { macAddress, guJianBanBen, guJianDownLoadUrl } = this.screen.params;
-    const { nickName, guJianVersion } = this.state;
+    const { nickName } = this.binding;
+    const { guJianVersion } = this.state;
     const params = { macAddress, nickName, guJianVersion, guJianBanBen, guJianDownLoadUrl };
     this.screen.place.navigate('WIFIFirmwareUpgradeScreen', params);
   }
-}
-
-const reloadList = () => emit('refSheBeiFenLei');
-
-/** Takes the page's device from the account, and ends on the list. Tells whether it did. */
-export async function removeDevice(screen: Screen<SettingsParams>): Promise<boolean> {
-  const businessId = screen.params.sheBeiBusinessId;
-  const answer = await screen.call(deviceCalls.deleteUserDevice, { businessId }, reloadList);
-  if (!answer) return false;
-  screen.toast(answer.successMsg?.[0]);
-  screen.end();
-  reloadList();
-  screen.place.popToTop();
-  return true;
 }
 
 /** A firmware's row with nothing at its right, and no tap. */

@@ -8,6 +8,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, Page } from '../../../widgets/Page';
 import { DeleteConfirm } from '../binding/DeleteConfirm';
+import type { DeviceBinding } from '../binding/DeviceBinding';
 import { BusyCover, UpgradeCover } from '../line/BusyCover';
 import type { Busy } from '../line/Busy';
 import type { ProductInfo } from './ProductInfo';
@@ -45,7 +46,7 @@ export function SettingsPage({ rows, own, info, deletable, busy, upgrades, child
     <Button
       text={t('删除')}
       tone="danger"
-      onPress={() => (info.state.shanChuSheBeiTiShiVisible = true)}
+      onPress={() => (info.binding.state.shanChuSheBeiTiShiVisible = true)}
       testID="delete"
     />
   );
@@ -59,8 +60,8 @@ export function SettingsPage({ rows, own, info, deletable, busy, upgrades, child
         </Card>
       ))}
       {children}
-      {info ? <Rename info={info} /> : null}
-      {info ? <DeleteConfirm binding={info} /> : null}
+      {info ? <Rename binding={info.binding} /> : null}
+      {info ? <DeleteConfirm binding={info.binding} /> : null}
       {busy ? <BusyCover busy={busy} /> : null}
       {upgrades ? <UpgradeCover upgrade={upgrades.wifi} /> : null}
       {upgrades ? <UpgradeCover upgrade={upgrades.product} /> : null}
@@ -68,13 +69,13 @@ export function SettingsPage({ rows, own, info, deletable, busy, upgrades, child
   );
 }
 
-const Rename = observer(({ info }: { info: ProductInfo }) => (
+const Rename = observer(({ binding }: { binding: DeviceBinding }) => (
   <NameDialog
-    visible={info.state.isShowUpdateMingCheng}
-    name={info.state.nickName}
-    onChange={name => (info.state.nickName = name)}
-    onConfirm={() => void info.xiuGaiNickName()}
-    onClose={() => (info.state.isShowUpdateMingCheng = false)}
+    visible={binding.state.isShowUpdateName}
+    name={binding.offeredName}
+    onChange={name => (binding.state.updateNickName = name)}
+    onConfirm={() => void binding.xiuGaiNickName()}
+    onClose={() => binding.keepName()}
   />
 ));
 

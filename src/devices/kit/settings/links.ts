@@ -22,7 +22,7 @@ export function frequencyRow({ params, place }: Page, route: RouteName): ValueRo
 /** `more` is what the family's records need: a thermostat's `wenDuDanWei`. */
 export function recordsRow({ params, place, info }: Page, route: RouteName, more: object): ValueRow {
   const { macAddress, title } = params;
-  const open = () => place.navigate(route, { macAddress, ...more, nickName: info.state.nickName, title });
+  const open = () => place.navigate(route, { macAddress, ...more, nickName: info.binding.nickName, title });
   return linkRow('records', 'DIANYUAN云端记录', open);
 }
 
@@ -42,8 +42,5 @@ export const dataExportRow = (daoChuShuJu: () => void): ValueRow => ({
 });
 
 /** Only the owner has it. */
-export function shareRow({ params, place, info }: Page): ValueRow | false {
-  const businessId = params.sheBeiBusinessId;
-  const open = () => place.navigate('SheBeiFenXiangScreen', { businessId, nickName: info.state.nickName });
-  return !params.isShare && linkRow('share', 'SC100084', open);
-}
+export const shareRow = ({ info: { binding } }: Page): ValueRow | false =>
+  !binding.isShare && linkRow('share', 'SC100084', () => binding.openShares());

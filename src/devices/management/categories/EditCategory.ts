@@ -2,7 +2,7 @@
 import { categoryCalls, type UserDeviceClassify } from '../../../accounts/categories';
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { deviceCalls } from '../../kit/binding/DeviceBinding';
+import { deviceCalls } from '../../kit/binding/calls';
 import { type DeviceRecord, devicesOf } from '../../record';
 import { calls } from '../calls';
 import type { MoveDevicesParams } from '../sorting/MoveDevices';

@@ -1,7 +1,7 @@
 /** The accounts that a device is shared with, for its owner to look after. */
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { deviceCalls } from '../../kit/binding/DeviceBinding';
+import { deviceCalls } from '../../kit/binding/calls';
 import { calls } from '../calls';
 
 /** An account that has the device too. */

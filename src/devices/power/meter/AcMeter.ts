@@ -7,6 +7,7 @@ import { emit } from '../../../shell/events';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import { daoChuShuJu } from '../../kit/history/csv';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
@@ -27,7 +28,7 @@ const texts = {
 };
 
 export class AcMeter extends Screen<DeviceParams> {
-  private readonly device = this.params.shebeiValue!;
+  private readonly device = deviceOf(this);
   private readonly mac = this.device.macAddress;
   readonly state = watched({
     zaiXian: false,

@@ -15,7 +15,7 @@ const labels = { model: 'DIANYUAN电源型号', firmware: 'DIANYUAN电源固件�
 const product: ProductPlan = { labels, codes: 'every', model: 'always' };
 
 const exporting = ({ info, params }: Page) =>
-  dataExportRow(() => void exportRows(info.state.nickName, params.daoChuData ?? [], ''));
+  dataExportRow(() => void exportRows(info.binding.nickName, params.daoChuData ?? [], ''));
 
 const log = (page: Page, more?: object) => operationLogRow(page, 'SheBeiCaoZuoJiDianQiRiZhiScreen', more);
 const logByAddress = (page: Page) => log(page, { addValue: page.params.addValue ?? null });
@@ -29,8 +29,9 @@ function records(page: Page) {
 
 const firmwareOnOwnScreen = ({ info, params, place }: Page) =>
   info.firmwareRow(() => {
-    const { nickName, chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi } = info.state;
+    const { chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi } = info.state;
     const { macAddress, chanPinXingHao } = params;
+    const { nickName } = info.binding;
     const handedOver = { macAddress, nickName, chanPinGuJianVersion, lastGuJianBanBen, chanPinXingHao, xiaZaiDiZhi };
     place.navigate('DianYuanFirmwareUpgradeScreen', handedOver);
   });

@@ -220,7 +220,7 @@ test.each([
   const { page } = await open(name);
   const told = vi.fn();
   const listening = addListener('refDianYuanParam', told);
-  void page.info.shanChuSheBei();
+  void page.info.binding.shanChuSheBei();
   await pass(10);
   page.end();
   listening.remove();

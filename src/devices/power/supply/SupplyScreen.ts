@@ -6,6 +6,7 @@ import { alert } from '../../../shell/alerts';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -49,7 +50,7 @@ export interface Bus {
 }
 
 export abstract class SupplyScreen extends Screen<SupplyParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
     /** As it came, for the pages above. */

@@ -4,6 +4,7 @@ import { runInAction } from 'mobx';
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
 import { fullTextOf } from '../../kit/readings/readings';
 import { aboutDevice } from '../../kit/settings/params';
@@ -25,7 +26,7 @@ import { type Mode, modes, type Panel } from './modes';
 import { type Source, type Value, type ValueName, values } from './values';
 
 export class Generator extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly keypad = new Keypad(this);
   readonly link: PwmLink;
   readonly modes: readonly Mode[];

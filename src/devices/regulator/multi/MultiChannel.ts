@@ -6,6 +6,7 @@ import type { RouteName } from '../../../navigation/routes';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
+import { deviceOf, followed } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
@@ -27,10 +28,10 @@ const infoOf = (info: unknown) => ({
 });
 
 export class MultiChannel extends Screen<DeviceParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
-  /** Watched and handed on as they are: a channel's new name shows on every page that holds its record. */
-  private readonly childDevices = (this.device.childDevices ?? []).map(record => watched({ ...record }));
+  /** Handed on as they are: a channel's new name shows on every page that holds its record. */
+  private readonly childDevices = (this.device.childDevices ?? []).map(record => followed(this, record));
   readonly info = watched(infoOf([]));
   readonly state = watched({
     /** One for every channel that was ever reported: a dialog outlives its channel. */
@@ -55,10 +56,6 @@ export class MultiChannel extends Screen<DeviceParams> {
   protected override open() {
     this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     this.link.open();
-    this.listen('renamed', ({ businessId, nickName }) => {
-      const record = this.childDevices.find(child => child.businessId === businessId);
-      if (record) record.nickName = nickName;
-    });
   }
 
   protected override close() {

@@ -5,6 +5,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { clamp } from '../../../shell/clamp';
 import { emit } from '../../../shell/events';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
+import { renameDevice } from '../../kit/binding/calls';
 import { numberOf } from '../../kit/readings/numberOf';
 import { shareRow } from '../../kit/settings/links';
 import type { SettingsParams } from '../../kit/settings/params';
@@ -68,7 +69,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
     const { nowUpdateTongDao: channel, nowUpdateSheBeiNickName: nickName } = this.state;
     if (!channel) return;
     this.state.nowUpdateTongDao = undefined;
-    await this.info.rename(channel.businessId, nickName);
+    await renameDevice(this, channel.businessId, nickName, '');
   }
 
   get rows(): Rows {

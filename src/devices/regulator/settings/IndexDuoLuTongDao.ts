@@ -1,11 +1,11 @@
 /** What each channel regulates and which sensor feeds it. Other types need a new pairing, which the device asks for. */
 import { Screen, watched } from '../../../navigation/Screen';
 import type { Report } from '../../../shell/links/report';
+import { removeDevice } from '../../kit/binding/calls';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, fullTextOf, is } from '../../kit/readings/readings';
 import type { SettingsParams } from '../../kit/settings/params';
-import { removeDevice } from '../../kit/settings/ProductInfo';
 import { timed } from '../Commands';
 
 export interface Sensor {
@@ -87,6 +87,6 @@ export class IndexDuoLuTongDao extends Screen<SettingsParams> {
 
   /** The dialog stays until the page goes. */
   async shanChuSheBei(): Promise<void> {
-    await removeDevice(this);
+    await removeDevice(this, this.params.sheBeiBusinessId ?? '');
   }
 }

@@ -7,6 +7,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import { Schedules } from '../../kit/schedules/Schedules';
 import { Keypad } from '../../kit/entry/Keypad';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
@@ -44,7 +45,7 @@ const alarmSwitches = { shutdown: 'alaoff', lowOn: 'sw_ltp', highOn: 'sw_otp' };
 export type AlarmSwitch = keyof typeof alarmSwitches;
 
 export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   /** A channel is online when its controller is. */
   private readonly onlineTopic = `returnisonline${this.mac.split('_')[0]}`;

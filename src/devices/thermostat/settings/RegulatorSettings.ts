@@ -56,7 +56,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     this.edit.open();
     // The keyboard that goes next belongs to the name, or to another screen.
     const abandon = () => this.edit.drop(addressField);
-    this.own(reaction(() => this.info.state.isShowUpdateMingCheng, abandon));
+    this.own(reaction(() => this.info.binding.state.isShowUpdateName, abandon));
     this.whenCovered(abandon);
     this.line.open();
     void this.info.getChanPinXingHao();

@@ -585,21 +585,23 @@ describe('the back end', () => {
   });
 
   test.each([
-    [{ successMsg: ['renamed'] }, 'renamed', ['refSheBeiFenLei'], []],
-    [{ success: false, errorMsg: ['Please login again'] }, 'Please login again', ['refSheBeiFenLei'], []],
-    [() => undefined, undefined, [], ['TypeError: no answer']],
-  ])('a typed name stays and travels on, whatever the answer: %j', async (answer, toast, emitted, alerted) => {
+    [{ successMsg: ['renamed'] }, '(a"b)', 'renamed', ['refSheBeiFenLei'], []],
+    [{ success: false, errorMsg: ['Please login again'] }, 'Kiln', 'Please login again', ['refSheBeiFenLei'], []],
+    [() => undefined, 'Kiln', undefined, [], ['TypeError: no answer']],
+  ])('a typed name travels on once the back end has taken it: %j', async (answer, name, toast, emitted, alerted) => {
     backEnd.answers[rename] = answer;
-    const { screen, place, tap } = await open('thermostat');
+    const { screen, place, tap, line } = await open('thermostat');
     tap('name');
-    screen.info.state.nickName = '(a"b)';
-    void screen.info.xiuGaiNickName();
-    expect(screen.info.state.isShowUpdateMingCheng).toBe(false);
+    const { binding } = screen.info;
+    binding.state.updateNickName = '(a"b)';
+    expect(line('name')).toBe('Product name=Kiln>');
+    void binding.xiuGaiNickName();
+    expect(binding.state.isShowUpdateName).toBe(false);
     await settle();
     expect(backEnd.asked.at(-1)?.text).toBe('{businessId:"b1",nickName:"(a\\"b)"}');
     expect([toasted(), events, alerts.map(({ message }) => message)]).toEqual([toast, emitted, alerted]);
     tap('records');
-    expect(place.opened).toMatchObject([[expect.any(String), { nickName: '(a"b)', title: 'Kiln' }]]);
+    expect(place.opened).toMatchObject([[expect.any(String), { nickName: name, title: 'Kiln' }]]);
   });
 
   test.each([
@@ -610,7 +612,7 @@ describe('the back end', () => {
   ])('a delete answered with %j', async (answer, toast, emitted, closed, opened) => {
     backEnd.answers[remove] = answer;
     const { screen, place } = await open('thermostat');
-    void screen.info.shanChuSheBei();
+    void screen.info.binding.shanChuSheBei();
     await settle();
     screen.end();
     expect([toasted(), events, place.closed, alerts.length]).toEqual([toast, emitted, closed, 0]);
@@ -620,7 +622,7 @@ describe('the back end', () => {
   test('the list hears of a delete whose page was left before the answer', async () => {
     backEnd.answers[remove] = {};
     const { screen, place } = await open('page04');
-    void screen.info.shanChuSheBei();
+    void screen.info.binding.shanChuSheBei();
     screen.end();
     await settle();
     expect([events, place.closed]).toEqual([['refSheBeiFenLei'], 0]);

@@ -1,6 +1,7 @@
 /** The page of a thermostat with a heating and a cooling relay. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
 import type { DeviceParams } from '../../record';
@@ -24,7 +25,7 @@ const dialect: Dialect = {
 
 export class IndexWenDu03 extends Screen<DeviceParams> {
   protected override readonly toastPlace = 'top';
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly line: ThermostatLine = new ThermostatLine(this, this.device, dialect, {
     status: ({ offset }) => this.calibration.reported(offset),
   });
@@ -44,7 +45,7 @@ export class IndexWenDu03 extends Screen<DeviceParams> {
     });
     new Timers(this, device, line).open();
     line.open();
-    new DeviceBinding(this, device, {}, { code: '' }).open();
+    new DeviceBinding(this, device, { codes: { shares: '' } }).open();
     this.listen('refWenDuParam', () => void history.chaXunShuJu());
     void history.chaXunShuJu();
   }

@@ -2,6 +2,7 @@
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { chinese } from '../../../shell/i18n';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { StorageChartHistory } from '../../kit/history/StorageChartHistory';
 import type { DeviceParams } from '../../record';
@@ -32,7 +33,7 @@ const isSegmentField = (key: string): key is SegmentField => /\d$/.test(key);
 
 export class IndexWenDuZiZhu extends Screen<DeviceParams> {
   protected override readonly toastPlace = 'top';
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly line: ThermostatLine = new ThermostatLine(this, this.device, dialect, {
     status: ({ offset }) => this.calibration.reported(offset),
     program: param => this.program.reported(param),

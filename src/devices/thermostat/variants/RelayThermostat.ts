@@ -2,6 +2,7 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
+import { deviceOf } from '../../kit/binding/deviceOf';
 import type { LogRecord } from '../../kit/history/cloudLog';
 import { logTime } from '../../kit/history/samples';
 import { StorageChartHistory } from '../../kit/history/StorageChartHistory';
@@ -45,7 +46,7 @@ export class IndexWenDu04 extends Screen<DeviceParams> {
   protected override readonly toastPlace = 'top';
   /** The periods of the last days, newest first. */
   readonly state = watched({ ytlLog: [] as readonly Period[] });
-  readonly device = this.params.shebeiValue!;
+  readonly device = deviceOf(this);
   readonly line: ThermostatLine = new ThermostatLine(this, this.device, dialect, {
     status: ({ offset }) => this.calibration.reported(offset),
     inching: param => this.inching.reported(param),
