@@ -10,12 +10,13 @@ import { failureText, hasFailed, wifiStages, wifiUpgradeResult } from '../kit/fi
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
 import { rawOf, scaled, shifted } from '../kit/readings/decimals';
+import { places } from '../kit/readings/places';
 import { is, textOf } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
 import { type Bound, bounds, type Channel, loading } from './Channel';
 import { ClimateController, type Look, type Mode, type Unit } from './ClimateController';
 
-const places = { mode: 0, unit: 1, stop: 15, sensorMissing: 16 };
+const place = places.piano;
 
 interface PianoChannel {
   /** Its places in the status. Readings, bounds and offsets come in tenths, and go out in whole units. */
@@ -26,13 +27,13 @@ interface PianoChannel {
 }
 const rows: readonly [heater: PianoChannel, dehumidifier: PianoChannel] = [
   {
-    at: { relay: 2, reading: 3, end: 4, offset: 5, alarm: 6, powerOn: 7 },
+    at: place.heater,
     calibrate: 'fix-t',
     off: { picture: 'heatOff', text: 'GANGQIN恒温停止' },
     on: { picture: 'heat', text: 'GANGQIN恒温中', active: 'warm' },
   },
   {
-    at: { relay: 8, reading: 9, start: 10, end: 11, offset: 12, alarm: 13, powerOn: 14 },
+    at: place.dehumidifier,
     // No real device has confirmed this method. One that lacks it stays silent; "fix-t" would spoil the heater's offset.
     calibrate: 'fix-h',
     off: { picture: 'dehumidifyOff', text: 'GANGQIN停止除湿' },
@@ -103,16 +104,16 @@ export class IndexWenShiDu02 extends ClimateController {
   }
 
   private reported(status: unknown[]) {
-    if (status[places.unit] !== undefined) this.reportedUnit = status[places.unit] === 'C' ? 'C' : 'F';
+    if (status[place.unit] !== undefined) this.reportedUnit = status[place.unit] === 'C' ? 'C' : 'F';
     Object.assign(this.state, {
-      isZiDong: status[places.mode] === 'A',
+      isZiDong: status[place.mode] === 'A',
       unit: this.reportedUnit,
-      jiTing: is(status[places.stop], 1),
-      sensorMissing: is(status[places.sensorMissing], 1),
+      jiTing: is(status[place.stop], 1),
+      sensorMissing: is(status[place.sensorMissing], 1),
     });
     for (const channel of this.channels) {
       const { at, on, off } = rows[channel.index];
-      const value = (place: number | undefined) => scaled(status[place ?? -1], 1, 1);
+      const value = (position: number | undefined) => scaled(status[position ?? -1], 1, 1);
       const [relay, powerOn] = [numberOf(status[at.relay]), numberOf(status[at.powerOn])];
       const kaiGuan = Number.isNaN(relay) ? undefined : relay === 1;
       Object.assign(channel.state, {

@@ -4,21 +4,27 @@ import { clamp } from '../../shell/clamp';
 import { twoDigits } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
 import { numberOf } from '../kit/readings/numberOf';
+import { places } from '../kit/readings/places';
 import { is, isSet, textOf } from '../kit/readings/readings';
+
+const place = places.heatingPad;
+
+const timerOf = (code: unknown, hours: unknown, minutes: unknown) =>
+  isSet(code)
+    ? { starts: is(code, 1), stops: is(code, 2), hours: numberOf(hours), minutes: numberOf(minutes) }
+    : undefined;
 
 export type PadStatus = ReturnType<typeof statusOf>;
 
 export const statusOf = (param: readonly unknown[]) => ({
-  reading: textOf(param[0]),
-  isOn: isSet(param[1]),
-  setPoint: numberOf(param[2]),
-  sleeps: isSet(param[3]),
-  isLocked: isSet(param[4]),
-  timer: isSet(param[7])
-    ? { starts: is(param[7], 1), stops: is(param[7], 2), hours: numberOf(param[8]), minutes: numberOf(param[9]) }
-    : undefined,
-  zones: Array.from({ length: 10 }, (_, zone) => textOf(param[10 + zone])),
-  fault: numberOf(param[20]),
+  reading: textOf(param[place.reading]),
+  isOn: isSet(param[place.on]),
+  setPoint: numberOf(param[place.setPoint]),
+  sleeps: isSet(param[place.sleep]),
+  isLocked: isSet(param[place.lock]),
+  timer: timerOf(param[place.timer], param[place.hours], param[place.minutes]),
+  zones: Array.from({ length: 10 }, (_, zone) => textOf(param[place.zones + zone])),
+  fault: numberOf(param[place.fault]),
 });
 
 export const getTimeRemain = ({ hours, minutes }: { hours: number; minutes: number }): string =>

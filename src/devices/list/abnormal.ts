@@ -1,4 +1,5 @@
 /** Which devices count as abnormal for the list's filter, class by class. */
+import { places } from '../kit/readings/places';
 import { at, is } from '../kit/readings/readings';
 import { registers } from '../kit/readings/registers';
 import { numberOf } from '../kit/readings/numberOf';
@@ -9,27 +10,28 @@ import type { Live } from './live';
 const isNot0 = (status: unknown, position: number) => !is(at(status, position), 0);
 
 function thermostat({ status }: Live): boolean {
-  const [reading, high, low] = [3, 11, 13].map(position => numberOf(at(status, position))) as [number, number, number];
+  const place = places.thermostat;
+  const reading = numberOf(at(status, place.reading));
   return (
-    (reading <= low && is(at(status, 12), 1)) ||
-    (reading >= high && is(at(status, 10), 1)) ||
-    isNot0(status, registers.alarm.at)
+    (reading <= numberOf(at(status, place.low)) && is(at(status, place.lowAlarmOn), 1)) ||
+    (reading >= numberOf(at(status, place.high)) && is(at(status, place.highAlarmOn), 1)) ||
+    isNot0(status, place.fault)
   );
 }
 
 const rules: Partial<Record<DeviceClass, (now: Live, record: DeviceRecord) => boolean>> = {
   thSensorClassId: ({ status }) =>
-    is(at(status, 6), 1) ||
-    is(at(status, 13), 1) ||
-    (Array.isArray(status) ? isNot0(status, 16) : Boolean((status as { ERR?: unknown }).ERR)),
+    is(at(status, places.piano.heater.alarm), 1) ||
+    is(at(status, places.piano.dehumidifier.alarm), 1) ||
+    (Array.isArray(status) ? isNot0(status, places.piano.sensorMissing) : Boolean((status as { ERR?: unknown }).ERR)),
   thermostatClassId: thermostat,
   thermostatV2ClassId: thermostat,
   thermostatV2bClassId: thermostat,
   multiChannelClassId: ({ status }, { childDevices = [] }) =>
-    childDevices.some((_, n) => Boolean(at(status, n)) && isNot0(at(status, n), 8)),
+    childDevices.some((_, n) => Boolean(at(status, n)) && isNot0(at(status, n), places.channel.fault)),
   powerSupplyClassId: ({ status }) => isNot0(status, registers.alarm.at),
-  acPowerMeterClassId: ({ status }) => isNot0(status, 9),
-  heatingPadClassId: ({ status }) => isNot0(status, 20),
+  acPowerMeterClassId: ({ status }) => isNot0(status, places.acMeter.alarm),
+  heatingPadClassId: ({ status }) => isNot0(status, places.heatingPad.fault),
 };
 const countComErrors = new Set<unknown>(['powerSupplyClassId', 'heatingPadClassId']);
 

@@ -6,6 +6,7 @@ import { observable, runInAction } from 'mobx';
 
 import { DateUtils } from '../../shell/dates';
 import { type Message, mqttClient } from '../../shell/links/mqtt';
+import { places } from '../kit/readings/places';
 import { classOf, type DeviceRecord } from '../record';
 
 /** One device as it is drawn; another object as soon as anything has changed. */
@@ -57,14 +58,12 @@ interface Report {
   method?: unknown;
 }
 
-const faultPosition = 15;
-const hasFaultPosition = new Set<unknown>(['thermostatClassId', 'thermostatV2ClassId', 'thermostatV2bClassId']);
+const thermostatClasses = new Set<unknown>(['thermostatClassId', 'thermostatV2ClassId', 'thermostatV2bClassId']);
 
 class LiveDevices {
   private readonly online = new Map<string, unknown>();
   private readonly statuses = new Map<string, unknown>();
   private readonly comErrors = new Set<string>();
-  /** Devices of the classes that have a fault position. */
   private readonly thermostats = new Set<string>();
   /** Last parts of the MACs that a Bluetooth scan has found. */
   private inRange: ReadonlyMap<string, unknown> = new Map();
@@ -120,7 +119,7 @@ class LiveDevices {
   getIsOnLine(device: DeviceRecord): void {
     const mac = device.macAddress;
     if (this.subscribedMacs.has(mac)) return;
-    if (hasFaultPosition.has(classOf(device))) this.thermostats.add(mac);
+    if (thermostatClasses.has(classOf(device))) this.thermostats.add(mac);
     for (const [topic, qos] of subscriptions) mqttClient.subscribe(topic(mac), qos);
     for (const [topic, text] of queries) mqttClient.send(topic + mac, text(mac), 1, false);
     this.subscribedMacs.add(mac);
@@ -214,7 +213,7 @@ class LiveDevices {
   /** A thermostat that reports an error without naming an alarm has lost its sensor, whichever category is shown. */
   private setAlertStatForDevice(mac: string): void {
     const status = this.thermostats.has(mac) && this.statuses.get(mac);
-    if (Array.isArray(status)) this.setStatus(mac, Object.assign([...status], { [faultPosition]: 1 }));
+    if (Array.isArray(status)) this.setStatus(mac, Object.assign([...status], { [places.thermostat.fault]: 1 }));
   }
 
   /** What the Bluetooth scan has found, by the last part of the MAC. */

@@ -15,6 +15,7 @@ import {
   xianShiZhi,
 } from '../kit/readings/readings';
 import { scaled } from '../kit/readings/decimals';
+import { places } from '../kit/readings/places';
 import { getDianYuanGongZuoMoShi, getDianYuanYiChang, plainOf, readSupply, registers } from '../kit/readings/registers';
 import { numberOf } from '../kit/readings/numberOf';
 import {
@@ -140,7 +141,7 @@ function relaySwitch(
   [open, close]: readonly (string | number)[],
   refusal?: TextKey,
 ): Control {
-  const on = isOn(status, 0);
+  const on = isOn(status, places.thermostat.relay);
   const tap = appwt(mac, 'relay', (on ? close : open)!);
   return { kind: 'switch', on, tap: refusal ? list => list.toast(t(refusal), 1500) : tap };
 }
@@ -154,22 +155,23 @@ const onOffWord = (on: boolean): Part => ({
 
 function relay({ macAddress: mac, productBusinessId }: DeviceRecord, { status }: Live): Part {
   if (productBusinessId === products.powerPictureProductId)
-    return { picture: is(at(status, 0), 1) ? 'computer' : 'computerOff' };
+    return { picture: is(at(status, places.relay.on), 1) ? 'computer' : 'computerOff' };
   // Controllers without a cloud of their own report a list in place of the word.
-  const on = Array.isArray(status) ? is(at(status, 0), 1) : status !== 'close';
+  const on = Array.isArray(status) ? is(at(status, places.relay.on), 1) : status !== 'close';
   return { ...onOffWord(on), control: { kind: 'switch', on, tap: list => list.kaiGuan(mac, on ? 1 : 0) } };
 }
 
 function motor({ macAddress: mac }: DeviceRecord, { status }: Live): Part {
-  const on = isOn(status, 4);
+  const on = isOn(status, places.motor.on);
   return { ...onOffWord(on), control: { kind: 'switch', on, tap: appwt(mac, 'pwm_sw', on ? 'close' : 'open') } };
 }
 
 function sensor({ productBusinessId }: DeviceRecord, { status }: Live): Part {
   const isList = productBusinessId === products.sensorArrayProductId;
   const record = (typeof status === 'object' && status ? status : {}) as Record<string, unknown>;
+  const { heater, dehumidifier, unit: unitAt } = places.piano;
   const [temp, rh, unit] = isList
-    ? [scaled(at(status, 3), 1, 1), scaled(at(status, 9), 1, 1), at(status, 1)]
+    ? [scaled(at(status, heater.reading), 1, 1), scaled(at(status, dehumidifier.reading), 1, 1), at(status, unitAt)]
     : [record.temp, record.rh, record.unit];
   const known = temp !== undefined || rh !== undefined;
   return {
@@ -183,31 +185,38 @@ function sensor({ productBusinessId }: DeviceRecord, { status }: Live): Part {
 // Thermostats
 
 function thermostatReading({ productBusinessId }: DeviceRecord, { status }: Live): Part {
-  const fault = at(status, 15);
-  const reading = splitNumber(is(fault, 1) ? undefined : at(status, 3));
+  const place = places.thermostat;
+  const fault = at(status, place.fault);
+  const reading = splitNumber(is(fault, 1) ? undefined : at(status, place.reading));
   const percent = productBusinessId === products.humidityProductId;
   return {
     alarm: isSet(fault),
     chips: isSet(fault) ? [faultChip(getYiChangZhuangTai(fault))] : [],
-    readings: [percent ? { integer: reading.integer, symbol: '%' } : readingOf(reading, symbolOf(at(status, 4)))],
+    readings: [
+      percent ? { integer: reading.integer, symbol: '%' } : readingOf(reading, symbolOf(at(status, place.unit))),
+    ],
   };
 }
 
 const released = (mac: string): Control => ({ kind: 'emergencyStop', tap: appwt(mac, 'stop', 0) });
-const olderState = (status: unknown) => huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(at(status, 0), at(status, 5));
+const isStopped = (status: unknown) => is(at(status, places.thermostat.stopped), 1);
+const olderState = (status: unknown) => {
+  const { relay: relayAt, direction } = places.thermostat;
+  return huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(at(status, relayAt), at(status, direction));
+};
 
 function thermostat(record: DeviceRecord, live: Live): Part {
   const { macAddress: mac, productBusinessId: product } = record;
   const { status } = live;
-  const mode = at(status, 1);
+  const mode = at(status, places.thermostat.mode);
   const hasMode = product === products.thermostatModeProductId || product === products.thermostatAutoProductId;
   const right = (): Part => {
-    if (is(at(status, 18), 1)) return { control: released(mac) };
+    if (isStopped(status)) return { control: released(mac) };
     if (product === products.humidityProductId || (hasMode && mode === 'M'))
       return { control: relaySwitch(mac, status, words) };
     if (!hasMode || mode !== 'A') return {};
     if (product === products.thermostatModeProductId) return { state: olderState(status) };
-    return { state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][numberOf(at(status, 0))]) };
+    return { state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][numberOf(at(status, places.thermostat.relay))]) };
   };
   return { ...thermostatReading(record, live), ...right() };
 }
@@ -216,16 +225,17 @@ function thermostatV2(record: DeviceRecord, live: Live): Part {
   const { macAddress: mac, productBusinessId: product } = record;
   if (product === products.thermostatPlainProductId) return { picture: 'chip' };
   const { status } = live;
-  const mode = textOf(at(status, 1));
-  const isOff = is(at(status, 2), 0);
+  const place = places.regulator;
+  const mode = textOf(at(status, place.mode));
+  const isOff = is(at(status, place.power), 0);
   const right = (): Part => {
     if (product === products.thermostatPoffProductId && isOff)
       return { control: { kind: 'output', lines: [t('关机K8')], tone: 'violet', tap: appwt(mac, 'e_stop', 1) } };
-    if (is(at(status, 18), 1)) return { control: released(mac) };
+    if (isStopped(status)) return { control: released(mac) };
     if (mode === 'M') return { control: relaySwitch(mac, status, words) };
     if (mode === '1') {
       const refusal =
-        isSet(at(status, 18)) && isSet(at(status, 15))
+        isSet(at(status, place.shutdown)) && isSet(at(status, place.fault))
           ? 'INDEXWENDU01处于报警状态'
           : isOff
             ? '关机状态无法操作'
@@ -233,7 +243,7 @@ function thermostatV2(record: DeviceRecord, live: Live): Part {
       return { control: relaySwitch(mac, status, [1, 0], refusal) };
     }
     if (mode === 'A') return { state: olderState(status) };
-    return mode === '0' || mode === '2' ? { state: huoQuGongZuoZhuangTaiTuBiao(at(status, 20)) } : {};
+    return mode === '0' || mode === '2' ? { state: huoQuGongZuoZhuangTaiTuBiao(at(status, place.work)) } : {};
   };
   return { ...thermostatReading(record, live), ...right() };
 }
@@ -241,9 +251,10 @@ function thermostatV2(record: DeviceRecord, live: Live): Part {
 function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
   const offline = { wide: true };
   if (!status) return { wide: true, offline };
+  const place = places.channel;
   const channel = ({ nickName }: DeviceRecord, n: number): Channel => {
     const own = at(status, n);
-    const [unit, mode, fault] = [at(own, 1), at(own, 3), at(own, 8)];
+    const [unit, mode, fault] = [at(own, place.unit), at(own, place.mode), at(own, place.fault)];
     const symbol = unit === 'C' || unit === 'F' || unit === '%' ? symbolOf(unit) : '';
     return {
       name: nickName,
@@ -252,15 +263,15 @@ function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
         : isSet(fault)
           ? faultChip(getYiChangZhuangTai(fault))
           : undefined,
-      reading: readingOf(splitNumber(at(own, 0)), symbol),
-      state: is(mode, 0) || is(mode, 2) ? huoQuGongZuoZhuangTaiImg(at(own, 11)) : undefined,
-      relay: is(mode, 1) ? is(at(own, 2), 1) : undefined,
+      reading: readingOf(splitNumber(at(own, place.reading)), symbol),
+      state: is(mode, 0) || is(mode, 2) ? huoQuGongZuoZhuangTaiImg(at(own, place.work)) : undefined,
+      relay: is(mode, 1) ? is(at(own, place.output), 1) : undefined,
     };
   };
   return {
     wide: true,
     offline,
-    alarm: [0, 1].some(n => isSet(at(at(status, n), 8))),
+    alarm: [0, 1].some(n => isSet(at(at(status, n), place.fault))),
     channels: (childDevices ?? []).map(channel),
   };
 }
@@ -316,8 +327,9 @@ const sharer = (record: DeviceRecord): Tool[] =>
 
 function acPowerMeter(record: DeviceRecord, { comError, status }: Live): Part {
   const tools = [move(record), ...sharer(record)];
-  const value = (position: number, places: number, unit: string) => {
-    const text = scaled(at(status, position), places, places);
+  const place = places.acMeter;
+  const value = (position: number, decimals: number, unit: string) => {
+    const text = scaled(at(status, position), decimals, decimals);
     return { text: text === undefined ? '--' : text + unit };
   };
   const refresh: Tool = {
@@ -326,8 +338,10 @@ function acPowerMeter(record: DeviceRecord, { comError, status }: Live): Part {
     tap: list => list.chaXunDianLiuDianYa(record.macAddress),
   };
   return {
-    ground: isSet(at(status, 9)) ? 'bad' : undefined,
-    lines: comError ? [{ text: '----' }, { text: '---- ' }] : [value(0, 2, 'V'), value(1, 3, 'A')],
+    ground: isSet(at(status, place.alarm)) ? 'bad' : undefined,
+    lines: comError
+      ? [{ text: '----' }, { text: '---- ' }]
+      : [value(place.voltage, 2, 'V'), value(place.current, 3, 'A')],
     tools: [...tools, refresh],
     footer: true,
     offline: { tools, footer: true },
@@ -335,15 +349,16 @@ function acPowerMeter(record: DeviceRecord, { comError, status }: Live): Part {
 }
 
 function heatingPad(record: DeviceRecord, { comError, status }: Live): Part {
-  const heats = at(status, 1) === 1;
+  const place = places.heatingPad;
+  const heats = at(status, place.on) === 1;
   const value = (label: TextKey, position: number) => {
     const degrees = textOf(at(status, position));
     return { text: `${t(label)}:${degrees === undefined ? '--' : `${degrees}℃`}` };
   };
-  const lines = [value('INDEXWENDU01当前', 0), value('DIANRETAN设定', 2)];
+  const lines = [value('INDEXWENDU01当前', place.reading), value('DIANRETAN设定', place.setPoint)];
   const tools = [move(record), ...sharer(record)];
   return {
-    ground: isSet(at(status, 20)) ? 'bad' : comError ? 'warm' : undefined,
+    ground: isSet(at(status, place.fault)) ? 'bad' : comError ? 'warm' : undefined,
     chips: [heats ? { text: t('DIANRETAN加热中'), tone: 'warm' } : { text: t('DIANRETAN未加热'), tone: 'quiet' }],
     lines,
     tools,
@@ -355,19 +370,22 @@ function heatingPad(record: DeviceRecord, { comError, status }: Live): Part {
 // Generators and speakers
 
 function pwmGenerator({ macAddress: mac, controllerURL }: DeviceRecord, { status }: Live): Part {
-  const now: PwmState = { powered: is(at(status, 0), 1), running: is(at(status, 1), 1) };
-  const channel = (from: number) => {
+  const { powered, running, channels } = places.generator;
+  const now: PwmState = { powered: is(at(status, powered), 1), running: is(at(status, running), 1) };
+  const channel = ({ range, frequency, duty }: (typeof channels)[number]) => {
     if (!status) return { text: '0', aside: '0%' };
     return {
-      text: xianShiZhi(at(status, from), at(status, from + 1)),
-      aside: `${scaled(at(status, from + 2), 1, 1) ?? '--'}%`,
+      text: xianShiZhi(at(status, range), at(status, frequency)),
+      aside: `${scaled(at(status, duty), 1, 1) ?? '--'}%`,
     };
   };
-  const first = { ...channel(4), tone: 'teal' } as const;
+  const first = { ...channel(channels[0]), tone: 'teal' } as const;
   return {
     // Both kinds share their classes; the single one has its lamps where a second channel would be.
     lines:
-      controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen' ? [first] : [first, { ...channel(13), tone: 'warm' }],
+      controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen'
+        ? [first]
+        : [first, { ...channel(channels[1]), tone: 'warm' }],
     control: {
       kind: 'run',
       now,

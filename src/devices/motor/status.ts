@@ -1,5 +1,6 @@
 /** The motor controller's status list as a record with names. What the list doesn't tell is NaN, or has no value. */
 import { numberOf } from '../kit/readings/numberOf';
+import { places } from '../kit/readings/places';
 import { at } from '../kit/readings/readings';
 import { getFreqSliderValueByFreq, parseFreq, type Quantity } from './codes';
 
@@ -27,7 +28,7 @@ export function readStatus(list: unknown) {
     freqSliderValue: sliderValue(1),
     duty: n(3),
     /** The output runs. */
-    kaiGuan: n(4) === 1,
+    kaiGuan: n(places.motor.on) === 1,
     dutyLowerLimit: n(5),
     dutyTopLimit: n(6),
     freqLowerLimit: frequency(7),

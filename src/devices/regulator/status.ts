@@ -2,39 +2,38 @@
 import type { Report } from '../../shell/links/report';
 import { numberOf } from '../kit/readings/numberOf';
 import { AiListType, type Count, countOf } from '../kit/readings/counts';
+import { places } from '../kit/readings/places';
 import { asTold, at, fullTextOf, is, textOf } from '../kit/readings/readings';
 
 export const automatic = 0;
 export const manual = 1;
 export const smart = 2;
 
-/** Where a value stands in a single regulator's `tm_return`, and in a channel of `front`. */
-const places = {
+/** The numbers that a single regulator's `tm_return` and a channel of `front` have in common. */
+interface Numbers {
   /** 1 on. */
-  output: [0, 2],
-  mode: [1, 3],
+  output: number;
+  mode: number;
   /** 0 off. */
-  power: [2, 7],
+  power: number;
   /** 0 heats or humidifies. */
-  direction: [5, 6],
+  direction: number;
   /** Start and stop in the kinds 0 and 2; set value and hysteresis in the kinds 1 and 3. */
-  first: [6, 4],
-  second: [7, 5],
-  kind: [19, 10],
-  delayOn: [9, 13],
-  delay: [10, 14],
+  first: number;
+  second: number;
+  kind: number;
+  delayOn: number;
+  delay: number;
   /** 0 none. */
-  fault: [15, 8],
-  work: [20, 11],
+  fault: number;
+  work: number;
   /** When power returns: 0 off, 1 on, 2 as before. */
-  powerOn: [21, 15],
+  powerOn: number;
   /** 0 latching. */
-  inching: [22, 16],
+  inching: number;
   /** In tenths of a second. */
-  keepTime: [23, 17],
-} as const;
-
-type Numbers = Record<keyof typeof places, number>;
+  keepTime: number;
+}
 
 export interface Loop {
   name: string;
@@ -67,8 +66,13 @@ export type ListName = 'sequences' | 'curves' | 'intervals' | 'timers' | 'loops'
 /** How full the device's stores are. */
 export type Counts = Partial<Record<ListName | 'actions', Count>>;
 
-const numbersOf = (param: unknown, column: 0 | 1) =>
-  Object.fromEntries(Object.entries(places).map(([name, row]) => [name, numberOf(at(param, row[column]))])) as Numbers;
+// prettier-ignore
+const numbers: readonly (keyof Numbers)[] = [
+  'output', 'mode', 'power', 'direction', 'first', 'second', 'kind', 'delayOn', 'delay', 'fault', 'work', 'powerOn',
+  'inching', 'keepTime',
+];
+const numbersOf = (param: unknown, place: Numbers) =>
+  Object.fromEntries(numbers.map(name => [name, numberOf(at(param, place[name]))])) as Record<keyof Numbers, number>;
 
 const shown = (value: unknown) => textOf(value) ?? '--';
 const runs = (record: unknown) => Array.isArray(record) && record.length > 0;
@@ -93,23 +97,25 @@ function runningOf(ai: unknown, lop: unknown, resumes: boolean) {
   };
 }
 
+const single = places.regulator;
+
 /** Of `tm_return`. Here only the number 1 turns the pause button, though its text stops the time too. */
 export const singleStatusOf = ({ param, ai, lop }: Report): RegulatorStatus => ({
-  ...numbersOf(param, 0),
-  reading: asTold(at(param, 3)),
-  unit: textOf(at(param, 4)),
+  ...numbersOf(param, single),
+  reading: asTold(at(param, single.reading)),
+  unit: textOf(at(param, single.unit)),
   ...runningOf(ai, lop, at(ai, 6) === 1),
 });
 
 /** What `tm_return` has beyond a channel of `front`. */
 export const alarmsOf = (param: unknown) => ({
-  offset: numberOf(at(param, 8)),
-  highOn: numberOf(at(param, 11)),
-  high: numberOf(at(param, 12)),
-  lowOn: numberOf(at(param, 13)),
-  low: numberOf(at(param, 14)),
+  offset: numberOf(at(param, single.offset)),
+  highOn: numberOf(at(param, single.highOn)),
+  high: numberOf(at(param, single.high)),
+  lowOn: numberOf(at(param, single.lowOn)),
+  low: numberOf(at(param, single.low)),
   /** The output stops in an alarm. */
-  shutdown: numberOf(at(param, 18)),
+  shutdown: numberOf(at(param, single.shutdown)),
 });
 /** Of `rAiTotal`: all six, or nothing. */
 export function singleCountsOf(param: unknown): Counts | undefined {
@@ -126,13 +132,13 @@ export function singleCountsOf(param: unknown): Counts | undefined {
 
 /** Of one `ChannelStatusArray` of `front`. */
 export function channelOf(channel: unknown): { status: RegulatorStatus; counts: Counts } {
-  const [ai, lop] = ['ai', 'lop'].map(name => memberOf(at(channel, 18), name));
+  const [ai, lop] = ['ai', 'lop'].map(name => memberOf(at(channel, places.channel.programs), name));
   const count = (member: unknown, n: 0 | 1 | 2) => countOf(at(member, 0), n);
   return {
     status: {
-      ...numbersOf(channel, 1),
-      reading: asTold(at(channel, 0)),
-      unit: textOf(at(channel, 1)),
+      ...numbersOf(channel, places.channel),
+      reading: asTold(at(channel, places.channel.reading)),
+      unit: textOf(at(channel, places.channel.unit)),
       ...runningOf(at(ai, 1), at(lop, 1), is(at(at(ai, 1), 6), 1)),
     },
     counts: {

@@ -3,21 +3,17 @@ import { DateUtils } from '../../../shell/dates';
 import { chinese, type TextKey } from '../../../shell/i18n';
 import { numberOf } from '../../kit/readings/numberOf';
 import { scaled } from '../../kit/readings/decimals';
+import { places } from '../../kit/readings/places';
 import type { ExportRow } from '../exportRows';
 
-/** By position. */
-// prettier-ignore
-const names = [
-  'voltage', 'current', 'power', 'powerFactor', 'frequency', 'energy', 'cost', 'hours', 'relay', 'alarm', 'beep', 'charge', 'lock',
-] as const;
-
 /** Raw values; what was no number is missing. */
-export type AcMeterRecord = Readonly<Partial<Record<(typeof names)[number], number>>>;
+export type AcMeterRecord = Readonly<Partial<Record<keyof typeof places.acMeter, number>>>;
 
 /** Nothing of what is no list, or too short a one. */
 export function readMeter(param: unknown): AcMeterRecord | undefined {
-  if (!Array.isArray(param) || param.length < names.length) return undefined;
-  const values = names.map((name, position) => [name, numberOf(param[position])] as const);
+  const positions = Object.entries(places.acMeter);
+  if (!Array.isArray(param) || param.length < positions.length) return undefined;
+  const values = positions.map(([name, position]) => [name, numberOf(param[position])] as const);
   return Object.fromEntries(values.filter(([, raw]) => Math.abs(raw) <= Number.MAX_SAFE_INTEGER));
 }
 
@@ -28,10 +24,16 @@ export interface Reading {
   unit(record: AcMeterRecord): string;
 }
 
-const reading = (id: keyof AcMeterRecord, label: TextKey, unit: string, places: number, shown = places): Reading => ({
+const reading = (
+  id: keyof AcMeterRecord,
+  label: TextKey,
+  unit: string,
+  decimals: number,
+  shown = decimals,
+): Reading => ({
   id,
   label,
-  value: record => scaled(record[id], places, shown),
+  value: record => scaled(record[id], decimals, shown),
   unit: () => unit,
 });
 

@@ -6,6 +6,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
 import { numberOf } from '../../kit/readings/numberOf';
+import { places } from '../../kit/readings/places';
 import { at, is, textOf } from '../../kit/readings/readings';
 import { baudRates, typedBusAddress } from '../../kit/settings/modbus';
 import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
@@ -20,6 +21,7 @@ const units = [
   { label: '℃', value: 0 },
   { label: '℉', value: 1 },
 ];
+const place = places.regulator;
 /** In place of a unit. */
 const hygrostat = 2;
 export const addressField = 'sheDingSheBeiDiZhiValue';
@@ -69,7 +71,8 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   }
 
   private reported(param: unknown[], method: unknown) {
-    if (method === 'tm_return') Object.assign(this.state, { beep: is(param[16], 1), lock: is(param[17], 1) });
+    if (method === 'tm_return')
+      Object.assign(this.state, { beep: is(param[place.beep], 1), lock: is(param[place.lock], 1) });
     if (method !== 'setting') return;
     Object.assign(this.state, readRecord(param), { cityName: cityNameOf(param[0]) ?? this.state.cityName });
     this.info.firmwareReported(at(param[4], 1));
