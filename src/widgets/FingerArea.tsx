@@ -2,6 +2,7 @@
 import { useRef } from 'react';
 import { type GestureResponderEvent, StyleSheet, View, type ViewProps } from 'react-native';
 
+import { keyboard } from '../platform/input/keyboard';
 import type { Point } from './charts/curve';
 
 export interface FingerAreaProps extends ViewProps {
@@ -37,6 +38,8 @@ export function FingerArea({ onStart, onMove, onRelease, onEnd, style, ...rest }
       }}
       onResponderMove={event => onMove(placeOf(event))}
       onResponderRelease={event => {
+        // A number that is being typed counts first.
+        keyboard.dismiss();
         onRelease?.(placeOf(event), touch.current.began);
         onEnd();
       }}

@@ -4,11 +4,12 @@ import {
   Text as PlainText,
   TextInput as PlainTextInput,
   type TextInputInstance,
-  type TextInputProps,
+  type TextInputProps as PlainTextInputProps,
   type TextProps,
   StyleSheet,
 } from 'react-native';
 
+import { useVisits, type Visits } from '../platform/input/keyboard';
 import { colors } from './theme';
 
 export const Text = ({ style, ...rest }: TextProps) => (
@@ -16,7 +17,8 @@ export const Text = ({ style, ...rest }: TextProps) => (
 );
 
 export type TextInput = TextInputInstance;
-export const TextInput = ({ style, ref, ...rest }: TextInputProps & { ref?: Ref<TextInputInstance> }) => (
+export type TextInputProps = Omit<PlainTextInputProps, keyof Visits> & Visits & { ref?: Ref<TextInputInstance> };
+export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputProps) => (
   <PlainTextInput
     ref={ref}
     allowFontScaling={false}
@@ -24,6 +26,7 @@ export const TextInput = ({ style, ref, ...rest }: TextInputProps & { ref?: Ref<
     selectionColor={colors.accent}
     style={[styles.text, styles.input, style]}
     {...rest}
+    {...useVisits({ onFocus, onBlur })}
   />
 );
 

@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
 
-import { keyboardStays } from '../platform/input/keyboard';
+import { keyboard, keyboardStays } from '../platform/input/keyboard';
 
 export interface TouchProps {
   onPress?: () => void;
@@ -20,7 +20,7 @@ export interface TouchProps {
   /** For what opens and closes something below it. */
   open?: boolean;
   disabled?: boolean;
-  /** For what abandons an entry: the field that is typed in is not left first, which would send it. */
+  /** For what abandons an entry, or belongs to it: the field that is typed in is not left first, which would send it. */
   keepsKeyboard?: boolean;
   testID?: string;
   /** More room for the finger than the eye sees. */
@@ -28,6 +28,18 @@ export interface TouchProps {
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
 }
+
+/**
+ * For everything that a tap sets off: a number that is being typed counts first, then the tap. Until the tap counts, the
+ * field stays as it is, or the cover over the number's command would rise under the finger.
+ */
+export const afterTyping = (onPress: (() => void) | undefined) => ({
+  ...keyboardStays,
+  onPress() {
+    keyboard.dismiss();
+    onPress?.();
+  },
+});
 
 export const Touch = ({
   label,
@@ -38,6 +50,7 @@ export const Touch = ({
   style,
   disabled,
   keepsKeyboard,
+  onPress,
   ...rest
 }: TouchProps) => (
   <Pressable
@@ -50,7 +63,7 @@ export const Touch = ({
     disabled={disabled}
     hitSlop={reach}
     style={({ pressed }) => [style, { opacity: disabled ? 0.45 : pressed ? 0.6 : 1 }]}
-    {...(keepsKeyboard && keyboardStays)}
+    {...(keepsKeyboard ? { ...keyboardStays, onPress } : afterTyping(onPress))}
     {...rest}
   />
 );

@@ -1,8 +1,7 @@
 /** The return key's way through a form: from field to field, and from the last one it submits. */
 import { useState } from 'react';
-import type { TextInputProps } from 'react-native';
 
-import type { TextInput } from '../../widgets/Text';
+import type { TextInput, TextInputProps } from '../../widgets/Text';
 
 /** Gives the properties of the field at a place; the places count from 0, and `last` is the highest. */
 export function useFieldOrder(last: number, submit: () => void) {

@@ -42,7 +42,7 @@ beforeEach(async () => {
   broker = testBroker();
   testBackEnd();
   keyboardGoes = testKeyboard();
-  vi.spyOn(keyboard, 'dismiss').mockReturnValue();
+  vi.spyOn(keyboard, 'dismiss').mockReturnValue(undefined);
   toasted();
 });
 
@@ -72,7 +72,7 @@ test.each<[method: string, params: string[], cover: boolean, act: (screen: Index
   ['def_sw', ['0'], true, s => (s.askToSwitchDefrost(), report({ 18: 0 }), s.confirmDefrost())],
   ['def_sw', ['1'], true, s => (report({ 18: 2 }), s.askToSwitchDefrost(), s.confirmDefrost())],
   ['c_start', ['-16.0'], true, s => (setPoint(s, 'c_start'), keyboardGoes())],
-  ['c_stop', ['-40'], true, s => (setPoint(s, 'c_start', '3'), setPoint(s, 'c_stop', '-45'), keyboardGoes())],
+  ['c_stop', ['-40'], true, s => (setPoint(s, 'c_start'), setPoint(s, 'c_stop', '-45'), keyboardGoes())],
   ['d_start', ['-0.5'], true, s => (setPoint(s, 'd_start', '-.5'), report(), keyboardGoes())],
   ['d_stop', ['8.0'], true, s => (setPoint(s, 'd_stop'), keyboardGoes())],
   ['c_man_t', ['4'], true, s => (setPoint(s, 'c_start', '3'), confirm(s, dialogs.coolingRun), keyboardGoes())],

@@ -138,6 +138,7 @@ describe('texts out', () => {
     type('sheDingSheBeiDiZhiValue', '');
     expect(toasted()).toBe('Cannot be empty');
     for (const text of ['300', '0', '-5']) {
+      motor.fields.edit.focus('sheDingSheBeiDiZhiValue', '1');
       motor.fields.edit.type('sheDingSheBeiDiZhiValue', text);
       expect([toasted(), motor.fields.edit.state.dangQianBianJiXiangValue]).toEqual(['Between 1~247', '1']);
     }

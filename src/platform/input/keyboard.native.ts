@@ -1,12 +1,25 @@
 /** The phone's keyboard. */
-import { Keyboard as PhoneKeyboard } from 'react-native';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform } from 'react-native';
 
-import type { Keyboard } from './keyboard';
+import type { Keyboard, Visits } from './keyboard';
+
+const whenGone = new Set<() => void>();
+/** Ends the visit to the field that has the focus. */
+let leaveField: (() => void) | undefined;
+
+function endTyping(): void {
+  leaveField?.();
+  for (const listener of whenGone) listener();
+  // Android's back key hides the keyboard and leaves the focus: the next tap into the field would begin no visit.
+  PhoneKeyboard.dismiss();
+}
+PhoneKeyboard.addListener('keyboardDidHide', endTyping);
 
 export const keyboard = {
   onGone(listener) {
-    const subscription = PhoneKeyboard.addListener('keyboardDidHide', listener);
-    return () => subscription.remove();
+    whenGone.add(listener);
+    return () => void whenGone.delete(listener);
   },
   onShown(listener) {
     const shown = PhoneKeyboard.addListener('keyboardDidShow', () => listener(true));
@@ -16,8 +29,37 @@ export const keyboard = {
       hidden.remove();
     };
   },
-  dismiss: () => PhoneKeyboard.dismiss(),
+  dismiss: () => leaveField && endTyping(),
 } satisfies Keyboard;
+
+/** The phone's own word of a lost focus comes late: after the command of the tap that ended the typing. */
+export function useVisits(visits: Visits): Visits {
+  const latest = useRef(visits);
+  useLayoutEffect(() => {
+    latest.current = visits;
+  });
+  const [leave] = useState(() => {
+    const end = () => {
+      if (leaveField !== end) return;
+      leaveField = undefined;
+      latest.current.onBlur?.();
+    };
+    return end;
+  });
+  // What was typed into a field that goes away was abandoned.
+  useEffect(() => () => void (leaveField === leave && (leaveField = undefined)), [leave]);
+  return {
+    onFocus() {
+      leaveField?.();
+      leaveField = leave;
+      latest.current.onFocus?.();
+    },
+    onBlur: leave,
+  };
+}
 
 /** On a phone no button takes a field's focus. */
 export const keyboardStays: object = {};
+
+/** Android lacks the one type, and the other has no minus on an iPhone. */
+export const numberKeyboard: KeyboardTypeOptions = Platform.OS === 'ios' ? 'numbers-and-punctuation' : 'numeric';

@@ -2,11 +2,20 @@
  * The phone's keyboard. "Gone" is what many fields wait for before they take what was typed: in a browser it means that
  * no text field has the focus any more, or Enter.
  */
+import type { KeyboardTypeOptions } from 'react-native';
+
 export interface Keyboard {
   onGone(listener: () => void): () => void;
   /** The keyboard takes a part of the window, or gives it back. */
   onShown(listener: (shown: boolean) => void): () => void;
+  /** Ends the typing. When this returns, the field has been left, and whoever waits for "gone" has heard of it. */
   dismiss(): void;
+}
+
+/** What a text field tells of its focus. Each visit ends once. */
+export interface Visits {
+  onFocus?: () => void;
+  onBlur?: () => void;
 }
 
 const isField = (target: EventTarget | null) =>
@@ -28,8 +37,18 @@ export const keyboard = {
     };
   },
   onShown: _listener => () => undefined,
-  dismiss: () => (document.activeElement as HTMLElement | null)?.blur(),
+  dismiss: () => void (isField(document.activeElement) && (document.activeElement as HTMLElement).blur()),
 } satisfies Keyboard;
 
-/** Properties for a button whose tap must not end the typing: a browser would give it the field's focus first. */
-export const keyboardStays: object = { onMouseDown: (event: Event) => event.preventDefault() };
+/** For a text field's focus listeners: a browser tells of a loss at once. */
+export const useVisits = (visits: Visits): Visits => visits;
+
+/** For what can be tapped: a browser would take the focus from a field at the press, before the tap counts. */
+export const keyboardStays: object = {
+  onMouseDown(event: MouseEvent) {
+    if (isField(document.activeElement) && !isField(event.target)) event.preventDefault();
+  },
+};
+
+/** Has digits, a point and a minus. */
+export const numberKeyboard: KeyboardTypeOptions = 'numbers-and-punctuation';

@@ -13,6 +13,7 @@ import {
 import { nativeDriver } from '../../platform/display/animation';
 import { Picture, type PictureName } from '../Picture';
 import { colors } from '../theme';
+import { afterTyping } from '../Touch';
 
 interface Point {
   x: number;
@@ -97,7 +98,7 @@ export function FloatingButton({ icon = 'brand', label, onPress, testID, initial
     const first = { x: width - 65, y: initialY ?? height / 2 - 150 };
     return movable(first);
   });
-  useEffect(() => onTap(onPress), [onTap, onPress]);
+  useEffect(() => onTap(afterTyping(onPress).onPress), [onTap, onPress]);
   return (
     <View style={styles.area} onLayout={({ nativeEvent }) => within(nativeEvent.layout)}>
       <Animated.View

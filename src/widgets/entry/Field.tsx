@@ -1,9 +1,9 @@
 /** A text field with its label. */
-import { type ReactNode, type Ref, useState } from 'react';
-import { type TextInputProps, StyleSheet, View } from 'react-native';
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 
 import { Picture, type PictureName } from '../Picture';
-import { Text, TextInput } from '../Text';
+import { Text, TextInput, type TextInputProps } from '../Text';
 import { colors, radius } from '../theme';
 import { Touch } from '../Touch';
 import { useFocus } from './useFocus';
@@ -22,7 +22,6 @@ export interface FieldProps extends TextInputProps {
   /** In the field, before and behind what is typed. */
   before?: ReactNode;
   behind?: ReactNode;
-  ref?: Ref<TextInput>;
 }
 
 const longestPlainHint = 20;
@@ -60,7 +59,7 @@ export function Field({ label, bare, inCard, last, secret, picture, before, behi
           />
         </View>
         {secret ? (
-          <Touch label={label} role="switch" on={open} reach={10} onPress={() => setOpen(!open)}>
+          <Touch label={label} role="switch" on={open} reach={10} keepsKeyboard onPress={() => setOpen(!open)}>
             <Picture name={open ? 'eye' : 'eyeOff'} size={20} color={colors.quiet} />
           </Touch>
         ) : null}

@@ -1,11 +1,12 @@
 /** The two boxes that hold a number with its unit: one is tapped, the other typed in. They look alike. */
-import type { Ref } from 'react';
-import { type StyleProp, StyleSheet, type TextInputProps, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { Text, TextInput } from '../Text';
+import { numberKeyboard } from '../../platform/input/keyboard';
+import { Text, TextInput, type TextInputProps } from '../Text';
 import { colors } from '../theme';
 import { Touch } from '../Touch';
 import { useFocus } from './useFocus';
+import { withPoint } from './withPoint';
 
 interface BoxProps {
   /** What a screen reader calls it. */
@@ -31,19 +32,21 @@ export const ValueBox = ({
   </Touch>
 );
 
-export type NumberFieldProps = BoxProps & Omit<TextInputProps, 'style'> & { ref?: Ref<TextInput> };
+export type NumberFieldProps = BoxProps & Omit<TextInputProps, 'style'>;
 
 /** Unless told otherwise it has a keyboard with minus and point, which the phones' number pads may lack. */
-export function NumberField({ label, unit, style, ...input }: NumberFieldProps) {
+export function NumberField({ label, unit, style, onChangeText, ...input }: NumberFieldProps) {
   const [focus, listeners] = useFocus(input);
   return (
     <View style={[styles.box, styles.field, focus && !input.readOnly && styles.focus, style]}>
       <TextInput
         aria-label={label}
-        keyboardType="numbers-and-punctuation"
+        keyboardType={numberKeyboard}
         returnKeyType="done"
         autoCorrect={false}
+        selectTextOnFocus
         {...input}
+        onChangeText={onChangeText && (text => onChangeText(withPoint(text)))}
         {...listeners}
         style={[styles.value, styles.input, input.readOnly && styles.readOnly]}
       />

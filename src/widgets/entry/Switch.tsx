@@ -4,6 +4,7 @@ import { Animated, Easing, Pressable, StyleSheet } from 'react-native';
 
 import { nativeDriver } from '../../platform/display/animation';
 import { colors } from '../theme';
+import { afterTyping } from '../Touch';
 
 export interface SwitchProps {
   /** It shows what its owner says, never what was tapped. */
@@ -19,7 +20,7 @@ const trackWidth = 48;
 const trackHeight = 28;
 const inset = 3;
 
-export function Switch({ on, label, ...press }: SwitchProps) {
+export function Switch({ on, label, onPress, ...press }: SwitchProps) {
   const [place] = useState(() => new Animated.Value(Number(on)));
   const shown = useRef(on);
   useEffect(() => {
@@ -39,6 +40,7 @@ export function Switch({ on, label, ...press }: SwitchProps) {
   return (
     <Pressable
       {...press}
+      {...afterTyping(onPress)}
       role="switch"
       aria-label={label}
       aria-checked={on}

@@ -1,21 +1,20 @@
 import { useState } from 'react';
-import type { TextInputProps } from 'react-native';
 
-type Listeners = Pick<TextInputProps, 'onFocus' | 'onBlur'>;
+import type { Visits } from '../../platform/input/keyboard';
 
 /** Whether a field is typed in, for its frame to show, and the listeners for its input. Its owner's own still hear. */
-export function useFocus({ onFocus, onBlur }: Listeners): [boolean, Listeners] {
+export function useFocus({ onFocus, onBlur }: Visits): [boolean, Visits] {
   const [focus, setFocus] = useState(false);
   return [
     focus,
     {
-      onFocus(event) {
+      onFocus() {
         setFocus(true);
-        onFocus?.(event);
+        onFocus?.();
       },
-      onBlur(event) {
+      onBlur() {
         setFocus(false);
-        onBlur?.(event);
+        onBlur?.();
       },
     },
   ];

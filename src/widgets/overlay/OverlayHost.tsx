@@ -6,6 +6,7 @@ import { Animated, type HostInstance, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../../platform/display/animation';
 import { onBackKey } from '../../platform/input/backKey';
+import { outOfReach } from '../../platform/input/outOfReach';
 import { type Alert, type AlertButton, alerts, answerAlert } from '../../shell/alerts';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
 import { Fence } from '../Fence';
@@ -43,11 +44,12 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
   const blocked = all.length > 0 || alerts.length > 0;
   // Whoever came last is asked first: the screens below, which come and go, must not be asked before what covers them.
   useEffect(() => (blocked ? onBackKey(back) : undefined), [blocked]);
-  useEffect(() => {
-    // In a browser the tab key must not wander below a dialog.
-    const node = below.current as unknown as { inert?: boolean } | null;
-    if (node && 'inert' in node) node.inert = blocked;
-  }, [blocked]);
+  const by = !blocked
+    ? 'nothing'
+    : alerts.length || all.some(([, { layer }]) => layer !== 'cover')
+      ? 'dialog'
+      : 'cover';
+  useEffect(() => outOfReach(below.current, by), [by]);
   const alert = alerts[0];
   const keypadAt = all.findIndex(([, { layer }]) => layer === 'keypad');
   const draw = ([key, { element, layer }]: [string, Laid]) => (

@@ -1,4 +1,4 @@
-/** A screen's one pending edit: what is typed into one of its fields goes out when the phone's keyboard goes. */
+/** A screen's one pending edit: what is typed into one of its fields goes out when the keyboard goes, or the next is typed in. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 
@@ -8,6 +8,8 @@ export class PendingEdit<Key extends string = string> {
     dangQianBianJiXiang: '',
     dangQianBianJiXiangValue: '',
   });
+  /** The field's text when it was entered. */
+  private found = '';
 
   constructor(
     private readonly screen: Screen,
@@ -28,13 +30,21 @@ export class PendingEdit<Key extends string = string> {
     return this.state.dangQianBianJiXiang === key ? this.state.dangQianBianJiXiangValue : (reported ?? '--');
   }
 
-  /** An edit of another field is dropped unsent. A field whose value nobody knows starts empty. */
+  /** What was typed into another field goes out first. A field whose value nobody knows starts empty. */
   focus(key: Key, reported: string | undefined): void {
-    Object.assign(this.state, { dangQianBianJiXiang: key, dangQianBianJiXiangValue: reported ?? '' });
+    const { dangQianBianJiXiang, dangQianBianJiXiangValue } = this.state;
+    if (dangQianBianJiXiang !== key && dangQianBianJiXiangValue !== this.found) this.keyboardDidHideHandler();
+    this.found = reported ?? '';
+    this.hold(key, this.found);
   }
 
   type(key: Key, text: string): void {
-    this.focus(key, this.rules.filter(key, text));
+    if (this.state.dangQianBianJiXiang !== key) this.focus(key, undefined);
+    this.hold(key, this.rules.filter(key, text));
+  }
+
+  private hold(key: Key, text: string): void {
+    Object.assign(this.state, { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text });
   }
 
   /** The field is gone, and its edit with it. */
@@ -48,8 +58,6 @@ export class PendingEdit<Key extends string = string> {
     this.drop(key);
     // The navigator takes the keyboard away from a screen that closes: that entry was abandoned.
     if (this.screen.place.isLeaving()) return;
-    // Android's back key hides the keyboard and leaves the focus: the next tap into the field would begin no edit.
-    keyboard.dismiss();
     this.rules.commit(key, text);
   }
 }

@@ -60,7 +60,7 @@ test.each<[typed: string, more: Partial<KeypadRow>, sent: string[], toast?: stri
   expect([sent, toasts.middle?.text, keypad.state.row]).toEqual([expected, toast, undefined]);
 });
 
-test('of all edits only the one that is pending when the keyboard goes is committed, once', () => {
+test('what is typed goes out once, when the keyboard goes or the next field is typed in', () => {
   const hide = testKeyboard();
   const sent: string[] = [];
   const edit = new PendingEdit<'start' | 'stop'>(page, {
@@ -68,12 +68,17 @@ test('of all edits only the one that is pending when the keyboard goes is commit
     commit: (key, text) => sent.push(`${key} ${text}`),
   });
   edit.open();
+  edit.focus('start', '0.5');
   edit.type('start', '1');
   edit.focus('stop', undefined);
   expect([edit.shown('start', undefined), edit.shown('stop', '5.0')]).toEqual(['--', '']);
   edit.type('stop', '2.55');
   hide();
   hide();
+  edit.focus('start', '1.0');
+  edit.focus('stop', '2.5');
+  hide();
+  expect(sent.splice(0)).toEqual(['start 1', 'stop 2.5', 'stop 2.5']);
   edit.type('start', '3');
   edit.drop('start');
   hide();
@@ -83,5 +88,5 @@ test('of all edits only the one that is pending when the keyboard goes is commit
   edit.type('start', '5');
   page.end();
   hide();
-  expect(sent).toEqual(['stop 2.5']);
+  expect(sent).toEqual([]);
 });

@@ -1,0 +1,18 @@
+/** Keeps a browser's keys away from what lies below a dialog or a cover. On a phone the layer above does that by itself. */
+export type OutOfReach = (
+  below: object | null,
+  /** `cover` lies there only for a moment: it leaves a field its focus, for the number typed before may have raised it. */
+  by: 'nothing' | 'cover' | 'dialog',
+) => (() => void) | undefined;
+
+const isField = (target: unknown) => target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+
+export const outOfReach: OutOfReach = (below, by) => {
+  if (!(below instanceof HTMLElement)) return undefined;
+  below.inert =
+    by === 'dialog' || (by === 'cover' && !(isField(document.activeElement) && below.contains(document.activeElement)));
+  if (by !== 'cover') return undefined;
+  const left = ({ relatedTarget }: FocusEvent) => void (below.inert = !isField(relatedTarget));
+  below.addEventListener('focusout', left);
+  return () => below.removeEventListener('focusout', left);
+};
