@@ -19,14 +19,20 @@ function thermostat({ status }: Live): boolean {
   );
 }
 
+/** Regulators share these classes. They name every alarm as a fault, and have other values where the thresholds would be. */
+const thermostatV2 = (now: Live): boolean =>
+  Number.isNaN(numberOf(at(now.status, places.regulator.mode)))
+    ? thermostat(now)
+    : isNot0(now.status, places.regulator.fault);
+
 const rules: Partial<Record<DeviceClass, (now: Live, record: DeviceRecord) => boolean>> = {
   thSensorClassId: ({ status }) =>
     is(at(status, places.piano.heater.alarm), 1) ||
     is(at(status, places.piano.dehumidifier.alarm), 1) ||
     (Array.isArray(status) ? isNot0(status, places.piano.sensorMissing) : Boolean((status as { ERR?: unknown }).ERR)),
   thermostatClassId: thermostat,
-  thermostatV2ClassId: thermostat,
-  thermostatV2bClassId: thermostat,
+  thermostatV2ClassId: thermostatV2,
+  thermostatV2bClassId: thermostatV2,
   multiChannelClassId: ({ status }, { childDevices = [] }) =>
     childDevices.some((_, n) => Boolean(at(status, n)) && isNot0(at(status, n), places.channel.fault)),
   powerSupplyClassId: ({ status }) => isNot0(status, registers.alarm.at),

@@ -84,6 +84,7 @@ beforeEach(() => {
   speak('en');
 });
 
+const stop = 'APPWT {"method":"stop","param":0,"time":1700000000}';
 const relay = (param: string | number) => `APPWT {"method":"relay","param":${param},"time":1700000000}`;
 const supply = (method: string, param: number, add: number | null = null) => [
   `PowerWrite {method: "${method}", param: ${param}, "time":1700000000}`,
@@ -119,13 +120,7 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
   ['thermostatClassId', undefined, list({ 3: 37.9, 4: 'C', 15: 2 }), 'framed (High temp) 37.9℃'],
   ['thermostatClassId', undefined, list({ 3: 37.9, 4: 'C', 15: 1 }), 'framed (Sensor err) --.-℃'],
   ['thermostatClassId', undefined, list({ 3: 37.9, 4: 'C', 15: 9 }), 'framed (warning) 37.9℃'],
-  [
-    'thermostatClassId',
-    undefined,
-    list({ 3: 5, 18: '1' }),
-    '5.0°F <stopped>',
-    'APPWT {"method":"stop","param":0,"time":1700000000}',
-  ],
+  ['thermostatClassId', undefined, list({ 3: 5, 18: '1' }), '5.0°F <stopped>', stop],
   ['thermostatClassId', 'thermostatModeProductId', list({ 1: 'M', 3: 21, 4: 'C' }), '21.0℃ <off>', relay('"open"')],
   ['thermostatClassId', 'thermostatModeProductId', list({ 0: 1, 1: 'A', 3: 21, 4: 'C', 5: 'C' }), '21.0℃ Cooling'],
   ['thermostatClassId', 'thermostatAutoProductId', list({ 1: 'A', 3: 21, 4: 'C' }), '21.0℃ Standby'],
@@ -158,6 +153,10 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
     'framed (High temp) 0.0°F <off>',
     'toast Cannot operate when powered off 1500',
   ],
+  ['thermostatV2ClassId', undefined, list({ 1: 'M', 2: 1, 18: 1 }), '0.0°F <stopped>', stop],
+  // A regulator says there that an alarm stops its output.
+  ['thermostatV2ClassId', undefined, list({ 1: 1, 2: 1, 3: 20, 18: 1 }), '20.0°F <off>', relay(1)],
+  ['thermostatV2ClassId', undefined, list({ 1: 0, 2: 1, 3: 20, 18: 1, 20: 1 }), '20.0°F Heating'],
   ['thermostatV2ClassId', undefined, list({ 1: '2', 2: 1, 3: 20, 4: 'C', 20: 5 }), '20.0℃ Humidifying'],
   ['thermostatV2bClassId', undefined, list({ 1: 0, 2: 1, 3: 82.5, 4: '%', 20: 5 }), '82.5% Humidifying'],
   ['thermostatV2ClassId', undefined, list({ 0: 1, 1: 'A', 3: 20, 4: 'C', 5: 'H' }), '20.0℃ Heating'],
@@ -259,7 +258,9 @@ test.each<[DeviceClass, unknown, boolean, Partial<Live>?]>([
   ['thSensorClassId', { temp: 20, ERR: 1 }, true],
   ['thermostatClassId', list({ 3: 5, 12: 1, 13: 5 }), true],
   ['thermostatClassId', list({ 3: 5, 13: 5 }), false],
-  ['thermostatV2ClassId', list({ 3: '30', 10: 1, 11: 30 }), true],
+  ['thermostatV2ClassId', list({ 1: 'A', 3: '30', 10: 1, 11: 30 }), true],
+  // A delay of one second, and the switch of the high alarm.
+  ['thermostatV2ClassId', list({ 1: 0, 3: 30, 10: 1, 11: 1, 12: 40 }), false],
   ['thermostatV2bClassId', list({ 15: 2 }), true],
   ['multiChannelClassId', undefined, false],
   ['multiChannelClassId', [[0, 0, 0, 0, 0, 0, 0, 0, 0]], false],

@@ -231,8 +231,8 @@ function thermostatV2(record: DeviceRecord, live: Live): Part {
   const right = (): Part => {
     if (product === products.thermostatPoffProductId && isOff)
       return { control: { kind: 'output', lines: [t('关机K8')], tone: 'violet', tap: appwt(mac, 'e_stop', 1) } };
-    if (isStopped(status)) return { control: released(mac) };
-    if (mode === 'M') return { control: relaySwitch(mac, status, words) };
+    // Regulators. Where thermostats have their emergency stop, these say whether an alarm stops the output.
+    if (mode === '0' || mode === '2') return { state: huoQuGongZuoZhuangTaiTuBiao(at(status, place.work)) };
     if (mode === '1') {
       const refusal =
         isSet(at(status, place.shutdown)) && isSet(at(status, place.fault))
@@ -242,8 +242,9 @@ function thermostatV2(record: DeviceRecord, live: Live): Part {
             : undefined;
       return { control: relaySwitch(mac, status, [1, 0], refusal) };
     }
-    if (mode === 'A') return { state: olderState(status) };
-    return mode === '0' || mode === '2' ? { state: huoQuGongZuoZhuangTaiTuBiao(at(status, place.work)) } : {};
+    if (isStopped(status)) return { control: released(mac) };
+    if (mode === 'M') return { control: relaySwitch(mac, status, words) };
+    return mode === 'A' ? { state: olderState(status) } : {};
   };
   return { ...thermostatReading(record, live), ...right() };
 }
