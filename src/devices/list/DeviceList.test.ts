@@ -410,6 +410,12 @@ test('search narrows what is shown, and clearing brings back what was there befo
   search('2');
   clear();
   expect(found).toEqual(['Lamp Lamp 2', 'Lamp Lamp 2 Fan lamp', 'Lamp Lamp 2', 'Lamp 2', 'Lamp Lamp 2']);
+  // What finds nothing is no list to go on from.
+  found.length = 0;
+  for (const text of ['Lmap', 'Lapm', 'Lamp 2', 'Fan']) search(text);
+  expect(screen.isEmpty).toBe(false);
+  clear();
+  expect(found).toEqual(['', '', 'Lamp 2', '', 'Lamp 2']);
   emit('refGetSheBeiFenLei');
   await settled(20);
   expect(names(screen)).toBe('Lamp Lamp 2 Fan lamp');

@@ -368,17 +368,25 @@ export class DeviceList extends Screen implements TileActions {
     this.searchDeviceOnJsArray();
   }
 
-  /** A second search looks only through what the first has left; without a text the list from before it is back. */
+  /**
+   * A second search looks only through what the first has left, unless that is nothing. Without a text the list is back that
+   * the last search has looked through.
+   */
   private searchDeviceOnJsArray(): void {
     if (!this.isSearch) return;
     this.isSearch = false;
     const { state } = this;
     const text = state.dangQianSouSuoTiaoJian;
     if (text) {
-      this.souSouQianShuJu = state.resultData;
-      state.resultData = state.resultData.filter(({ nickName }) => nickName?.includes(text));
+      if (state.resultData.length) this.souSouQianShuJu = state.resultData;
+      state.resultData = (this.souSouQianShuJu ?? []).filter(({ nickName }) => nickName?.includes(text));
     } else if (this.souSouQianShuJu?.length) state.resultData = this.souSouQianShuJu;
     this.flatListToTop();
+  }
+
+  /** The category itself, not only what a search has left of it. */
+  get isEmpty(): boolean {
+    return !this.state.resultData.length && !this.loaded.devices.length;
   }
 
   /** What the two switches of the menu leave to be seen. */

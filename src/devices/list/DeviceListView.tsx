@@ -47,7 +47,7 @@ const Content = observer(({ screen }: Props) => {
   if (isFenLeiXuanZeShow) return <Panel screen={screen} />;
   return (
     <View style={styles.fill}>
-      {isLoadComplete && !resultData.length ? <NoDevices screen={screen} /> : <Grid screen={screen} />}
+      {isLoadComplete && screen.isEmpty ? <NoDevices screen={screen} /> : <Grid screen={screen} />}
       {isLoadComplete ? null : <Loading key={String(resultData.length > 0)} anew={resultData.length > 0} />}
     </View>
   );

@@ -3,6 +3,8 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 
+import { t } from '../../shell/i18n';
+import { Empty } from '../../widgets/Empty';
 import { useScrollWindow } from '../../widgets/WindowedList';
 import { classOf, type DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
@@ -42,7 +44,7 @@ export function layRows(devices: readonly DeviceRecord[]): Row[] {
 }
 
 export const Grid = observer(({ screen }: { screen: DeviceList }) => {
-  const { resultData, showAll, showError, toTop } = screen.state;
+  const { resultData, showAll, showError, toTop, isLoadComplete } = screen.state;
   const scroll = useRef<ScrollViewInstance>(null);
   useEffect(() => {
     if (toTop) scroll.current?.scrollTo({ y: 0, animated: true });
@@ -56,6 +58,12 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   const { start, height, scrolling } = useScrollWindow(full, step);
   const from = start - margin;
   const to = start + step + height + margin;
+  if (!rows.length && isLoadComplete && !resultData.some(isAwaited))
+    return (
+      <View style={styles.none}>
+        <Empty picture="devices" lines={[t('暂无数据')]} />
+      </View>
+    );
   return (
     <ScrollView ref={scroll} style={styles.grid} {...scrolling} testID="devices">
       <View style={{ height: full }}>
@@ -74,10 +82,14 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   );
 });
 
+/** Nobody knows yet whether a filter will show it. */
+const isAwaited = (device: DeviceRecord) => classOf(device) !== 'speaker' && live.of(device.macAddress).unknown;
+
 /** Lets the last row scroll clear of the raised button. */
 const footer = 48;
 
 const styles = StyleSheet.create({
   grid: { flex: 1 },
+  none: { flex: 1, justifyContent: 'center', paddingBottom: 60 },
   row: { position: 'absolute', left: gap, right: gap, flexDirection: 'row', gap },
 });

@@ -124,18 +124,18 @@ test('one report redraws one tile, at the next draw; the run button turns at onc
   report(0, 0);
   drawn.mockClear();
   const button = () => page.getByTestId('toggle-M1').getAttribute('aria-label');
-  expect(button()).toBe('OFF Device 1');
-  fireEvent.click(page.getByTestId('toggle-M1'));
-  expect(button()).toBe('STOP Device 1');
+  expect(button()).toBe('Power on Device 1');
   fireEvent.click(page.getByTestId('toggle-M1'));
   expect(button()).toBe('START Device 1');
+  fireEvent.click(page.getByTestId('toggle-M1'));
+  expect(button()).toBe('STOP Device 1');
   expect(asked.mock.calls).toEqual([
     ['M1', 'DEVICE', 1],
     ['M1', 'DEVICE', 1],
   ]);
   report(0, 0);
-  expect(button()).toBe('START Device 1');
-  report(1, 0);
   expect(button()).toBe('STOP Device 1');
+  report(1, 0);
+  expect(button()).toBe('START Device 1');
   expect(drawn).not.toHaveBeenCalled();
 });

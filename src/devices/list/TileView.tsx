@@ -359,11 +359,12 @@ function RunButton({ control, name, screen, testID }: ControlProps & { control: 
     setShown(next);
     tap(screen, next);
   };
+  // The picture shows what is, the label says what a tap does.
   const [picture, label, ground, color] = !powered
-    ? (['power', '关机', colors.page, colors.quiet] as const)
+    ? (['power', 'SHEBEICAOZUO开机', colors.page, colors.quiet] as const)
     : running
-      ? (['play', '启动', '#d7eedf', '#2e9e5b'] as const)
-      : (['stop', '停止', '#ffe9d1', '#e08a2c'] as const);
+      ? (['play', '停止', '#d7eedf', '#2e9e5b'] as const)
+      : (['stop', '启动', '#ffe9d1', '#e08a2c'] as const);
   return (
     <Touch
       label={`${t(label)} ${name}`}

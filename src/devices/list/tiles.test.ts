@@ -219,6 +219,12 @@ test('a generator with one channel has one line', () => {
   expect(tiles).toEqual(['0 0% <run false false>', '500Hz 25.0% <run false false>']);
 });
 
+test('a level controller neither heats nor cools', () => {
+  const tank = device('thermostatV2ClassId', undefined, { controllerURL: 'SheBeiCaoZuoYeWeiDingZhiScreen' });
+  const tiles = [0, 1].map(relay => seen(tileOf(tank, said(list({ 0: relay, 1: 'A', 3: 40, 4: '%', 5: 'H' })))!));
+  expect(tiles).toEqual(['40.0% Stopped', '40.0% Working']);
+});
+
 test('what stands beside the status: channels, bus address, errors of the link, Bluetooth, the lack of a network', () => {
   const channel = (nickName: string) => device('relaySwitchClassId', undefined, { nickName });
   const many = device('multiChannelClassId', undefined, { childDevices: ['Bed', 'Roof', 'Mist'].map(channel) });

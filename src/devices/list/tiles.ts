@@ -22,6 +22,7 @@ import {
   huoQuGongZuoZhuangTaiImg,
   huoQuGongZuoZhuangTaiTuBiao,
   huoQuGongZuoZhuangTaiTuBiaoLaoSheBei,
+  levelWork,
   type WorkState,
 } from '../kit/readings/workStates';
 import { classOf, type DeviceClass, type DeviceRecord } from '../record';
@@ -184,6 +185,9 @@ function sensor({ productBusinessId }: DeviceRecord, { status }: Live): Part {
 
 // Thermostats
 
+/** They name themselves by their page alone. */
+const isLevel = ({ controllerURL }: DeviceRecord) => controllerURL === 'SheBeiCaoZuoYeWeiDingZhiScreen';
+
 function thermostatReading({ productBusinessId }: DeviceRecord, { status }: Live): Part {
   const place = places.thermostat;
   const fault = at(status, place.fault);
@@ -200,10 +204,11 @@ function thermostatReading({ productBusinessId }: DeviceRecord, { status }: Live
 
 const released = (mac: string): Control => ({ kind: 'emergencyStop', tap: appwt(mac, 'stop', 0) });
 const isStopped = (status: unknown) => is(at(status, places.thermostat.stopped), 1);
-const olderState = (status: unknown) => {
+function olderState(status: unknown, record: DeviceRecord): WorkState | undefined {
   const { relay: relayAt, direction } = places.thermostat;
-  return huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(at(status, relayAt), at(status, direction));
-};
+  const on = at(status, relayAt);
+  return isLevel(record) ? levelWork(on) : huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(on, at(status, direction));
+}
 
 function thermostat(record: DeviceRecord, live: Live): Part {
   const { macAddress: mac, productBusinessId: product } = record;
@@ -215,7 +220,7 @@ function thermostat(record: DeviceRecord, live: Live): Part {
     if (product === products.humidityProductId || (hasMode && mode === 'M'))
       return { control: relaySwitch(mac, status, words) };
     if (!hasMode || mode !== 'A') return {};
-    if (product === products.thermostatModeProductId) return { state: olderState(status) };
+    if (product === products.thermostatModeProductId) return { state: olderState(status, record) };
     return { state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][numberOf(at(status, places.thermostat.relay))]) };
   };
   return { ...thermostatReading(record, live), ...right() };
@@ -244,7 +249,7 @@ function thermostatV2(record: DeviceRecord, live: Live): Part {
     }
     if (isStopped(status)) return { control: released(mac) };
     if (mode === 'M') return { control: relaySwitch(mac, status, words) };
-    return mode === 'A' ? { state: olderState(status) } : {};
+    return mode === 'A' ? { state: olderState(status, record) } : {};
   };
   return { ...thermostatReading(record, live), ...right() };
 }

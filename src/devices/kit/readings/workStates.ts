@@ -28,6 +28,11 @@ const states: WorkState[] = [
 ];
 const standby: WorkState = { picture: 'standby', text: 'INDEXWENDU0待机' };
 
+/** A level controller fills or drains: its relay only works, or rests. */
+const resting: WorkState = { picture: 'standby', text: '停止工作' };
+const working: WorkState = { picture: 'pump', text: '工作中', active: 'cool' };
+export const levelWork = (relay: unknown): WorkState | undefined => [resting, working][numberOf(relay)];
+
 const longWords: Partial<Record<PictureName, TextKey>> = {
   heat: 'INDEXWENDU01加热中',
   heatOff: 'INDEXWENDU01停止加热',
