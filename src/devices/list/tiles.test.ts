@@ -221,7 +221,7 @@ test('a generator with one channel has one line', () => {
 
 test('a level controller neither heats nor cools', () => {
   const tank = device('thermostatV2ClassId', undefined, { controllerURL: 'SheBeiCaoZuoYeWeiDingZhiScreen' });
-  const tiles = [0, 1].map(relay => seen(tileOf(tank, said(list({ 0: relay, 1: 'A', 3: 40, 4: '%', 5: 'H' })))!));
+  const tiles = [0, 1].map(on => seen(tileOf(tank, said(list({ 0: on, 1: 'A', 3: 40, 4: '%', 5: 'H' })))!));
   expect(tiles).toEqual(['40.0% Stopped', '40.0% Working']);
 });
 
