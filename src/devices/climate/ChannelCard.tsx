@@ -122,8 +122,7 @@ export const RelayCard = observer((props: ChannelProps) => {
         <Measured {...props} mode="manual" />
         <RelayButton
           small
-          on={state.kaiGuan === true}
-          caption={state.kaiGuan === undefined ? '--' : undefined}
+          on={state.kaiGuan}
           onPress={() => screen.kaiGuan(channel)}
         />
       </View>

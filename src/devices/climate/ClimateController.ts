@@ -33,7 +33,8 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     zaiXian: false,
     /** The Wi-Fi module's firmware. */
     guJianVersion: '',
-    isZiDong: false,
+    /** Nothing until the device has told; the page is then that of the manual mode. */
+    isZiDong: undefined as boolean | undefined,
     /** As it is shown: a choice counts before the device has taken it. */
     unit: 'C' as Unit,
     sensorMissing: false,

@@ -27,13 +27,13 @@ const Settings = observer(({ motor }: { motor: Motor }) => {
     <Card>
       <SwitchRow
         label={`${t('SHEBEICAOZUO开机')}:`}
-        on={state.shangDianStatus === 1}
+        on={state.hasStatus ? state.shangDianStatus === 1 : undefined}
         onSwitch={on => powerOn.choose(Number(on))}
         testID="power-on"
       />
       <SwitchRow
         label={`${t('SHEBEICAOZUO按键锁')}:`}
-        on={state.buttonLock === 1}
+        on={state.hasStatus ? state.buttonLock === 1 : undefined}
         onSwitch={on => motor.setButtonLock(on)}
         testID="key-lock"
       />
@@ -56,7 +56,7 @@ const Settings = observer(({ motor }: { motor: Motor }) => {
       {hasNotice ? (
         <SwitchRow
           label={`${t('SHEBEICAOZUO微信通知')}:`}
-          on={state.weixinNotice}
+          on={state.hasStatus ? state.weixinNotice : undefined}
           onSwitch={on => motor.setWeiXinNotice(on)}
           last
           testID="notice"

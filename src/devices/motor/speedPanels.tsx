@@ -37,7 +37,7 @@ export const StatusPanel = observer(({ motor }: { motor: Motor }) => {
       <CardHead title={t('INDEXWENDU01状态')} />
       <View style={styles.status}>
         <Reading value={freq.value} unit={freq.unit ? 'Khz' : 'Hz'} caption={t('SHEBEICAOZUO频率')} testID="freq" />
-        <RelayButton small on={kaiGuan} caption={hasStatus ? undefined : '--'} onPress={() => motor.kaiGuan()} />
+        <RelayButton small on={hasStatus ? kaiGuan : undefined} onPress={() => motor.kaiGuan()} />
         <Reading value={getdutyShow(duty, workMode)} unit="%" caption={t('SC1000219')} testID="duty" />
       </View>
     </Card>

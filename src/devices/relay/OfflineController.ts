@@ -14,20 +14,24 @@ import type { DeviceParams } from '../record';
 import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
 import { statusListLink } from './statusList';
 
+/** An older firmware's list ends before it. */
+const lampOf = (lamp: unknown) => (Number.isNaN(numberOf(lamp)) ? undefined : numberOf(lamp) === 0);
+
 export class OfflineController extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
+  /** A switch is nothing until the device has told. */
   readonly state = watched({
     zaiXian: false,
-    kaiGuan: false,
+    kaiGuan: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware. */
     guJianVersion: '',
     /** Tells the owner by WeChat or e-mail. */
-    weixinNotice: false,
-    /** The indicator lamp: 0 is on; no number until the device has told. */
-    zhiShiDeng: NaN,
+    weixinNotice: undefined as boolean | undefined,
+    /** The indicator lamp is on. */
+    zhiShiDeng: undefined as boolean | undefined,
     /** The PWM output is on. */
-    zhanKongBiQiYong: false,
+    zhanKongBiQiYong: undefined as boolean | undefined,
     /** Its duty in percent. */
     duty: 0,
   });
@@ -57,7 +61,7 @@ export class OfflineController extends Screen<DeviceParams> {
 
   private reported(status: unknown[]) {
     const [relay, powerOn, notice, inching, holdTime, , , lamp] = status;
-    Object.assign(this.state, { kaiGuan: relay === 1, weixinNotice: notice === 1, zhiShiDeng: numberOf(lamp) });
+    Object.assign(this.state, { kaiGuan: relay === 1, weixinNotice: notice === 1, zhiShiDeng: lampOf(lamp) });
     this.powerOn.state.shangDianStatus = numberOf(powerOn);
     this.inching.reported(inching, holdTime);
     this.busy.answered();

@@ -23,7 +23,7 @@ const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
         <PowerOnChoices powerOn={powerOn} />
         <SwitchRow
           label={t('INDEXWENDU01指示灯')}
-          on={state.zhiShiDeng === 0}
+          on={state.zhiShiDeng}
           onSwitch={on => screen.setZhiShiDeng(on ? 0 : 1)}
           last={binding.isShare}
           testID="led"

@@ -10,12 +10,12 @@ import { colors } from '../../widgets/theme';
 
 interface Look {
   picture: PictureName;
-  text: TextKey;
+  text: TextKey | '--';
   color: string;
   ground: string;
   still?: true;
 }
-/** By the code that the stick reports. */
+/** By the code that the stick reports; any other one is sleep. */
 const looks: Partial<Record<number, Look>> = {
   0: { picture: 'computer', text: 'KAIJIBANG已关机', color: colors.offline, ground: colors.page, still: true },
   1: { picture: 'computer', text: 'KAIJIBANG已开机', color: colors.good, ground: colors.goodSoft, still: true },
@@ -24,10 +24,11 @@ const looks: Partial<Record<number, Look>> = {
   4: { picture: 'plugOff', text: 'KAIJIBANG正在强制关机', color: colors.bad, ground: colors.badSoft },
   5: { picture: 'restart', text: 'KAIJIBANG正在重启', color: colors.accent, ground: colors.accentSoft },
 };
+const unknown: Look = { picture: 'computer', text: '--', color: colors.offline, ground: colors.page, still: true };
 const sleeping: Look = { picture: 'sleep', text: 'KAIJIBANG正在休眠', color: colors.cool, ground: colors.coolSoft };
 
 export const PcState = ({ code }: { code: number }) => {
-  const { picture, text, color, ground, still } = looks[code] ?? sleeping;
+  const { picture, text, color, ground, still } = looks[code] ?? (Number.isNaN(code) ? unknown : sleeping);
   const [breath] = useState(() => new Animated.Value(1));
   useEffect(() => {
     if (still) return breath.setValue(1);
@@ -49,7 +50,7 @@ export const PcState = ({ code }: { code: number }) => {
         </Animated.View>
       </View>
       <Text style={styles.text} testID="pc-state">
-        {t(text)}
+        {text === '--' ? text : t(text)}
       </Text>
     </View>
   );

@@ -19,6 +19,7 @@ export type PcAction = 'poweron' | 'softoff' | 'forceoff' | 'restart';
 export class PcStick extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
+  /** A switch is nothing until the stick has told. */
   readonly state = watched({
     zaiXian: false,
     /** The Wi-Fi module's firmware. */
@@ -26,11 +27,11 @@ export class PcStick extends Screen<DeviceParams> {
     /** What the computer is doing; no number until the device has told. */
     dangQianZhuangTai: NaN,
     /** The computer starts when power comes back. */
-    shangDianZiDongKaiJi: false,
+    shangDianZiDongKaiJi: undefined as boolean | undefined,
     /** Tells the owner by WeChat or e-mail. */
-    weixinNotice: false,
+    weixinNotice: undefined as boolean | undefined,
     /** The stick's own key does nothing. */
-    jinZhiShouDongGuanJi: false,
+    jinZhiShouDongGuanJi: undefined as boolean | undefined,
     isShowZiSuo: false,
     /** Whether the computer is switched off after a while; nothing until the device has told. */
     jiDianQiZiSuoZhuangTai: undefined as boolean | undefined,

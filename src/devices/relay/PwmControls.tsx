@@ -4,10 +4,10 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
-import { Switch } from '../../widgets/entry/Switch';
 import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
+import { SwitchRow } from '../kit/page/SwitchRow';
 import type { OfflineController } from './OfflineController';
 import type { RelaySwitch } from './RelaySwitch';
 
@@ -18,13 +18,12 @@ export const PwmControls = observer(({ screen }: { screen: RelaySwitch | Offline
   return (
     <>
       {state.guJianVersion > 'V1.1.0' ? (
-        <View style={styles.row}>
-          <Text style={styles.label}>PWM:</Text>
-          <Switch on={on} label="PWM" onPress={() => screen.setZhanKongBiSwich(!on)} testID="pwm" />
+        <View style={styles.line}>
+          <SwitchRow label="PWM:" on={on} onSwitch={turned => screen.setZhanKongBiSwich(turned)} last testID="pwm" />
         </View>
       ) : null}
       {on ? (
-        <View style={styles.duty}>
+        <View style={[styles.line, styles.duty]}>
           <Text style={styles.label}>{`${t('SC1000219')}: ${duty}%`}</Text>
           <Slider
             label={t('SC1000219')}
@@ -41,7 +40,7 @@ export const PwmControls = observer(({ screen }: { screen: RelaySwitch | Offline
 });
 
 const styles = StyleSheet.create({
-  row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', borderTopWidth: 1, borderTopColor: colors.line },
-  duty: { paddingVertical: 12, gap: 6, borderTopWidth: 1, borderTopColor: colors.line },
+  line: { borderTopWidth: 1, borderTopColor: colors.line },
+  duty: { paddingVertical: 12, gap: 6 },
   label: { flex: 1, fontSize: 16 },
 });

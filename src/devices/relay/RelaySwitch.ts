@@ -20,11 +20,11 @@ export class RelaySwitch extends Screen<DeviceParams> {
   readonly mac = this.device.macAddress;
   readonly state = watched({
     zaiXian: false,
-    kaiGuan: false,
+    kaiGuan: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware; empty until reported. */
     guJianVersion: '',
-    /** The PWM output is on. */
-    zhanKongBiQiYong: false,
+    /** The PWM output is on; nothing until the device has told. */
+    zhanKongBiQiYong: undefined as boolean | undefined,
     /** Its duty in percent. */
     duty: 0,
     shangDianBaoChiTiShiVisible: false,

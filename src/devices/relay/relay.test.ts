@@ -79,6 +79,9 @@ describe('texts out, to the byte', () => {
       `readpwmduty 1 {method: "readpwmduty", mac: "${mac}", commandContent: ""}`,
     ]);
     screen.kaiGuan();
+    expect(steps()).toEqual([]);
+    say('returnnowstatus', '{"switch":"close"}');
+    screen.kaiGuan();
     say('returnnowstatus', '{"switch":"open"}');
     screen.kaiGuan();
     say('returnisonline', '{isOnLine: true}');
@@ -216,7 +219,7 @@ describe('reports in, whoever caused them', () => {
     expect(screen.state).toMatchObject({ zaiXian: true, guJianVersion: '' });
     screen.busy.hold();
     say('ClientProducerToServer', '{"param":[1,2,1,2,125,0,0,0]}');
-    expect(screen.state).toMatchObject({ kaiGuan: true, weixinNotice: true, zhiShiDeng: 0 });
+    expect(screen.state).toMatchObject({ kaiGuan: true, weixinNotice: true, zhiShiDeng: true });
     expect(screen.powerOn.state.shangDianStatus).toBe(2);
     expect(screen.inching.state).toMatchObject({ jiDianQiZiSuoZhuangTai: true, baoChiShiJianFen: '2' });
     expect(screen.busy.state.kaiGuanZheZhao).toBe(false);
@@ -225,7 +228,7 @@ describe('reports in, whoever caused them', () => {
     broker.say('ClientProducerToServerA4:C1:38:00:00:02', '{"param":[0,0,0,0,0,0,0,0]}');
     expect(screen.state.kaiGuan).toBe(true);
     say('ClientProducerToServer', '{"param":["1",2,"1",0,0]}');
-    expect(screen.state).toMatchObject({ kaiGuan: false, weixinNotice: false, zhiShiDeng: NaN });
+    expect(screen.state).toMatchObject({ kaiGuan: false, weixinNotice: false, zhiShiDeng: undefined });
     for (const [verb, text, told] of [...upgraded, ...uploaded]) {
       screen.guJianShengJi();
       expect(screen.upgrade.state.isShengJiVisable).toBe(true);
@@ -259,6 +262,7 @@ describe('the broker goes away', () => {
 
   test('a command goes out once, before the set-up, or never', async () => {
     const screen = open(RelaySwitch);
+    say('returnnowstatus', '{"switch":"close"}');
     steps();
     broker.up = false;
     broker.reachable = false;
@@ -286,6 +290,7 @@ describe('the broker goes away', () => {
   test('a screen that closes while the client connects sends nothing', async () => {
     broker.up = false;
     const screen = open(OfflineController);
+    say('ClientProducerToServer', '{"param":[1]}');
     broker.up = false;
     screen.kaiGuan();
     screen.end();

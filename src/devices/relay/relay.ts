@@ -6,13 +6,15 @@ import { numberOf } from '../kit/readings/numberOf';
 
 export interface RelayScreen {
   readonly mac: string;
-  readonly state: { kaiGuan: boolean };
+  /** `kaiGuan`: nothing until the relay has told. */
+  readonly state: { kaiGuan: boolean | undefined };
   readonly link: DeviceLink;
   readonly busy: Busy;
 }
 
-/** Only the relay's own report turns the picture. */
+/** Only the relay's own report turns the picture. Nothing is the opposite of a state that nobody knows. */
 export function toggle({ mac, state, link, busy }: RelayScreen): void {
+  if (state.kaiGuan === undefined) return;
   link.command(() => {
     const to = state.kaiGuan ? 'close' : 'open';
     link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);

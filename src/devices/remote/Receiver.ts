@@ -30,9 +30,10 @@ export class Receiver extends Screen<DeviceParams> {
   readonly state = watched({
     zaiXian: false,
     guJianVersion: '',
-    weixinNotice: false,
+    /** Both are nothing until the receiver has told. */
+    weixinNotice: undefined as boolean | undefined,
     /** The receiver's own keys do nothing. */
-    keyDisable: false,
+    keyDisable: undefined as boolean | undefined,
     /** In MHz. */
     freq: undefined as string | undefined,
     /** The key that is being carried out; 0 for none. */

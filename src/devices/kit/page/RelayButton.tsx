@@ -8,7 +8,8 @@ import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
 export interface RelayButtonProps {
-  on: boolean;
+  /** Nothing until the device has told. The button waits for it, as it asks for the opposite. */
+  on: boolean | undefined;
   onPress: () => void;
   /** Beside readings. */
   small?: boolean;
@@ -19,12 +20,13 @@ export interface RelayButtonProps {
 }
 
 export const RelayButton = ({ on, onPress, small, caption, drives }: RelayButtonProps) => {
-  const text = drives?.text ?? (on ? t('SC100082') : t('SC100083'));
+  const text = drives?.text ?? (on === undefined ? '--' : on ? t('SC100082') : t('SC100083'));
   return (
     <View style={small ? styles.smallAll : styles.all}>
       <Touch
         role="switch"
-        on={on}
+        on={on === true}
+        disabled={on === undefined}
         label={text}
         onPress={onPress}
         style={[styles.ring, small && styles.smallRing, on && styles.ringOn]}

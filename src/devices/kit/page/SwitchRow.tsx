@@ -10,7 +10,8 @@ export interface SwitchRowProps {
   label: string;
   /** Says in a word how the switch stands. */
   word?: string;
-  on: boolean;
+  /** Nothing until the device has told: then there is nothing to switch either. */
+  on: boolean | undefined;
   onSwitch: (on: boolean) => void;
   last?: boolean;
   testID: string;
@@ -21,10 +22,14 @@ export const SwitchRow = ({ label, word, on, onSwitch, last, testID }: SwitchRow
     label={label}
     last={last}
     value={
-      <View style={styles.value}>
-        {word ? <Text style={styles.word}>{word}</Text> : null}
-        <Switch on={on} label={label} onPress={() => onSwitch(!on)} testID={testID} />
-      </View>
+      on === undefined ? (
+        '--'
+      ) : (
+        <View style={styles.value}>
+          {word ? <Text style={styles.word}>{word}</Text> : null}
+          <Switch on={on} label={label} onPress={() => onSwitch(!on)} testID={testID} />
+        </View>
+      )
     }
   />
 );

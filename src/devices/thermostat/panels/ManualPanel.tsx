@@ -38,7 +38,7 @@ export const ManualPanel = observer(({ line, switches, calibration, inching, tim
         />
       )}
       <View style={styles.middle}>
-        <RelayButton on={switches.isOn('relay') === true} onPress={() => switches.switchRelay()} />
+        <RelayButton on={switches.isOn('relay')} onPress={() => switches.switchRelay()} />
         <View style={styles.reading}>
           <Reading line={line} />
           <View style={styles.below}>

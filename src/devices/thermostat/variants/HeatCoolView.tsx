@@ -32,7 +32,7 @@ const TwoRelays = observer(({ screen: { line, switches, calibration } }: { scree
     <RelayButton
       small
       drives={{ ...relays[relay], text: t(relays[relay].text) }}
-      on={switches.isOn(relay) === true}
+      on={switches.isOn(relay)}
       onPress={() => switches.switchRelay(relay)}
     />
   );
@@ -70,7 +70,7 @@ const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
         <SwitchRow
           last
           label={t('INDEXWENDU01指示灯')}
-          on={switches.isOn('led') === true}
+          on={switches.isOn('led')}
           onSwitch={() => switches.flip('led')}
           testID="led"
         />
