@@ -120,11 +120,7 @@ export const RelayCard = observer((props: ChannelProps) => {
       <CardHead title={t(channelWords[index].manual)} />
       <View style={styles.now}>
         <Measured {...props} mode="manual" />
-        <RelayButton
-          small
-          on={state.kaiGuan}
-          onPress={() => screen.kaiGuan(channel)}
-        />
+        <RelayButton small on={state.kaiGuan} onPress={() => screen.kaiGuan(channel)} />
       </View>
       <Row
         label={t(channelWords[index].powerOn)}

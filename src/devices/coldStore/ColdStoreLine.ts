@@ -5,7 +5,7 @@ import type { Report } from '../../shell/links/report';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { rounded, shifted } from '../kit/readings/decimals';
-import { statusOf } from './status';
+import { isStatus, statusOf } from './status';
 import type { Place, Source } from './values';
 
 export class ColdStoreLine {
@@ -41,12 +41,7 @@ export class ColdStoreLine {
   }
 
   private reported({ method, param }: Report) {
-    const list =
-      method === 'col_set' || method === 'def_set'
-        ? method
-        : method === undefined || method === null
-          ? 'status'
-          : undefined;
+    const list = method === 'col_set' || method === 'def_set' ? method : isStatus(method) ? 'status' : undefined;
     if (list && Array.isArray(param)) {
       this.lists[list] = param;
       if (list === 'status') this.state.status = statusOf(param);

@@ -7,6 +7,7 @@ import type { SettingsParams } from '../kit/settings/params';
 import { ProductInfo, thermostatProduct } from '../kit/settings/ProductInfo';
 import { gap, type Rows, section } from '../kit/settings/rows';
 import { SettingsLink } from '../kit/settings/SettingsLink';
+import { isStatus, statusOf } from './status';
 
 export class ColdStoreSettings extends Screen<SettingsParams> {
   readonly state = watched({ notice: false });
@@ -14,7 +15,10 @@ export class ColdStoreSettings extends Screen<SettingsParams> {
   readonly notices = new Notices(this);
   readonly line: SettingsLink = new SettingsLink(this, this.info, {
     ask: () => this.line.tell('setting', ''),
-    reported: (param, method) => method === 'setting' && (this.state.notice = is(param[2], 1)),
+    reported: (param, method) => {
+      if (method === 'setting') this.state.notice = is(param[2], 1);
+      else if (isStatus(method)) this.info.firmwareReported(statusOf(param).chanPinGuJianVersion);
+    },
     silent: true,
   });
 

@@ -21,6 +21,9 @@ function huoQuZhuangTai(code: number, seconds: number | undefined): string {
   return (runStates[code] ?? '--') + (code === 1 || code === 4 ? convertSecondsToMinutesAndSeconds(seconds) : '');
 }
 
+/** The status is the one list that comes without a method. */
+export const isStatus = (method: unknown): boolean => method === undefined || method === null;
+
 /** Codes that the status lacks are NaN, all else that it lacks is `undefined`. */
 export function statusOf(param: readonly unknown[]) {
   const runState = numberOf(param[1]);

@@ -38,10 +38,13 @@ export interface SettingsPageParams
   extends
     SettingsParams,
     Pick<SecondSettingsParams, 'daoChuData' | 'connType' | 'connStat' | 'socket' | 'addr' | 'addValue'> {
-  /** "ChuMoPing": the page is the master's own. */
+  /** "ChuMoPing" for a master: see `isMaster`. */
   chanPinLeiXing: string;
   shebeiValue: DeviceRecord;
 }
+
+/** A list of slaves has opened the page, which is then that of the master itself. */
+export const isMaster = ({ chanPinLeiXing }: Partial<SettingsPageParams>): boolean => chanPinLeiXing === 'ChuMoPing';
 
 /** For battery, MPPT and programs; the editors of data groups get less. */
 export interface SidePageParams extends StatusParams {

@@ -50,6 +50,8 @@ export function liveRow(reading = ''): LiveRow {
 export interface ThermostatSettingsParams extends SettingsParams {
   /** The last status. */
   wenDuParam: readonly unknown[];
+  /** Where a status has the code of the controller's firmware. */
+  firmwareAt?: number;
   daoChuData: readonly unknown[];
   /** The page serves one channel of a multi-channel controller. */
   isDuoLu?: boolean;

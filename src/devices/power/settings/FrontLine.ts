@@ -6,14 +6,15 @@ import type { Report } from '../../../shell/links/report';
 import { failureText, hasFailed, refreshText, stages } from '../../kit/firmware/firmware';
 import { GuestLink } from '../../kit/line/GuestLink';
 import { numberOf } from '../../kit/readings/numberOf';
-import { is } from '../../kit/readings/readings';
+import { at, is } from '../../kit/readings/readings';
+import { registers } from '../../kit/readings/registers';
 import { bluetoothRow } from '../../kit/settings/bluetoothRow';
 import type { ProductInfo } from '../../kit/settings/ProductInfo';
 import type { SliderRow, ValueRow } from '../../kit/settings/rows';
 import { isTimezone } from '../../kit/settings/timezones';
 import { askToSwitchNotice, noticeRow } from '../../kit/settings/WifiModule';
 import { cityNameOf, cityRow, defaultCityName, timezoneRow } from '../../kit/settings/zoneAndCity';
-import type { SettingsPageParams } from '../params';
+import { isMaster, type SettingsPageParams } from '../params';
 
 type Address = number | null;
 
@@ -59,7 +60,12 @@ export class FrontLine {
     this.link = new GuestLink(page, 'settings', {
       tag: 'caozuomonitor',
       connectQjMqtt: () => subscriptions.forEach(([topic, qos]) => this.link.broker.subscribe(topic + mac, qos)),
-      reported: ({ method, param }) => method === 'front' && Array.isArray(param) && this.takeFront(param),
+      reported: ({ method, param }) => {
+        if (method === 'front' && Array.isArray(param)) this.takeFront(param);
+        // A master passes on what its slaves say, and has no such firmware itself.
+        if (method === 'pw_return' && !isMaster(page.params))
+          page.info.firmwareReported(at(param, registers.version.at));
+      },
       reports: {
         [`returnversion${mac}`]: report => page.info.versionReported(report),
         [`returnisonline${mac}`]: report => page.info.onlineReported(report),

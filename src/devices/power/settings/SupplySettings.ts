@@ -6,7 +6,7 @@ import type { Busy } from '../../kit/line/Busy';
 import { ProductInfo, type ProductPlan } from '../../kit/settings/ProductInfo';
 import type { Rows } from '../../kit/settings/rows';
 import type { Upgrades } from '../../kit/settings/Upgrades';
-import type { SettingsPageParams } from '../params';
+import { isMaster, type SettingsPageParams } from '../params';
 
 export interface Line {
   open(): void;
@@ -35,8 +35,8 @@ export class SupplySettings<L extends Line> extends Screen<SettingsPageParams> {
 
   constructor(place: Place<SettingsPageParams>, record: PageRecord<L>) {
     super(place);
-    const { chanPinLeiXing, sheBeiBusinessId: businessId = '', macAddress = '' } = this.params;
-    this.record = (chanPinLeiXing === 'ChuMoPing' && record.forMaster) || record;
+    const { sheBeiBusinessId: businessId = '', macAddress = '' } = this.params;
+    this.record = (isMaster(this.params) && record.forMaster) || record;
     this.info = new ProductInfo(this, this.record.product);
     this.schedules = new Schedules(this, { businessId, macAddress });
     this.line = this.record.line(this);

@@ -13,7 +13,7 @@ import { type Rows, section, toggleRow, type ValueRow } from '../../kit/settings
 import { Upgrades } from '../../kit/settings/Upgrades';
 import { plainEntry } from '../entries';
 import type { Kind } from '../kinds';
-import { commandText, readSettings, type Settings } from '../protocol';
+import { commandText, queryText, readSettings, type Settings } from '../protocol';
 import { PwmLink } from '../PwmLink';
 
 export type OperationParams = SettingsParams & HandedOver & { daoChuData: readonly unknown[] };
@@ -34,7 +34,13 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     subscribes: { topics: ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'], qos: 1 },
     asks: ['SETTING'],
     waits: () => !this.state.settingParam,
-    takes: { SETTING: param => Boolean((this.state.settingParam = readSettings(param))) },
+    takes: {
+      SETTING: param => {
+        const settings = (this.state.settingParam = readSettings(param));
+        this.info.firmwareReported(settings.firmware);
+        return true;
+      },
+    },
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.info.state.guJianVersion = fullTextOf(version) ?? '';
@@ -59,6 +65,8 @@ export class PwmCaoZuo extends Screen<OperationParams> {
 
   protected override open() {
     this.link.open();
+    // The screen above may have brought new firmware.
+    this.whenInFrontAgain(() => this.link.broker.publish(`APPWT${this.mac}`, queryText('SETTING')));
     void this.info.getChanPinXingHao();
   }
 

@@ -215,6 +215,7 @@ export class ThermostatLine {
       guJianVersion: this.state.guJianVersion,
       chanPinGuJianVersion: named(this.dialect.firmwareAt),
       chanPinXingHao: named(this.dialect.modelAt),
+      firmwareAt: this.dialect.firmwareAt,
       daoChuData: [...this.daoChuData],
       ...(!this.dialect.keepsAddress && { realIp, realPort, remoteIP, remotePort }),
     };

@@ -60,7 +60,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
 
   private reported(status: unknown[]) {
     Object.assign(this.state, readStatus(status));
-    if (this.page.firmwareAt === 25) this.info.firmwareReported(status[25]);
+    if (!this.page.isLikeSupplies) this.info.firmwareReported(status[this.params.firmwareAt ?? 25]);
     else if (is(status[21], 0)) this.info.state.chanPinGuJianVersion = '--';
     else if (textOf(status[21]) !== undefined) this.info.firmwareReported(status[33]);
   }

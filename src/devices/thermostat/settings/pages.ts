@@ -23,8 +23,8 @@ export interface ThermostatPage {
   /** Asks for the status. Otherwise the one that was handed over stands until the device reports by itself. */
   find: boolean;
   product: ProductPlan;
-  /** Where a status has the firmware's code. It counts at 33 only while 21 is there and not 0. */
-  firmwareAt: 25 | 33;
+  /** A status has the firmware's code at 33, where it counts only while 21 is there and not 0. */
+  isLikeSupplies?: true;
   waitsForResult?: true;
   /** Below the name. */
   information: RowName[];
@@ -44,7 +44,6 @@ export interface ThermostatPage {
 const thermostat: ThermostatPage = {
   find: true,
   product: thermostatProduct,
-  firmwareAt: 25,
   information: ['wifi', 'model', 'firmware', 'ip'],
   settings: [['unit', 'led', 'mode'], ['notices'], ['log', 'frequency', 'records', 'share']],
   modes: ['A', 'M'],
@@ -59,7 +58,7 @@ const likeSupplies: ThermostatPage = {
   ...thermostat,
   find: false,
   product: { ...thermostatProduct, codes: 'every', model: 'coded' },
-  firmwareAt: 33,
+  isLikeSupplies: true,
   information: ['wifi', 'model', 'firmware'],
 };
 
