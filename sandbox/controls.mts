@@ -1,6 +1,7 @@
 /** The control interface: what the app said, and how a test or a person moves what surrounds the app. */
 import { Hono, type Context } from 'hono';
 
+import type { Trouble } from './cloud/broker.mts';
 import type { Sandbox } from './server.mts';
 import type { VirtualDevice } from './types.mts';
 
@@ -58,7 +59,9 @@ export function controls(sandbox: Sandbox) {
     return done(c);
   });
   app.post('/broker', async c => {
-    sandbox.cutBroker((await c.req.json<{ down: number }>()).down);
+    const { down, trouble } = await c.req.json<{ down?: number; trouble?: Trouble | null }>();
+    if (trouble !== undefined) sandbox.desk.broker.trouble = trouble ?? undefined;
+    if (down !== undefined) sandbox.cutBroker(down);
     return done(c);
   });
   app.post('/clock', async c => {

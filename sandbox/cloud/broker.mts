@@ -4,7 +4,11 @@ import { Aedes } from 'aedes';
 
 import type { Log } from '../log.mts';
 
+/** What a broker in trouble does to whoever subscribes: it closes the line, or sends what nobody can read. */
+export type Trouble = 'closes' | 'babbles';
+
 export interface Broker {
+  trouble: Trouble | undefined;
   attach(socket: WebSocket): void;
   /** Drops every client at once. */
   cut(): void;
@@ -26,6 +30,8 @@ export async function openBroker(log: Log, hear: (topic: string, text: string) =
     authorizeSubscribe(client, subscription, pass) {
       const { topic, qos } = subscription;
       log.add({ kind: 'subscribe', client: client.id, topic, qos });
+      if (own.trouble === 'closes') return client.close();
+      if (own.trouble === 'babbles') client.conn.write(Buffer.from('What?'));
       pass(null, subscription);
     },
   });
@@ -33,7 +39,8 @@ export async function openBroker(log: Log, hear: (topic: string, text: string) =
 
   const sockets = new Set<WebSocket>();
   const cut = () => sockets.forEach(socket => socket.terminate());
-  return {
+  const own: Broker = {
+    trouble: undefined,
     cut,
     attach(socket) {
       sockets.add(socket);
@@ -53,4 +60,5 @@ export async function openBroker(log: Log, hear: (topic: string, text: string) =
       await new Promise<void>(done => broker.close(done));
     },
   };
+  return own;
 }

@@ -15,3 +15,22 @@ export function ownedTimer(owner: { own(end: () => void): () => void }, ms: numb
   const stop = owner.own(() => clearTimeout(timer));
   return stop;
 }
+
+/** Called while it runs, it runs once more, however often it was called. */
+export function oneAtATime(act: () => Promise<unknown>): () => Promise<void> {
+  let running = false;
+  let asked = false;
+  return async () => {
+    asked = true;
+    if (running) return;
+    running = true;
+    try {
+      while (asked) {
+        asked = false;
+        await act();
+      }
+    } finally {
+      running = false;
+    }
+  };
+}

@@ -438,6 +438,25 @@ test('a new share is announced, but never for an account that would subscribe to
   }
 });
 
+test('many new shares at once make one reload, and one more for those that came meanwhile', async () => {
+  await open();
+  const before = asked('getAllUserDeviceClassify');
+  for (let n = 0; n < 50; n++) broker.say('newshare13800138000', '{}');
+  await settled(1000);
+  expect(asked('getAllUserDeviceClassify') - before).toBe(2);
+  broker.say('newshare13800138000', '{}');
+  await settled(20);
+  expect(asked('getAllUserDeviceClassify') - before).toBe(3);
+});
+
+test('a record whose MAC would stand for other topics gets none', async () => {
+  homes.home = [device('Lamp'), ...['+', 'a#', '\0'].map(name => device(name))];
+  const { state } = await open();
+  expect(state.resultData).toHaveLength(4);
+  const topics = [...broker.subscribed.map(([topic]) => topic), ...broker.sent.map(({ topic }) => topic)];
+  expect(topics.filter(topic => !/Lamp|newshare/.test(topic))).toEqual([]);
+});
+
 test('moving a device, also to a category made on the way', async () => {
   const { screen, place } = await open();
   const { moving } = screen;

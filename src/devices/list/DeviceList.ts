@@ -16,10 +16,10 @@ import { DateUtils } from '../../shell/dates';
 import type { AppEvents } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import { type Message, mqttClient, mqttInit } from '../../shell/links/mqtt';
+import { isPlain, type Message, mqttClient, mqttInit } from '../../shell/links/mqtt';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
-import { pause } from '../../shell/waiting';
+import { oneAtATime, pause } from '../../shell/waiting';
 import { SettingsQuestion } from '../kit/phone/SettingsQuestion';
 import { is } from '../kit/readings/readings';
 import { removeSpeaker, speakers } from '../kit/phone/storedSpeakers';
@@ -149,7 +149,7 @@ export class DeviceList extends Screen implements TileActions {
     mqttClient.on('messageReceived', this.hear);
     if (!mqttClient.isConnected()) return mqttInit();
     // An e-mail address may hold signs that a subscription must not.
-    if (this.newShare && !/[+#]/.test(this.newShare)) mqttClient.subscribe(this.newShare, 1);
+    if (isPlain(this.newShare)) mqttClient.subscribe(this.newShare, 1);
   }
 
   /** Where the cloud announces that somebody shares a device with this account. */
@@ -161,10 +161,12 @@ export class DeviceList extends Screen implements TileActions {
   private readonly hear = (message: Message): void => {
     if (message.destinationName === this.newShare) {
       this.state.newShareDeviceVisable = true;
-      // The categories too: the first share brings the one that holds them.
-      void this.getAllUserDeviceClassify('selectClose');
+      void this.reloadShares();
     } else live.hear(message);
   };
+
+  /** Somebody may share a whole house. The categories come too: the first share brings the one that holds them. */
+  private readonly reloadShares = oneAtATime(() => this.getAllUserDeviceClassify('selectClose'));
 
   private connected(): void {
     if (!this.isAhead) return this.reload();
@@ -296,7 +298,7 @@ export class DeviceList extends Screen implements TileActions {
     let since = Date.now();
     for (const device of devices) {
       if (!mqttClient.isConnected()) return mqttInit();
-      if (!device.macAddress) continue;
+      if (!isPlain(device.macAddress)) continue;
       live.getIsOnLine(device);
       if (is(device.isHaveChild, 1)) live.getDuoLuParam(device.macAddress);
       if (Date.now() - since < breath) continue;

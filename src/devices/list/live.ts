@@ -5,7 +5,7 @@
 import { observable, runInAction } from 'mobx';
 
 import { DateUtils } from '../../shell/dates';
-import { type Message, mqttClient } from '../../shell/links/mqtt';
+import { isPlain, type Message, mqttClient } from '../../shell/links/mqtt';
 import { places } from '../kit/readings/places';
 import { classOf, type DeviceRecord } from '../record';
 
@@ -42,9 +42,6 @@ const queries: readonly (readonly [topic: string, text: (mac: string) => string]
   ['APPWT', () => `{"method":"find","time":${now()}}`],
   ['PowerRefresh', mac => `{"method":"refresh", "MAC":"${mac}", "time":${now()}}`],
 ];
-
-/** A MAC from the network becomes a part of a topic only when it can't stand for other topics. */
-const isPlain = (mac: unknown): mac is string => typeof mac === 'string' && /^[^+#]+$/.test(mac);
 
 interface Report {
   MAC: string;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { addListener, emit } from '../events';
-import { MqttConnection, mqttClient, mqttInit, startReconnectCheck } from './mqtt';
+import { accountChanged, MqttConnection, mqttClient, mqttInit, startReconnectCheck } from './mqtt';
 import type { MqttLink } from './mqttLink';
 
 /** Stands in for a connection to the broker. */
@@ -31,6 +31,8 @@ class Link {
     this.refuse(new Error('no broker'));
   }
 }
+/** Time enough for a connection to count as a good one. */
+const hold = () => vi.setSystemTime(Date.now() + 10_000);
 const tick = () => new Promise(resolve => setTimeout(resolve));
 
 function desk() {
@@ -55,6 +57,7 @@ test('one connect at a time; nothing is sent or queued while down', async () => 
   expect(opened).toHaveLength(1);
   client.send('t', '{a: open}', 1, false);
   expect(opened[0]!.publish).toHaveBeenCalledExactlyOnceWith('t', '{a: open}', 1, false);
+  hold();
   opened[0]!.drop();
   expect(() => client.send('t', 'x', 1, false)).toThrow('not connected');
   const again = client.connect();
@@ -79,6 +82,7 @@ test('what open screens live from is subscribed again after an outage, once, unl
   client.subscribe('a', 0, screen);
   expect(opened[0]!.subscribe).toHaveBeenCalledTimes(4);
   client.release(closed);
+  hold();
   opened[0]!.drop();
   await connect();
   client.subscribe('b', 1, screen);
@@ -140,6 +144,41 @@ test('mqttInit: callbacks in order, then one event; a failed connect drops them;
   expect(steps).toEqual(['first', 'second', 'event', 'at once']);
   expect(connect).toHaveBeenCalledTimes(2);
   heard.remove();
+});
+
+test.each([
+  ['drops every connection at once is asked less and less', 0, [0, 1, 3, 7, 15, 31, 63, 123, 183, 243]],
+  ['holds a connection for a while is asked again at once', 30, [0, 30, 60, 90, 120, 150, 180, 210, 240, 270]],
+])('a broker that %s', async (_, holds, expected) => {
+  vi.useFakeTimers();
+  const { client, opened } = desk();
+  const began = Date.now();
+  const connects: number[] = [];
+  // Everybody wants it back as soon as it is gone.
+  const keepAsking = setInterval(() => void client.connect().catch(() => undefined), 50);
+  for (let ms = 0; ms < 300_000; ms += 50) {
+    await vi.advanceTimersByTimeAsync(50);
+    if (opened.length === connects.length) continue;
+    const link = opened.at(-1)!;
+    connects.push(Math.floor((Date.now() - began) / 1000));
+    link.accept();
+    setTimeout(() => link.drop(), holds * 1000);
+  }
+  clearInterval(keepAsking);
+  expect(connects.map((at, n) => Math.abs(at - expected[n]!) <= 1)).toEqual(expected.map(() => true));
+});
+
+test('after a sign-out nothing is heard and nobody connects, until the next sign-in', async () => {
+  const end = vi.spyOn(mqttClient, 'end');
+  const connect = vi.spyOn(mqttClient, 'connect').mockRejectedValue(new Error('down'));
+  vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
+  accountChanged(false);
+  mqttInit();
+  expect([end.mock.calls.length, connect.mock.calls.length]).toEqual([1, 0]);
+  accountChanged(true);
+  mqttInit();
+  expect([end.mock.calls.length, connect.mock.calls.length]).toEqual([1, 1]);
+  await tick();
 });
 
 test('listeners run in their order; one that throws or leaves does not stop the next', () => {

@@ -3,6 +3,7 @@ import { onLineInDoubt } from '../../platform/network/lineInDoubt';
 import { emit } from '../events';
 import { MqttLink } from './mqttLink';
 import { settings } from '../settings';
+import { pause } from '../waiting';
 
 export interface Message {
   destinationName: string;
@@ -24,6 +25,26 @@ function newClientId(): string {
 
 /** Longer than any network that is worth waiting for; a new attempt then starts afresh. */
 const connectTimeout = 10_000;
+/** In ms: nobody expects any more that a command which waited so long still does something. */
+const tooLate = 15_000;
+
+/**
+ * A broker that drops a connection sooner than this, in ms, is left in peace before the next attempt, each time twice as
+ * long: every screen wants to be back at once, and an overloaded broker would have that from every phone.
+ */
+const soon = 10_000;
+const [shortestRest, longestRest] = [1000, 60_000];
+
+/**
+ * What comes from the network may be a part of a topic only when it can't stand for other topics: a broker closes the line
+ * to whoever publishes to such a topic, or asks for one that is none.
+ */
+export const isPlain = (name: unknown): name is string => typeof name === 'string' && /^[^+#\0]+$/.test(name);
+
+function isTopic(topic: string): boolean {
+  if (!isPlain(topic)) console.warn(`left out the topic ${topic}`);
+  return isPlain(topic);
+}
 
 export class MqttConnection {
   private readonly clientId = newClientId();
@@ -34,6 +55,12 @@ export class MqttConnection {
   /** What open screens live from, and for whom; renewed after a connect when nobody else does. */
   private readonly kept = new Map<string, { qos: 0 | 1; keepers: Set<object> }>();
   private readonly subscribed = new Set<string>();
+  /** When the last connection came up, until it is made anew. */
+  private upSince: number | undefined;
+  /** ms before the present attempt. */
+  private rest = 0;
+  /** Counts up when a connection, or the attempt at one, is ended on purpose. */
+  private ended = 0;
   /** Counts up with each connect: what went out before may never have arrived. */
   connection = 0;
 
@@ -53,17 +80,40 @@ export class MqttConnection {
   }
 
   private async start(): Promise<void> {
+    const { ended } = this;
     this.client?.end();
+    if (this.upSince !== undefined) {
+      const isShort = Date.now() - this.upSince < soon;
+      this.upSince = undefined;
+      this.rest = isShort ? Math.min(Math.max(this.rest * 2, shortestRest), longestRest) : 0;
+      if (this.rest) await pause(this.rest);
+      if (ended !== this.ended) throw new Error('ended');
+    }
     const client = new this.Link(this.url, this.clientId, (...message) => this.received(...message));
     this.client = client;
     this.subscribed.clear();
     await client.ready(connectTimeout);
     this.connection++;
+    this.upSince = Date.now();
   }
 
   /** A connection that has died without closing is down within seconds of this. */
   probe(): void {
     this.client?.probe();
+  }
+
+  /** Whether the broker has been asked for anything. */
+  get hears(): boolean {
+    return this.subscribed.size > 0;
+  }
+
+  /** The broker forgets what was subscribed, and so does the app. */
+  end(): void {
+    this.ended++;
+    this.upSince = undefined;
+    this.client?.end();
+    this.subscribed.clear();
+    this.kept.clear();
   }
 
   private received(destinationName: string, payload: Uint8Array, retained: boolean): void {
@@ -83,11 +133,13 @@ export class MqttConnection {
 
   /** Fails at once while the connection is down; nothing is queued. */
   send(topic: string, text: string, qos: 0 | 1, retained: boolean): void {
-    this.connected.publish(topic, text, qos, retained);
+    const { connected } = this;
+    if (isTopic(topic)) connected.publish(topic, text, qos, retained);
   }
 
   /** With a keeper (an open screen) the topic is subscribed again after each connect until `release`. */
   subscribe(topic: string, qos: 0 | 1, keeper?: object): void {
+    if (!isTopic(topic)) return;
     if (keeper) this.keep(topic, qos, keeper);
     this.connected.subscribe(topic, qos);
     this.subscribed.add(topic);
@@ -124,19 +176,33 @@ const decoder = new TextDecoder();
 
 export const mqttClient = new MqttConnection(settings.broker);
 
-let waiting: (() => void)[] = [];
+let waiting: { since: number; callback: () => void }[] = [];
 let running = false;
+/** Nobody is signed in any more. */
+let away = false;
 
 /**
  * Connects, then runs the callback and tells every screen with "mqttChongLian". While a connect is under way the callback
- * joins it; a failed connect drops it without a word. On a connected client the callback runs and nobody is told.
+ * joins it; a failed connect drops it without a word, and so does one that took too long. On a connected client the callback runs and nobody is told.
  */
 export function mqttInit(callback?: () => void): void {
   if (mqttClient.isConnected()) return run(callback);
-  if (callback) waiting.push(callback);
+  if (away) return;
+  if (callback) waiting.push({ since: Date.now(), callback });
   if (running) return;
   running = true;
   void connectAndTell();
+}
+
+/**
+ * Somebody has signed in or out: nothing that was subscribed before is heard any more. After a sign-out nobody connects,
+ * also no screen that still lies below the sign-in screen.
+ */
+export function accountChanged(signedIn: boolean): void {
+  away = !signedIn;
+  if (signedIn && !mqttClient.hears) return;
+  waiting = [];
+  mqttClient.end();
 }
 
 async function connectAndTell(): Promise<void> {
@@ -148,7 +214,7 @@ async function connectAndTell(): Promise<void> {
   waiting = [];
   running = false;
   if (!connected) return;
-  callbacks.forEach(run);
+  for (const { since, callback } of callbacks) if (Date.now() - since <= tooLate) run(callback);
   emit('mqttChongLian');
   mqttClient.renewKept();
 }
