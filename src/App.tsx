@@ -49,7 +49,9 @@ export const App = observer(() => {
               </Text>
             </Touch>
           ) : signedIn === '999' ? (
-            <View style={styles.cover} />
+            <View style={styles.cover}>
+              <VelmoraxLoading />
+            </View>
           ) : (
             <Loaded key={`${signedIn}_${loginEpoch}`} load={tree} props={{ codeOf }} />
           )}

@@ -7,7 +7,7 @@ import { addListener } from '../shell/events';
 import { globals } from '../shell/globals';
 import { storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
 import { testBackEnd, testPlace, testSecrets } from '../testing/desk';
-import { enter, enterByRestart, lastAccount, logout, shortLogout, signIn, visitor } from './session';
+import { enter, enterByRestart, lastAccount, logout, shortLogout, signIn, takeTurn, visitor } from './session';
 
 class Any extends Screen {}
 function anyScreen() {
@@ -45,6 +45,48 @@ test('a sign-in keeps the account and the token, never the password, and builds 
   expect(await lastAccount()).toEqual({ dialCode: '+86', account: '13800138000' });
   await userLoginStorageDB.save({ key: 'lastLoginUser', data: { ...record, phone: `+86-${visitor.phone}` } });
   expect(await lastAccount()).toBeUndefined();
+});
+
+/** Sign-ins whose answers the test gives, in any order. */
+function slowBackEnd() {
+  const answers: ((token: string) => Promise<unknown>)[] = [];
+  testBackEnd({
+    '/api/user/logout': {},
+    '/api/user/login': () =>
+      new Promise(resolve =>
+        answers.push(async appLoginToken => {
+          resolve({ result: { ...result, appLoginToken } });
+          await new Promise(done => setTimeout(done));
+        }),
+      ),
+  });
+  return answers;
+}
+
+test('of several attempts only the newest signs in, and none after a sign-in or sign-out', async () => {
+  const answers = slowBackEnd();
+  const { screen } = anyScreen();
+  const told = vi.fn<() => void>();
+  const subscription = addListener('USER_LOGIN_SUCCESS', told);
+  const seen = () => [globals.headerToken, told.mock.calls.length];
+  for (const _ of [1, 2, 3]) void signIn(screen, who, enter);
+  await answers[1]!('second');
+  expect(seen()).toEqual(['', 0]);
+  await answers[2]!('third');
+  await answers[0]!('first');
+  expect(seen()).toEqual(['third', 1]);
+
+  void signIn(screen, who, enter);
+  await logout(screen);
+  await answers[3]!('late');
+  expect(seen()).toEqual(['', 1]);
+
+  // What a registration began before somebody signed in by hand.
+  const isLast = takeTurn();
+  enter(result);
+  await signIn(screen, who, enterByRestart, isLast);
+  expect([answers.length, ...seen()]).toEqual([4, 'token', 2]);
+  subscription.remove();
 });
 
 test('the restart waits half a second, and for a slow store', async () => {

@@ -4,6 +4,7 @@ import { phone as device } from '../platform/phone';
 import type { LoginRecord } from '../shell/AppStart';
 import { emit } from '../shell/events';
 import { type BackEndLanguage, globals } from '../shell/globals';
+import { accountChanged } from '../shell/links/mqtt';
 import { type ApiResult, request, signInAgain } from '../shell/backEnd/rest';
 import { settings } from '../shell/settings';
 import { forGood, storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
@@ -30,6 +31,17 @@ export const visitor = { dianHuaQuHao: numberCode, phone: settings.visitorAccoun
 export const isVisitor = (stored: string): boolean =>
   stored === joinAccount({ dialCode: visitor.dianHuaQuHao, account: visitor.phone });
 
+let turns = 0;
+
+/**
+ * Each attempt to sign in takes a turn, and so does each sign-in and sign-out. Gives whether nothing has come after it: an
+ * answer that is late changes no account.
+ */
+export function takeTurn(): () => boolean {
+  const own = ++turns;
+  return () => own === turns;
+}
+
 /**
  * Signs in, also when the screen that asked has closed in the meantime: only a refusal is then kept back. Without an
  * answer nothing happens. `ending` is `enter` or `enterByRestart`.
@@ -38,12 +50,15 @@ export async function signIn(
   screen: Screen,
   who: Credentials,
   ending: (signedIn: SignedIn) => void | Promise<void>,
+  isLast = takeTurn(),
 ): Promise<void> {
+  if (!isLast()) return;
   // The list opens on its first category, not on one that somebody else chose.
   void userXuanZhongFenLeiStorageDB.remove({ key: 'localClassifyId' });
   const answer = await request<ApiResult<SignedIn>>(endpoints.login, { ...who, lang: who.locale }).catch(
     () => undefined,
   );
+  if (!isLast()) return;
   if (answer?.success && answer.result?.appLoginToken) await ending(answer.result);
   else if (!answer || !screen.isOpen) return;
   else if (signInAgain(endpoints.login, answer)) screen.place.navigate('SignedOut');
@@ -62,17 +77,20 @@ function keep({ phone, appLoginToken }: SignedIn): Promise<unknown> {
 
 /** Ends a sign-in on the sign-in screen: the navigation tree is built anew. */
 export function enter(signedIn: SignedIn): void {
+  takeTurn();
   void keep(signedIn);
   globals.isSignedIn = 'true';
   globals.curUserPhone = signedIn.phone;
+  accountChanged(true);
   emit('USER_LOGIN_SUCCESS');
 }
 
 /** Ends the sign-in after a registration or a new password: the app starts anew and finds the record. */
 export async function enterByRestart(signedIn: SignedIn): Promise<void> {
+  const isLast = takeTurn();
   // A slow store must not lose the sign-in.
   await Promise.all([keep(signedIn), pause(500)]);
-  device.restart();
+  if (isLast()) device.restart();
 }
 
 export async function isVisitorSignedIn(): Promise<boolean> {
@@ -104,10 +122,12 @@ export async function logout(screen: Screen): Promise<void> {
 }
 
 async function finishLogout(): Promise<void> {
+  takeTurn();
   await forgetSignIn();
   globals.isSignedIn = 'false';
   globals.headerToken = '';
   globals.curUserPhone = '';
+  accountChanged(false);
   emit('USER_LOGOUT');
 }
 
@@ -115,6 +135,8 @@ async function finishLogout(): Promise<void> {
 export async function shortLogout(screen: Screen): Promise<void> {
   const answer = await screen.ask(endpoints.logout);
   if (!answer) return;
+  takeTurn();
+  accountChanged(false);
   if (answer.success) await forgetSignIn();
   screen.place.navigate('SignedOut');
 }

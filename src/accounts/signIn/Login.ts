@@ -7,7 +7,7 @@ import { forGood, userLangStorageDB, yinSiStorageDB } from '../../shell/storage'
 import { numberCode } from '../account';
 import { countryName } from '../forms/countries';
 import { endpoints } from '../endpoints';
-import { type Credentials, enter, lastAccount, signIn, visitor } from '../session';
+import { type Credentials, enter, lastAccount, signIn, takeTurn, visitor } from '../session';
 
 /** The languages, each named in itself. */
 export const languages = { zh_CN: '简体中文', en_US: 'English' } satisfies Record<BackEndLanguage, string>;
@@ -33,6 +33,8 @@ export class Login extends Screen {
     versionRight: !globals.needUpdate,
     /** The user has consented: nobody signs in without. */
     confirm: false,
+    /** The newest sign-in has no answer yet. */
+    busy: false,
   });
   private yinSiTimes = 0;
 
@@ -115,15 +117,19 @@ export class Login extends Screen {
 
   login() {
     const { textQuHaoInputValue: dianHuaQuHao, phone, password } = this.state;
-    this.signIn({ dianHuaQuHao, phone, password });
+    void this.signIn({ dianHuaQuHao, phone, password });
   }
 
   customLogin() {
-    this.signIn(visitor);
+    void this.signIn(visitor);
   }
 
-  private signIn(who: Omit<Credentials, 'locale'>) {
-    if (this.state.confirm) void signIn(this, { ...who, locale: this.state.locale }, enter);
-    else this.toast(t('LOGIN请勾选页面下方的'));
+  private async signIn(who: Omit<Credentials, 'locale'>) {
+    const { state } = this;
+    if (!state.confirm) return this.toast(t('LOGIN请勾选页面下方的'));
+    const isLast = takeTurn();
+    state.busy = true;
+    await signIn(this, { ...who, locale: state.locale }, enter, isLast);
+    if (isLast()) state.busy = false;
   }
 }

@@ -73,9 +73,21 @@ const LoginView = ({ screen }: { screen: Login }) => {
           </Touch>
         </View>
         {state.phone ? (
-          <Button text={t('S000006')} onPress={() => screen.login()} style={styles.main} testID="login" />
+          <Button
+            text={t('S000006')}
+            busy={state.busy}
+            onPress={() => screen.login()}
+            style={styles.main}
+            testID="login"
+          />
         ) : (
-          <Button text={t('LOGIN游客登录')} onPress={() => screen.customLogin()} style={styles.main} testID="visitor" />
+          <Button
+            text={t('LOGIN游客登录')}
+            busy={state.busy}
+            onPress={() => screen.customLogin()}
+            style={styles.main}
+            testID="visitor"
+          />
         )}
         <View style={styles.links}>
           <TextLink text={t('S000007')} onPress={() => screen.place.navigate('ZhaoHuiMiMa')} />

@@ -10,7 +10,7 @@ import type { PictureName } from '../../widgets/Picture';
 import { dottedEmailAddress, emailAddress, isAccountValid, joinAccount, numberCode } from '../account';
 import { countryName } from '../forms/countries';
 import { endpoints } from '../endpoints';
-import { enterByRestart, signIn } from '../session';
+import { takeTurn, enterByRestart, signIn } from '../session';
 import { codeDelay, VerificationCode } from '../forms/VerificationCode';
 
 interface Kind {
@@ -114,6 +114,7 @@ export abstract class Wizard extends Screen {
     if (!password) return this.toast(t('S000004'));
     this.state.waitModalShow = true;
     const { endpoint, closes } = this.kind;
+    const isLast = takeTurn();
     const answer = await this.ask(endpoint, {
       lang: globals.curHouDuanYuYan,
       dianHuaQuHao,
@@ -130,7 +131,8 @@ export abstract class Wizard extends Screen {
     this.toast(answer.successMsg?.[0]);
     // No timer of the screen's own: whoever leaves it now is signed in all the same.
     setTimeout(() => {
-      void signIn(this, { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) }, enterByRestart);
+      const who = { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) };
+      void signIn(this, who, enterByRestart, isLast);
       if (closes && this.isOpen) this.place.close();
     }, 1000);
   }

@@ -1,5 +1,5 @@
 /** The buttons with a text in them. */
-import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { ActivityIndicator, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
 import { Picture, type PictureName } from '../Picture';
 import { Text } from '../Text';
@@ -13,13 +13,19 @@ export interface ButtonProps {
   /** "main" once a page, "quiet" beside it, "danger" for what can't be undone. */
   tone?: 'main' | 'quiet' | 'danger';
   disabled?: boolean;
+  /** What it began is under way. It can be tapped again all the same. */
+  busy?: boolean;
   testID?: string;
   style?: StyleProp<ViewStyle>;
 }
 
-export const Button = ({ text, picture, tone = 'main', style, ...rest }: ButtonProps) => (
+export const Button = ({ text, picture, tone = 'main', busy, style, ...rest }: ButtonProps) => (
   <Touch {...rest} label={text} style={[styles.button, styles[tone], style]}>
-    {picture ? <Picture name={picture} size={20} color={tone === 'quiet' ? colors.text : colors.card} /> : null}
+    {busy ? (
+      <ActivityIndicator size={20} color={tone === 'quiet' ? colors.text : colors.card} />
+    ) : picture ? (
+      <Picture name={picture} size={20} color={tone === 'quiet' ? colors.text : colors.card} />
+    ) : null}
     <Text numberOfLines={2} style={[styles.text, tone === 'quiet' && { color: colors.text }]}>
       {text}
     </Text>
