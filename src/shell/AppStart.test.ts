@@ -103,6 +103,15 @@ test.each([
   expect(globals.needUpdate).toBe(false);
 });
 
+test.each([undefined, null, ''])('an update whose notes are %j is offered without notes', async message => {
+  testBackEnd(answers({ versionName: '3', isIosOnline: 1, message }));
+  start.begin();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
+  expect(alerts.map(one => one.message)).toEqual(['Please go to the App Store to download']);
+  answerAlert();
+});
+
 test.each([
   ['mimarket', ['mimarket://details?id=com.kopr']],
   ['market', ['mimarket://details?id=com.kopr', 'market://details?id=com.kopr']],

@@ -16,6 +16,7 @@ import { type BackEndLanguage, globals, type Language } from './globals';
 import { backEndLanguage, speak, t } from './i18n';
 import { mqttInit } from './links/mqtt';
 import { type Endpoint, request } from './backEnd/rest';
+import { text } from './backEnd/records';
 import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
 import { waitForNetwork } from './backEnd/waitForNetwork';
@@ -42,8 +43,8 @@ const calls = {
 interface VersionAnswer {
   versionName: string;
   isIosOnline: string | number;
-  /** Parts divided by "|". */
-  message: string;
+  /** Parts divided by "|". Not every update has one. */
+  message?: unknown;
 }
 
 const storeId = 'com.kopr';
@@ -190,11 +191,11 @@ export class AppStart {
       return;
     }
     const offered = Number(isIosOnline) === 1;
-    const notes = offered ? message.split('|').map(part => `${part}\n`) : [];
     globals.isIosOnline = '1';
     globals.needUpdate = offered;
     if (!offered) return;
-    alert(t('SA00001'), `${t('SA00002')}:\n${notes.join('')}\n${t('SA00011')}`, [
+    const notes = text(message).replaceAll('|', '\n');
+    alert(t('SA00001'), `${notes && `${t('SA00002')}:\n${notes}\n\n`}${t('SA00011')}`, [
       { text: t('SA00003'), onPress: () => (globals.needUpdate = false) },
       { text: t('去更新'), onPress: () => void this.goToMarket() },
     ]);

@@ -117,3 +117,18 @@ export async function recall(
     return undefined;
   }
 }
+
+/**
+ * A list that is to be changed and written back. Only a missing or expired one is empty; one that can't be read gives
+ * nothing, for what it holds would be lost.
+ */
+export async function storedList(area: StorageArea, key: string): Promise<unknown[] | undefined> {
+  try {
+    const stored = await area.load({ key });
+    return Array.isArray(stored) ? stored : [];
+  } catch (error) {
+    const { name } = error as Error;
+    if (name === 'ExpiredError') void area.remove({ key });
+    return name === 'ExpiredError' || name === 'NotFoundError' ? [] : undefined;
+  }
+}

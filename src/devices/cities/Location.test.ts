@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { keyValue } from '../../platform/storage/keyValue';
 import { citySearchStorage } from '../../shell/storage';
 import { testBroker, testPlace } from '../../testing/desk';
 import { cities, searchCities } from './cities';
@@ -58,6 +59,18 @@ test('a pick goes out once on its topic, also when the picker has closed before 
   const text = '{"method":"city","param":["深圳","Shenzhen"],"time":1700000000}';
   expect(broker.sent).toEqual([{ topic: `wifimodulewrite${mac}`, text, qos: 1, retained: false }]);
   expect(callback).toHaveBeenCalledOnce();
+});
+
+test('a list that could not be read is not overwritten', async () => {
+  testBroker();
+  open().screen.pick(city('berlin'));
+  await settle();
+  vi.spyOn(keyValue, 'get').mockRejectedValueOnce(new Error('locked')).mockRejectedValueOnce(new Error('locked'));
+  open().screen.pick(city('vienna'));
+  await settle();
+  open().screen.pick(city('tokyo'));
+  await settle();
+  expect(await citySearchStorage.load({ key: 'list' })).toMatchObject([{ name: 'Berlin' }, { name: 'Tokyo' }]);
 });
 
 test('recent cities stand newest first and once each, also when picked before the list had loaded', async () => {

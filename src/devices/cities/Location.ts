@@ -3,7 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import { escaped } from '../../shell/backEnd/rest';
-import { citySearchStorage } from '../../shell/storage';
+import { citySearchStorage, storedList } from '../../shell/storage';
 import { type City, nameOf, searchCities, storedCities } from './cities';
 
 export interface LocationParams {
@@ -14,6 +14,8 @@ export interface LocationParams {
   callback: () => void;
 }
 
+const key = 'list';
+
 export class Location extends Screen<LocationParams> {
   private readonly topic = `${this.params.topic || 'APPWT'}${this.params.params!.shebeiValue.macAddress}`;
   readonly state = watched({
@@ -22,13 +24,9 @@ export class Location extends Screen<LocationParams> {
     /** Oldest first. */
     recent: [] as City[],
   });
-  private loaded = Promise.resolve();
 
   protected override open() {
-    this.loaded = citySearchStorage.load({ key: 'list' }).then(
-      list => void (this.state.recent = storedCities(list)),
-      () => console.log('no recent cities'),
-    );
+    void storedList(citySearchStorage, key).then(list => (this.state.recent = storedCities(list)));
   }
 
   protected override close() {
@@ -45,17 +43,18 @@ export class Location extends Screen<LocationParams> {
 
   pick(city: City) {
     Object.assign(this.state, { text: nameOf(city), results: [] });
-    void this.loaded.then(() => this.remember(city));
+    void remember(city);
     mqttInit(() => {
       const names = `"${escaped(city.cname)}","${escaped(city.name)}"`;
       mqttClient.send(this.topic, `{"method":"city","param":[${names}],"time":${DateUtils.getTimeStamp()}}`, 1, false);
     });
     this.place.close();
   }
+}
 
-  private remember(city: City) {
-    if (this.state.recent.some(({ cword }) => cword === city.cword)) return;
-    this.state.recent = [...this.state.recent, city];
-    void citySearchStorage.save({ key: 'list', data: this.state.recent, expires: null });
-  }
+/** The list is read anew: the page may have been left before it came. */
+async function remember(city: City) {
+  const list = await storedList(citySearchStorage, key);
+  if (!list || storedCities(list).some(({ cword }) => cword === city.cword)) return;
+  void citySearchStorage.save({ key, data: [...storedCities(list), city], expires: null });
 }

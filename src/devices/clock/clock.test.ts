@@ -6,6 +6,7 @@ import { http, type HttpRequest } from '../../platform/network/http';
 import { HttpError } from '../../platform/network/httpError';
 import { permissions } from '../../platform/permissions';
 import { phone } from '../../platform/phone';
+import { keyValue } from '../../platform/storage/keyValue';
 import { photos } from '../../platform/camera/photos';
 import { alerts, answerAlert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
@@ -454,7 +455,7 @@ describe('pairing and chat', () => {
     return Object.assign(screen, { backEnd });
   }
   beforeEach(async () => {
-    for (const key of ['r1', 'r2']) await userMessageStorageDB.remove({ key });
+    for (const key of ['r1', `r1 ${mac}`, `r2 ${mac}`, 'r1 B']) await userMessageStorageDB.remove({ key });
   });
 
   test.each<[object | undefined, string, boolean?]>([
@@ -517,7 +518,34 @@ describe('pairing and chat', () => {
     await pass();
     const lines = said(second).map(line => line.replace(/\d{4}-\d\d-\d\d \d\d:\d\d:\d\d/, 'time'));
     expect(lines).toEqual(['1 hi', '3 time', '2 Read', '4 time', '1 again', '2 yo', '2 yo', '2 2']);
-    expect(await userMessageStorageDB.load({ key: 'r1' })).toHaveLength(8);
+    expect(await userMessageStorageDB.load({ key: `r1 ${mac}` })).toHaveLength(8);
+  });
+
+  test('a store that is locked for a moment costs no stored message', async () => {
+    const first = await paired();
+    first.chat.sendText('old');
+    first.end();
+    const key = `r1 ${mac}`;
+    Reflect.get(userMessageStorageDB, 'cache').clear();
+    vi.spyOn(keyValue, 'get').mockRejectedValueOnce(new Error('database is locked'));
+    const second = await paired();
+    expect(said(second)).toEqual([]);
+    comes('{"method":"text","content":"new","time":6}');
+    second.chat.sendText('newer');
+    await pass();
+    const all = ['1 old', '2 new', '1 newer'];
+    expect(said(second)).toEqual(all);
+    expect(await userMessageStorageDB.load({ key })).toHaveLength(all.length);
+  });
+
+  test('both partners may use this phone: each has a record, and the first takes the one that they once shared', async () => {
+    await userMessageStorageDB.save({ key: 'r1', data: [{ type: 1, message: 'old' }] });
+    const mine = await paired();
+    mine.chat.sendText('mine');
+    const theirs = open(Interaction, { shebeiValue: device({ macAddress: 'B' }) });
+    await pass();
+    theirs.chat.sendText('theirs');
+    expect([said(mine), said(theirs)]).toEqual([['1 old', '1 mine'], ['1 theirs']]);
   });
 
   test("a new partner gets an empty list, and the former one's stays stored", async () => {
@@ -536,8 +564,8 @@ describe('pairing and chat', () => {
       productTypeId: 'p1',
       releUserPhone: '+86-139',
     });
-    expect(await userMessageStorageDB.load({ key: 'r1' })).toMatchObject([{ message: 'secret' }]);
-    expect(await userMessageStorageDB.load({ key: 'r2' })).toMatchObject([{ message: 'hello' }]);
+    expect(await userMessageStorageDB.load({ key: `r1 ${mac}` })).toMatchObject([{ message: 'secret' }]);
+    expect(await userMessageStorageDB.load({ key: `r2 ${mac}` })).toMatchObject([{ message: 'hello' }]);
   });
 
   test('a quick reply is written once when it is left, also with its panel, unless it is only our example', async () => {

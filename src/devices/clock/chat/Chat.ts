@@ -12,7 +12,7 @@ export type Effect = 'sound' | 'roboot' | 'light';
 type Panel = 'quick' | 'emoji';
 
 export class Chat {
-  readonly history = new ChatHistory();
+  readonly history: ChatHistory;
   readonly state = watched({
     input: '',
     panel: undefined as Panel | undefined,
@@ -31,6 +31,7 @@ export class Chat {
     mac: string,
     private readonly partnerMac: () => string | undefined,
   ) {
+    this.history = new ChatHistory(mac);
     this.link = new ClockLink(screen, mac, {
       subscribes: { Interaction: 0, PROWT: 0 },
       asks: () => this.link.ask('qrep_f'),

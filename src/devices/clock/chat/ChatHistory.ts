@@ -4,7 +4,8 @@ import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { maybeNumber, maybeText, recordsOf, text } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
-import { userMessageStorageDB } from '../../../shell/storage';
+import { storedList, userMessageStorageDB } from '../../../shell/storage';
+import { oneAtATime } from '../../../shell/waiting';
 
 export const entryTypes = { own: 1, received: 2, receiptTime: 3, sendingTime: 4 };
 
@@ -48,21 +49,51 @@ type Addition = (list: ChatEntry[]) => ChatEntry[];
 export class ChatHistory {
   readonly state = watched({ messageList: [] as ChatEntry[] });
   private businessId = '';
-  /** What has come before the stored list; gone once that is there. */
-  private waiting: Addition[] | undefined = [];
+  /** The stored list stands in the state. Until then nothing is saved: it would take that list's place. */
+  private isRead = false;
+  /** What has come before that, in its order. */
+  private early: Addition[] = [];
+
+  /** `mac` is the own clock's: both partners of a relation may use this phone, and each has a record of their own. */
+  constructor(private readonly mac: string) {}
+
+  private get key(): string {
+    return `${this.businessId} ${this.mac}`;
+  }
 
   /** Until a relation is named nothing is shown or saved. Another relation has a list of its own. */
-  async loadMessage(businessId: string | undefined): Promise<void> {
+  loadMessage(businessId: string | undefined): void {
     if (!businessId || businessId === this.businessId) return;
-    if (this.businessId) this.waiting = [];
+    if (this.businessId) this.early = [];
     this.businessId = businessId;
+    this.isRead = false;
     this.state.messageList = [];
-    const stored = await userMessageStorageDB.load({ key: businessId }).catch(() => console.log('no stored chat'));
+    void this.read();
+  }
+
+  private readonly read = oneAtATime(async () => {
+    if (this.isRead) return;
+    const { businessId } = this;
+    const stored = await this.load(businessId, this.key);
     if (businessId !== this.businessId) return;
-    const early = this.waiting ?? [];
-    this.waiting = undefined;
+    this.isRead = stored !== undefined;
     this.state.messageList = storedEntries(stored);
-    for (const addition of early) this.add(addition);
+    const { early } = this;
+    if (this.isRead) this.early = [];
+    for (const addition of early) this.append(addition);
+  });
+
+  private async load(businessId: string, key: string): Promise<unknown[] | undefined> {
+    const own = await storedList(userMessageStorageDB, key);
+    if (own?.length !== 0) return own;
+    // An older app had one record for both partners: it goes to the first who comes.
+    const shared = await storedList(userMessageStorageDB, businessId);
+    if (shared?.length)
+      await userMessageStorageDB.save({ key, data: shared, expires: null }).then(
+        () => userMessageStorageDB.remove({ key: businessId }),
+        () => undefined,
+      );
+    return shared;
   }
 
   /** The broker keeps the last message of a topic, and delivers it at every subscription. */
@@ -81,10 +112,16 @@ export class ChatHistory {
   }
 
   private add(addition: Addition): void {
-    if (this.waiting) return void this.waiting.push(addition);
+    if (this.isRead) return this.append(addition);
+    this.early.push(addition);
+    // The store may have been locked for a moment only.
+    if (this.businessId) void this.read();
+  }
+
+  private append(addition: Addition): void {
     const entries = addition(this.state.messageList);
     if (!entries.length) return;
     this.state.messageList = [...this.state.messageList, ...entries];
-    void userMessageStorageDB.save({ key: this.businessId, data: this.state.messageList, expires: null });
+    if (this.isRead) void userMessageStorageDB.save({ key: this.key, data: this.state.messageList, expires: null });
   }
 }

@@ -80,7 +80,7 @@ export class Interaction extends Screen<DeviceParams> {
     if (!record) return void (this.state.step = 'apply');
     this.state.linkData = record;
     this.state.step = steps.get(record.releStatus)?.[record.releType === '1' ? 'asked' : 'applied'] ?? this.state.step;
-    void this.chat.history.loadMessage(record.businessId);
+    this.chat.history.loadMessage(record.businessId);
   }
 
   async apply() {

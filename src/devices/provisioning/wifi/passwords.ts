@@ -1,5 +1,5 @@
 /** The Wi-Fi passwords that the user asked to have remembered. They lie in the secure store, and no failure here is logged. */
-import { forGood, wifiPasswordStorageDB } from '../../../shell/storage';
+import { forGood, storedList, wifiPasswordStorageDB } from '../../../shell/storage';
 
 interface Remembered {
   ssid: string;
@@ -10,17 +10,7 @@ interface Remembered {
 const key = 'wifiPasswordHistory';
 const most = 20;
 
-/** Gives nothing when the store fails: what it holds may still be there. */
-async function load(): Promise<Remembered[] | undefined> {
-  try {
-    const stored = await wifiPasswordStorageDB.load({ key });
-    return Array.isArray(stored) ? (stored as Remembered[]) : [];
-  } catch (error) {
-    const { name } = error as Error;
-    if (name === 'ExpiredError') void wifiPasswordStorageDB.remove({ key });
-    return name === 'ExpiredError' || name === 'NotFoundError' ? [] : undefined;
-  }
-}
+const load = () => storedList(wifiPasswordStorageDB, key) as Promise<Remembered[] | undefined>;
 
 export const getSaveWifiPassword = async (ssid: string): Promise<string | undefined> =>
   (await load())?.find(record => record.ssid === ssid)?.password;
