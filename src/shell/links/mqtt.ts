@@ -42,8 +42,9 @@ const [shortestRest, longestRest] = [1000, 60_000];
 export const isPlain = (name: unknown): name is string => typeof name === 'string' && /^[^+#\0]+$/.test(name);
 
 function isTopic(topic: string): boolean {
-  if (!isPlain(topic)) console.warn(`left out the topic ${topic}`);
-  return isPlain(topic);
+  const isGood: boolean = isPlain(topic);
+  if (!isGood) console.warn(`left out the topic ${topic}`);
+  return isGood;
 }
 
 export class MqttConnection {
