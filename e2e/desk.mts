@@ -91,22 +91,6 @@ async function signIn(page: Page, url: string, account: keyof typeof accounts) {
   })()`);
 }
 
-/**
- * Runs in the page. A new screen rests for two frames before it slides in, which a walk takes for its arrival: its tap
- * would go down on one control and up on another. So a pane lies over the page during a slide, and the tap waits.
- */
-function coverSlides() {
-  const pane = document.createElement('div');
-  pane.id = 'a-screen-is-sliding';
-  pane.style.cssText = 'position: fixed; inset: 0; z-index: 1';
-  // The navigator moves a screen twice: by its own slide, then by that of the screen above.
-  const sliding = '[style*="px) translateX("]:not([style*="transform: translateX(0px)"])';
-  new MutationObserver(() => {
-    if (!document.querySelector(sliding)) pane.remove();
-    else if (!pane.isConnected) document.body.append(pane);
-  }).observe(document, { subtree: true, childList: true, attributeFilter: ['style'] });
-}
-
 /** Opens a route as a screen of the app would, with the navigation that the tabs were drawn with. */
 async function open(page: Page, route: string, params: object) {
   await page.locator('[role=tab]').first().waitFor({ state: 'attached' });
@@ -173,8 +157,6 @@ export async function openDesk({
     locale: language === 'zh' ? 'zh-CN' : 'en-US',
   });
   ends.push(() => context.close());
-  // A benchmark measures the page as it is.
-  if (process.env.VITEST) await context.addInitScript(coverSlides);
   const page = await context.newPage();
   page.setDefaultTimeout(20_000);
   // Several walks load the app at the same moment, which a busy machine takes long over.

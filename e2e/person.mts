@@ -1,4 +1,6 @@
 /** A desk in the words of the person at it: what they tap and fill in, and what nobody else may read there. */
+import { setTimeout as pause } from 'node:timers/promises';
+
 import type { Locator } from 'playwright-core';
 import { expect } from 'vitest';
 
@@ -17,12 +19,32 @@ export async function openPerson(options: DeskOptions = {}) {
   page.on('console', message => seen.push(message.text()));
   page.on('framenavigated', frame => seen.push(frame.url()));
   const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const hands = {
+    finger: async () => {
+      const cdp = await page.context().newCDPSession(page);
+      return (x: number, y: number) => [
+        cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] }),
+        cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
+      ];
+    },
+    mouse: async () => (x: number, y: number) => [page.mouse.move(x, y), page.mouse.down(), page.mouse.up()],
+  };
   const field = (label: string) => page.getByRole('textbox', { name: label, exact: true });
   return {
     ...desk,
     button,
     field,
     tap: (name: string) => button(name).click(),
+    /** Twice at the same spot, as hands do that are used to a mouse. Nothing waits for what the first tap does. */
+    async tapTwice(target: Locator, hand: keyof typeof hands = 'finger', position?: { x: number; y: number }) {
+      await target.click({ trial: true, position });
+      const { x, y, width, height } = (await target.boundingBox())!;
+      const spot = [x + (position?.x ?? width / 2), y + (position?.y ?? height / 2)] as const;
+      const tap = await hands[hand]();
+      const first = tap(...spot);
+      await pause(120);
+      await Promise.all([...first, ...tap(...spot)]);
+    },
     fill: (label: string, text: string, nth = 0) => field(label).nth(nth).fill(text),
     /** Types on the open keypad, and confirms. */
     async keyIn(keys: Iterable<string>) {

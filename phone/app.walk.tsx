@@ -7,6 +7,7 @@ import { format } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, jest, test } from '@jest/globals';
 import { type ParamListBase, StackActions, useNavigationContainerRef as oneNavigation } from '@react-navigation/native';
 import { configure, render, screen, userEvent, waitFor, within } from '@testing-library/react-native';
+import { autorun } from 'mobx';
 import { StyleSheet } from 'react-native';
 
 import type { DeviceRecord } from '../src/devices/record';
@@ -100,7 +101,14 @@ afterAll(async () => {
 test('lists the devices, and switches a relay', async () => {
   const tile = within(await screen.findByTestId('tile-A4:C1:38:00:00:01'));
   await tile.findByRole('switch', { checked: true });
+  await screens.SheBeiCaoZuo();
+  const { isShielded } = await import('../src/widgets/overlay/shield');
+  const shielded: boolean[] = [];
+  const stop = autorun(() => shielded.push(isShielded()));
   await user.press(tile.getAllByRole('button')[0]!);
+  // Long before its time-out: the slide has told its end.
+  await waitFor(() => expect(shielded).toEqual([false, true, false]), { timeout: 1000 });
+  stop();
   const relayIs = (checked: boolean) =>
     waitFor(() => expect(screen.getByTestId('relay').props.accessibilityState).toMatchObject({ checked }));
   await relayIs(true);

@@ -2,7 +2,7 @@
 import { NavigationContainer, type ParamListBase, useNavigationContainerRef } from '@react-navigation/native';
 import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
 import { runInAction } from 'mobx';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { onBackKey } from '../platform/input/backKey';
@@ -11,6 +11,7 @@ import { type HeaderKind, headers } from './headers';
 import { type CodeOf, screenOf } from './screenOf';
 import { headerOf, isOpenable, type RouteName, routes } from './routes';
 import { ScreenHeader } from './ScreenHeader';
+import { endSlides, slideBegan } from './slide';
 import { tabBarNavigation } from './TabBar';
 
 const Stack = createStackNavigator();
@@ -41,11 +42,19 @@ const keysOf = (tree: Tree | undefined): string[] =>
 export default function Navigation({ codeOf }: { codeOf: CodeOf }) {
   const container = useNavigationContainerRef<ParamListBase>();
   const [TabBarNavigation] = useState(() => tabBarNavigation(codeOf));
-  const changed = () =>
+  const top = useRef<string>(undefined);
+  const changed = () => {
+    const stack = container.getRootState();
     runInAction(() => {
       known.front = container.getCurrentRoute()?.key;
-      known.open = new Set(keysOf(container.getRootState()));
+      known.open = new Set(keysOf(stack));
     });
+    const before = top.current;
+    top.current = stack?.routes[stack.index]?.key;
+    // Only this stack slides: a tab is there at once.
+    if (before && top.current && before !== top.current) slideBegan(before, top.current);
+  };
+  useEffect(() => endSlides, []);
   useEffect(
     () =>
       onBackKey(() => {

@@ -1,14 +1,16 @@
 /** What a route shows: its screen, whose code is loaded when the route is first opened. */
-import type { NavigationProp, ParamListBase } from '@react-navigation/native';
-import type { ReactNode } from 'react';
+import type { ParamListBase } from '@react-navigation/native';
+import type { StackNavigationProp } from '@react-navigation/stack';
+import { type ReactNode, useEffect } from 'react';
 
 import { Owner } from '../widgets/overlay/Overlay';
 import { Loaded, type Loader } from './Loaded';
 import type { RouteName, ShownRoute } from './routes';
+import { slideEnded } from './slide';
 
 /** A small page may take `navigation` as it comes; larger screens are made by `asScreen`. */
 export interface RouteProps {
-  navigation: NavigationProp<ParamListBase>;
+  navigation: StackNavigationProp<ParamListBase>;
   route: { key: string };
 }
 export type Screens = Record<ShownRoute, Loader<RouteProps>> & Partial<Record<RouteName, Loader<RouteProps>>>;
@@ -20,11 +22,18 @@ const made = new Map<string, Route>();
 export function screenOf(name: ShownRoute, load: Loader<RouteProps>): Route {
   const known = made.get(name);
   if (known) return known;
-  const Screen: Route = ({ navigation, route }) => (
-    <Owner value={route.key}>
-      <Loaded load={load} props={{ navigation, route }} />
-    </Owner>
-  );
+  const Screen: Route = ({ navigation, route }) => {
+    useEffect(
+      // Not the stack's own listeners: they no longer know a screen that leaves.
+      () => navigation.addListener('transitionEnd', ({ data }) => slideEnded(route.key, data.closing)),
+      [navigation, route.key],
+    );
+    return (
+      <Owner value={route.key}>
+        <Loaded load={load} props={{ navigation, route }} />
+      </Owner>
+    );
+  };
   made.set(name, Screen);
   return Screen;
 }

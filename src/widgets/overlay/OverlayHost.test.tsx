@@ -1,13 +1,19 @@
-import { act, render } from '@testing-library/react';
+import { act, fireEvent, render } from '@testing-library/react';
 import { runInAction } from 'mobx';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { onBackKey } from '../../platform/input/backKey';
-import { alert } from '../../shell/alerts';
+import { alert, alerts, answerAlert } from '../../shell/alerts';
 import { screens, toast } from './overlays';
 import { Overlay } from './Overlay';
 import { OverlayHost } from './OverlayHost';
+import { lowerShield } from './shield';
 import { Text } from '../Text';
+
+beforeEach(() => {
+  while (alerts.length) answerAlert();
+  lowerShield('change');
+});
 
 test('the back key reaches a dialog before the screens below, and them when it has gone', () => {
   const dialog = vi.fn();
@@ -78,4 +84,38 @@ test('what throws in a toast, an alert or a dialog takes only itself away', () =
   act(() => alert('Offline'));
   act(() => toast('Saved'));
   expect(container.textContent).toBe('My devicesSure?OfflineOKSaved');
+});
+
+test('touches rest after a dialog, and after a cover only when one has just hit it', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
+  const host = (dialog: boolean, cover: boolean) => (
+    <OverlayHost>
+      <Overlay visible={dialog}>
+        <Text>Sure?</Text>
+      </Overlay>
+      <Overlay visible={cover} layer="cover">
+        <Text>Please wait</Text>
+      </Overlay>
+    </OverlayHost>
+  );
+  const { rerender, queryByTestId, getByText } = render(host(false, false));
+  const rests = () => queryByTestId('shield') !== null;
+  expect(rests()).toBe(false);
+  rerender(host(true, false));
+  pass(1000);
+  rerender(host(false, false));
+  pass(250);
+  expect(rests()).toBe(true);
+  pass(100);
+  expect(rests()).toBe(false);
+
+  rerender(host(false, true));
+  rerender(host(false, false));
+  expect(rests()).toBe(false);
+  rerender(host(false, true));
+  fireEvent.mouseDown(getByText('Please wait'), { buttons: 1 });
+  rerender(host(false, false));
+  expect(rests()).toBe(true);
 });

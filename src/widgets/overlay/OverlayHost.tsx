@@ -1,14 +1,16 @@
 /** Draws all that lies above the screens, and decides what the back key reaches. */
 import { observable, observe, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Animated, type HostInstance, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../../platform/display/animation';
 import { onBackKey } from '../../platform/input/backKey';
 import { outOfReach } from '../../platform/input/outOfReach';
+import { swallowing } from '../../platform/input/swallowing';
 import { type Alert, type AlertButton, alerts, answerAlert } from '../../shell/alerts';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
+import { doubleTap, isShielded, raiseShield } from './shield';
 import { Fence } from '../Fence';
 import { Text } from '../Text';
 import { colors, radius, shadeGround } from '../theme';
@@ -38,6 +40,28 @@ function back(): boolean {
   return top !== undefined;
 }
 
+const shieldChange = () => raiseShield('change', doubleTap);
+
+/** The second tap of a double tap falls on what has come or gone with the first. */
+function useShield(all: [string, Laid][], alert: Alert | undefined) {
+  const keysOf = (isCover: boolean) =>
+    all.flatMap(([key, { layer }]) => ((layer === 'cover') === isCover ? key : [])).join();
+  const asking = `${keysOf(false)}${alert?.id ?? ''}`;
+  const covers = keysOf(true);
+  useLayoutEffect(() => {
+    if (!asking) return undefined;
+    shieldChange();
+    return shieldChange;
+  }, [asking]);
+  // A cover comes and goes by itself, and nobody aims at it: the next tap counts unless one has just hit the cover.
+  const hit = useRef(0);
+  useLayoutEffect(() => {
+    if (!covers) return undefined;
+    return () => void (Date.now() - hit.current < doubleTap && shieldChange());
+  }, [covers]);
+  return () => void (hit.current = Date.now());
+}
+
 export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
   const below = useRef<HostInstance>(null);
   const all = shown();
@@ -51,14 +75,16 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
       : 'cover';
   useEffect(() => outOfReach(below.current, by), [by]);
   const alert = alerts[0];
+  const coverHit = useShield(all, alert);
   const keypadAt = all.findIndex(([, { layer }]) => layer === 'keypad');
   const draw = ([key, { element, layer }]: [string, Laid]) => (
     <Fence key={key} name={layer} onFault={() => takeAway(key)}>
-      <Fade still={layer === 'cover'}>{element}</Fade>
+      <Fade onTouch={layer === 'cover' ? coverHit : undefined}>{element}</Fade>
     </Fence>
   );
   return (
-    <View style={styles.fill}>
+    // On a slow phone a tap may have found its button before the shield was drawn.
+    <View style={styles.fill} onStartShouldSetResponderCapture={isShielded}>
       <View ref={below} style={styles.fill} aria-hidden={blocked || undefined}>
         {children}
       </View>
@@ -69,11 +95,16 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
         </Fence>
       ) : null}
       {keypadAt < 0 ? null : all.slice(keypadAt).map(draw)}
+      <Shield />
       <ToastBand place="top" />
       <ToastBand place="middle" />
     </View>
   );
 });
+
+const Shield = observer(() =>
+  isShielded() ? <View collapsable={false} {...swallowing} style={StyleSheet.absoluteFill} testID="shield" /> : null,
+);
 
 const AlertBox = ({ alert }: { alert: Alert }) => (
   <Fade>
@@ -114,13 +145,21 @@ const AlertButtons = ({ buttons }: { buttons: AlertButton[] }) => (
   </View>
 );
 
-/** A layer over the whole window that appears softly. */
-function Fade({ children, still }: { children: ReactNode; still?: boolean }) {
-  const [opacity] = useState(() => new Animated.Value(still ? 1 : 0));
+/** A layer over the whole window. It appears softly, but for a cover, whose touches are heard. */
+function Fade({ children, onTouch }: { children: ReactNode; onTouch?: () => void }) {
+  const [opacity] = useState(() => new Animated.Value(onTouch ? 1 : 0));
   useEffect(() => {
     Animated.timing(opacity, { toValue: 1, duration: 150, useNativeDriver: nativeDriver }).start();
   }, [opacity]);
-  return <Animated.View style={[StyleSheet.absoluteFill, { opacity }]}>{children}</Animated.View>;
+  const hear = () => {
+    onTouch?.();
+    return false;
+  };
+  return (
+    <Animated.View style={[StyleSheet.absoluteFill, { opacity }]} onStartShouldSetResponderCapture={hear}>
+      {children}
+    </Animated.View>
+  );
 }
 
 const ToastBand = observer(({ place }: { place: ToastPlace }) => {

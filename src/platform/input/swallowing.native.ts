@@ -1,0 +1,2 @@
+/** On a phone a touch belongs to the view that it began on. */
+export const swallowing: object = {};
