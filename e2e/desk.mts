@@ -7,6 +7,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { startSandbox } from '../sandbox/server.mts';
 import type { RouteName } from '../src/navigation/routes.ts';
 import { CryptoHelper } from '../src/shell/backEnd/crypto.ts';
+import { inPage } from '../src/testing/reactPrivates.ts';
 import { findChromium } from './chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -94,22 +95,13 @@ async function signIn(page: Page, url: string, account: keyof typeof accounts) {
 /** Opens a route as a screen of the app would, with the navigation that the tabs were drawn with. */
 async function open(page: Page, route: string, params: object) {
   await page.locator('[role=tab]').first().waitFor({ state: 'attached' });
-  await page.evaluate(
-    ([name, handedOver]) => {
-      interface Drawn {
-        memoizedProps?: { navigation?: { navigate?: (name: string, params: object) => void } };
-        return: Drawn | null;
-      }
-      const tab = document.querySelector('[role=tab]') as unknown as Record<string, Drawn>;
-      const key = Object.keys(tab).find(field => field.startsWith('__reactFiber$'))!;
-      for (let drawn: Drawn | null = tab[key]!; drawn; drawn = drawn.return) {
-        const { navigation } = drawn.memoizedProps ?? {};
-        if (navigation?.navigate) return navigation.navigate(name, handedOver);
-      }
-      throw new Error('no navigation');
-    },
-    [route, params] as const,
+  const navigation = await page.evaluateHandle<{ navigate: (name: string, params: object) => void }>(
+    `${inPage.propAbove}(document.querySelector('[role=tab]'), 'navigation')`,
   );
+  await navigation.evaluate((drawnWith, [name, handedOver]) => drawnWith.navigate(name, handedOver), [
+    route,
+    params,
+  ] as const);
 }
 
 interface LogEntry {

@@ -19,7 +19,7 @@ function roomOf(path) {
   return folder === 'kit' || !deeper.length ? { room: 'kit' } : { room: 'family', family: folder };
 }
 
-const isTest = path => /\.test\.\w+$/.test(path) || path.startsWith('src/testing/');
+const isTest = path => /\.test\.\w+$|^(src\/testing|e2e|scripts)\//.test(path);
 
 /** Why the file may not import the package, if it may not. */
 function againstPackage(file, name) {

@@ -1,6 +1,7 @@
 /** What the benchmarks measure in a page. */
 import type { Locator, Page } from 'playwright-core';
 
+import { inPage } from '../src/testing/reactPrivates.ts';
 import type { Measure } from './measure.mts';
 
 /** Gives a function that tells the longest task since it was last asked. */
@@ -84,13 +85,12 @@ export async function dragAcross(over: Locator, drawn: Locator): Promise<void> {
  * whenever its component has run, also where nothing changes on the page.
  */
 export async function watchRedraws(page: Page, selector: string): Promise<() => Promise<number>> {
-  const propsOf = `(element => element[Object.keys(element).find(key => key.startsWith('__reactProps$'))])`;
   const key = `window[${JSON.stringify(selector)}]`;
   const watched = await page.evaluate<number>(
-    `(${key} = [...document.querySelectorAll(${JSON.stringify(selector)})].map(one => [one, ${propsOf}(one)])).length`,
+    `(${key} = [...document.querySelectorAll(${JSON.stringify(selector)})].map(one => [one, ${inPage.propsOf}(one)])).length`,
   );
   if (!watched) throw new Error(`nothing is ${selector}`);
-  return () => page.evaluate<number>(`${key}.filter(([one, props]) => ${propsOf}(one) !== props).length`);
+  return () => page.evaluate<number>(`${key}.filter(([one, props]) => ${inPage.propsOf}(one) !== props).length`);
 }
 
 /** The page's own counters. Their times are processor time, in seconds: what else runs on this machine doesn't count. */

@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises';
 
 import { closeDesks, openDesk } from '../e2e/desk.mts';
+import { inPage } from '../src/testing/reactPrivates.ts';
 import { longestTask, pageMetrics, watchLongTasks } from './browserMeasure.mts';
 import { type Measure, median } from './measure.mts';
 
@@ -54,9 +55,7 @@ export async function dayOfReports(subject: Collecting): Promise<Measure[]> {
   const [fresh, old] = [await atDevice(subject), await atDevice(subject)];
   await old.page.evaluate(`{
     const reading = document.querySelector('[data-testid=${subject.reading}]');
-    let drawn = reading[Object.keys(reading).find(key => key.startsWith('__reactFiber$'))];
-    while (!drawn.memoizedProps?.screen) drawn = drawn.return;
-    const { screen } = drawn.memoizedProps;
+    const screen = ${inPage.propAbove}(reading, 'screen');
     for (let n = 0; n < ${rows}; n++) ${subject.addRow};
   }`);
   const costs: [fresh: number, old: number][] = [];

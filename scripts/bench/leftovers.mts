@@ -6,6 +6,7 @@ import { about, routeParams } from '../../phone/routeParams.ts';
 import type { DeviceRecord } from '../../src/devices/record.ts';
 import type { RouteName } from '../../src/navigation/routes.ts';
 import { screens } from '../../src/screens.ts';
+import { inPage } from '../../src/testing/reactPrivates.ts';
 import { pageMetrics } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
@@ -36,11 +37,8 @@ const bookkeeper = `window.running = new Map();
   }`;
 
 /** A script that gives the nearest property of this name above an element. */
-const propAbove = (selector: string, name: string) => `(element => {
-  let drawn = element[Object.keys(element).find(key => key.startsWith('__reactFiber$'))];
-  while (!drawn.memoizedProps?.${name}) drawn = drawn.return;
-  return drawn.memoizedProps.${name};
-})(document.querySelector('${selector}'))`;
+const above = (selector: string, name: string) =>
+  `${inPage.propAbove}(document.querySelector('${selector}'), '${name}')`;
 
 /**
  * The routes of the screens that have closed and can't be collected. Whatever still listens for a screen, to events,
@@ -49,7 +47,7 @@ const propAbove = (selector: string, name: string) => `(element => {
 async function closedButHeld(page: Page): Promise<string[]> {
   const browser = await page.context().newCDPSession(page);
   const { result } = await browser.send('Runtime.evaluate', {
-    expression: `Object.getPrototypeOf(Object.getPrototypeOf(${propAbove('[data-testid^=tile-]', 'screen')}))`,
+    expression: `Object.getPrototypeOf(Object.getPrototypeOf(${above('[data-testid^=tile-]', 'screen')}))`,
   });
   const { objects } = await browser.send('Runtime.queryObjects', { prototypeObjectId: result.objectId! });
   const held = await browser.send('Runtime.callFunctionOn', {
@@ -136,7 +134,7 @@ export default async function bench(): Promise<Measure[]> {
     .getByTestId(/^tile-/)
     .first()
     .waitFor();
-  const navigation = propAbove('[data-testid^=tab-]', 'navigation');
+  const navigation = above('[data-testid^=tab-]', 'navigation');
   const { heap, metrics } = await pageMetrics(page);
 
   let lastAnswer = 0;

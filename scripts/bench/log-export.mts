@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises';
 
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { inPage } from '../../src/testing/reactPrivates.ts';
 import { longestTask, watchLongTasks } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
@@ -27,8 +28,8 @@ export default async function bench(): Promise<Measure[]> {
 
   // React gives an element new properties whenever its component has run, also where nothing changes on the page.
   const drawnWith = `[...document.querySelectorAll('[data-testid=chart], [data-testid=row]')]
-    .map(element => element[Object.keys(element).find(key => key.startsWith('__reactProps$'))])`;
-  const watched = await page.evaluate<number>(`(window.before = ${drawnWith}).filter(Boolean).length`);
+    .map(${inPage.propsOf})`;
+  const watched = await page.evaluate<number>(`(window.before = ${drawnWith}).length`);
   if (watched < 21) throw new Error('the chart or the rows are missing');
   const longest = await watchLongTasks(page);
   const download = page.waitForEvent('download', { timeout: 120_000 });

@@ -1,5 +1,6 @@
 /** Measures the multi-channel screen in a browser: eight channels, each with a countdown, under ten reports a second. */
 import { closeDesks, openDesk } from '../../e2e/desk.mts';
+import { inPage } from '../../src/testing/reactPrivates.ts';
 import { longestTask, watchLongTasks } from '../browserMeasure.mts';
 import type { Measure } from '../measure.mts';
 
@@ -32,13 +33,12 @@ export default async function bench(): Promise<Measure[]> {
   await page.waitForTimeout(1000);
 
   // React gives an element new properties whenever its component has run, also where nothing changes on the page.
-  const propsOf = `(element => element[Object.keys(element).find(key => key.startsWith('__reactProps$'))])`;
   const remember = (elements: string) =>
     page.evaluate(`void (window.before = [...document.querySelectorAll('${elements}')]
-      .map(element => [element, ${propsOf}(element)]))`);
+      .map(element => [element, ${inPage.propsOf}(element)]))`);
   const redrawnOutside = (parts: string) =>
     page.evaluate<number>(
-      `before.filter(([element, props]) => ${propsOf}(element) !== props && !element.closest('${parts}')).length`,
+      `before.filter(([element, props]) => ${inPage.propsOf}(element) !== props && !element.closest('${parts}')).length`,
     );
   await remember('[data-testid=multi-channel] *');
   await page.waitForTimeout(2000);

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
+import { layOut } from '../../testing/reactPrivates';
 import { Slider } from './Slider';
 import { DragSlider } from './DragSlider';
 import { shareOf, thumbWidth, valueAt } from './sliderScale';
@@ -34,8 +35,7 @@ function laidOutSlider() {
   const mouse = (type: string, x: number) =>
     fireEvent(area, Object.defineProperty(new MouseEvent(type, { bubbles: true, ...at(x) }), 'pageX', { value: x }));
   vi.spyOn(area, 'getBoundingClientRect').mockReturnValue(new DOMRect(200, 0, 100 + thumbWidth, 44));
-  const laidOut = Reflect.get(area, '__reactLayoutHandler') as (event: object) => void;
-  act(() => laidOut({ nativeEvent: { layout: { width: 100 + thumbWidth } } }));
+  act(() => layOut(area, 100 + thumbWidth));
   return { area, shown, mouse };
 }
 
