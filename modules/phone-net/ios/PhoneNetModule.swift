@@ -1,6 +1,10 @@
 import ExpoModulesCore
 import NetworkExtension
 
+private func failure(_ code: String, _ reason: String) -> Exception {
+  Exception(name: code, description: reason, code: code)
+}
+
 public final class PhoneNetModule: Module {
   private struct Socket {
     let fd: Int32
@@ -23,7 +27,7 @@ public final class PhoneNetModule: Module {
     }.runOnQueue(queue)
 
     AsyncFunction("send") { (socket: Int, host: String, port: Int, base64: String) in
-      guard let data = Data(base64Encoded: base64) else { throw Exception(name: "ERR_BASE64", description: "Not Base64") }
+      guard let data = Data(base64Encoded: base64) else { throw failure("ERR_BASE64", "Not Base64") }
       try self.send(socket, host, port, data)
     }.runOnQueue(queue)
 
@@ -102,7 +106,7 @@ public final class PhoneNetModule: Module {
     guard fd >= 0, bound else {
       let reason = String(cString: strerror(errno))
       Darwin.close(fd)
-      throw Exception(name: "ERR_BIND", description: reason)
+      throw failure("ERR_BIND", reason)
     }
     lastId += 1
     let id = lastId
@@ -115,7 +119,7 @@ public final class PhoneNetModule: Module {
   }
 
   private func send(_ id: Int, _ host: String, _ port: Int, _ data: Data) throws {
-    guard let fd = sockets[id]?.fd else { throw Exception(name: "ERR_CLOSED", description: "Socket \(id) is closed") }
+    guard let fd = sockets[id]?.fd else { throw failure("ERR_CLOSED", "Socket \(id) is closed") }
     var to = try Self.address(host, port)
     let sent = data.withUnsafeBytes { bytes in
       withUnsafePointer(to: &to) {
@@ -127,7 +131,7 @@ public final class PhoneNetModule: Module {
     if sent >= 0 { return }
     let code = errno
     if [EPIPE, ENOTCONN, EBADF].contains(code) { lose(id) }
-    throw Exception(name: "ERR_SEND", description: String(cString: strerror(code)))
+    throw failure("ERR_SEND", String(cString: strerror(code)))
   }
 
   private func lose(_ id: Int) {
@@ -160,7 +164,7 @@ public final class PhoneNetModule: Module {
   private static func address(_ host: String, _ port: Int) throws -> sockaddr_in {
     var a = sockaddr_in()
     guard let number = UInt16(exactly: port), inet_pton(AF_INET, host, &a.sin_addr) == 1 else {
-      throw Exception(name: "ERR_ADDRESS", description: "No address: \(host):\(port)")
+      throw failure("ERR_ADDRESS", "No address: \(host):\(port)")
     }
     a.sin_len = UInt8(MemoryLayout<sockaddr_in>.size)
     a.sin_family = sa_family_t(AF_INET)

@@ -84,11 +84,12 @@ class PhoneNetModule : Module() {
       val specifier = WifiNetworkSpecifier.Builder().setSsid(ssid)
       if (password != null) specifier.setWpa2Passphrase(password)
       val request = wifi().setNetworkSpecifier(specifier.build()).build()
-      use(request, promise)
+      // The user reads the system's question meanwhile.
+      use(request, 60_000, promise)
     }
 
     AsyncFunction("bindToWifi") { promise: Promise ->
-      use(wifi().build(), promise)
+      use(wifi().build(), 30_000, promise)
     }
 
     AsyncFunction("leave") {
@@ -154,13 +155,13 @@ class PhoneNetModule : Module() {
   }
 
   @Synchronized
-  private fun use(request: NetworkRequest, promise: Promise) {
+  private fun use(request: NetworkRequest, patienceMs: Long, promise: Promise) {
     release()
     val mine = Wish(promise)
     manager.requestNetwork(request, mine)
     wish = mine
     // The system's own time-out for a request came only with Android 8.
-    Handler(Looper.getMainLooper()).postDelayed({ giveUp(mine) }, 30_000)
+    Handler(Looper.getMainLooper()).postDelayed({ giveUp(mine) }, patienceMs)
   }
 
   /** The system calls back on a thread of its own: a request that is given up just then must not leave the app bound. */
