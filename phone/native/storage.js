@@ -1,4 +1,6 @@
-/** The secure store, the key-value store and the database. */
+/** The secure store, databases, and the ways out for files. */
+const { Platform } = require('react-native');
+
 const { playExpoModule } = require('../play');
 
 const secrets = new Map();
@@ -8,18 +10,9 @@ playExpoModule('ExpoSecureStore', {
   setValueWithKeyAsync: async (value, key) => void secrets.set(key, value),
   deleteValueWithKeyAsync: async key => void secrets.delete(key),
 });
-jest.mock('expo-sqlite/kv-store', () => {
-  const texts = new Map();
-  return {
-    Storage: {
-      getItem: async key => texts.get(key) ?? null,
-      setItem: async (key, value) => void texts.set(key, value),
-      removeItem: async key => void texts.delete(key),
-    },
-  };
-});
-// It keeps nothing, and answers every question for samples with the same few, so that charts have something to draw.
+// Databases in memory. Every question for samples has the same few as its answer, so that charts have something to draw.
 jest.mock('expo-sqlite', () => {
+  const { Database } = jest.requireActual('node-sqlite3-wasm');
   const now = Math.floor(Date.now() / 1000);
   const samples = [21, 23.5, 22].map((value, n) => ({
     time: `2024/3/7 09:0${n}:00`,
@@ -27,9 +20,16 @@ jest.mock('expo-sqlite', () => {
     time_stemp: now - 180 + 60 * n,
   }));
   return {
-    openDatabaseAsync: async () => ({
-      runAsync: async () => undefined,
-      getAllAsync: async statement => (statement.includes('data_value') ? samples : []),
+    defaultDatabaseDirectory: '/app/Documents/SQLite',
+    openDatabaseAsync: jest.fn(async () => {
+      const database = new Database();
+      return {
+        runAsync: async (statement, values) => database.run(statement, values),
+        getAllAsync: async (statement, values) =>
+          statement.includes('data_value') ? samples : database.all(statement, values),
+      };
     }),
   };
 });
+playExpoModule('ExpoSharing', { shareAsync: async () => {} });
+if (Platform.OS === 'android') playExpoModule('PhoneDownloads', { save: async () => {} });

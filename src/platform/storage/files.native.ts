@@ -1,16 +1,23 @@
-/** Files that the user takes away. The folder is the app's own: no permission is needed, and the share sheet leads out. */
-import { Directory, File, Paths } from 'expo-file-system';
+/** Files that the user takes away. */
+import { File, Paths } from 'expo-file-system';
 import { shareAsync } from 'expo-sharing';
+import { Platform } from 'react-native';
 
+import PhoneDownloads from '../../../modules/phone-downloads';
 import type { Files } from './files';
 
+/**
+ * An iPhone's Files app shows the app's documents. Android's downloads take a copy, and only the share sheet reads the
+ * original, which the system may clear away.
+ */
+const folder = Platform.OS === 'ios' ? Paths.document : Paths.cache;
+
 export const files = {
-  async save(name, text, _type) {
-    const downloads = new Directory(Paths.document, 'Downloads');
-    downloads.create({ idempotent: true });
-    const file = new File(downloads, name);
+  async save(name, text, type) {
+    const file = new File(folder, name);
     file.create({ overwrite: true });
     await file.write(text);
+    await PhoneDownloads?.save(name, type, file.uri);
     return file.uri;
   },
   share: (address, { title, type }) =>

@@ -7,10 +7,13 @@ export interface SqlDatabase {
 }
 export type OpenDatabase = (file: string) => Promise<SqlDatabase>;
 
+/** The library's folder, or the hidden one beside it where that lies in the documents: an iPhone shows those to its user. */
+const folder = (theirs: string) => theirs.replace(/\/Documents\/SQLite$/, '/Library/Application Support');
+
 /** The library is loaded at the first call. All work is done on a thread of its own. */
 export const openDatabase: OpenDatabase = async file => {
-  const { openDatabaseAsync } = await import('expo-sqlite');
-  const database = await openDatabaseAsync(file);
+  const { defaultDatabaseDirectory, openDatabaseAsync } = await import('expo-sqlite');
+  const database = await openDatabaseAsync(file, {}, folder(defaultDatabaseDirectory));
   return {
     run: (statement, values = []) => database.runAsync(statement, values),
     all: (statement, values = []) => database.getAllAsync(statement, values),
