@@ -1,4 +1,5 @@
-/** Adds to app.json what an iPhone says when it asks for a permission. Android has its own words. */
+/** Adds to app.json what only code can say: an iPhone's words for each permission, and two parts of Android's manifest. */
+const { withAndroidManifest } = require('expo/config-plugins');
 
 /** Key, English, Chinese. */
 const permissionTexts = [
@@ -28,8 +29,26 @@ const permissionTexts = [
 const english = Object.fromEntries(permissionTexts.map(([key, text]) => [key, text]));
 const chinese = Object.fromEntries(permissionTexts.map(([key, , text]) => [key, text]));
 
-module.exports = ({ config }) => ({
-  ...config,
-  ios: { ...config.ios, infoPlist: { ...config.ios.infoPlist, ...english } },
-  locales: { en: { ios: english }, 'zh-Hans': { ios: chinese } },
-});
+/** Google's store takes each permission for a need, and hides the app from devices that lack what it guards. */
+const notNeeded = ['bluetooth', 'camera', 'camera.autofocus', 'location', 'wifi'];
+
+const withOwnManifest = config =>
+  withAndroidManifest(config, android => {
+    const { manifest } = android.modResults;
+    manifest['uses-feature'] = notNeeded.map(name => ({
+      $: { 'android:name': `android.hardware.${name}`, 'android:required': 'false' },
+    }));
+    // Without this word a search finds nothing until the user has allowed the exact location, and switched it on.
+    const search = manifest['uses-permission'].find(
+      ({ $ }) => $['android:name'] === 'android.permission.BLUETOOTH_SCAN',
+    );
+    search.$['android:usesPermissionFlags'] = 'neverForLocation';
+    return android;
+  });
+
+module.exports = ({ config }) =>
+  withOwnManifest({
+    ...config,
+    ios: { ...config.ios, infoPlist: { ...config.ios.infoPlist, ...english } },
+    locales: { en: { ios: english }, 'zh-Hans': { ios: chinese } },
+  });

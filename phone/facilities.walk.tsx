@@ -1,18 +1,29 @@
 /** The phone forms that no screen uses merely by opening: what they ask of the native side, and what they make of its word. */
 import { expect, jest, test } from '@jest/globals';
 import { fireEvent, render, screen } from '@testing-library/react-native';
-import { AppState, DeviceEventEmitter, Linking, Platform } from 'react-native';
+import { File } from 'expo-file-system';
+import sharing from 'expo-sharing/build/SharingNativeModule';
+import * as sqlite from 'expo-sqlite';
+import { AppState, DeviceEventEmitter, Linking, NativeModules, Platform } from 'react-native';
 
+import PhoneDownloads from '../modules/phone-downloads';
 import PhoneNet from '../modules/phone-net';
+import { daoChuShuJu } from '../src/devices/kit/history/csv';
+import { askForBluetooth, SettingsQuestion } from '../src/devices/kit/phone/SettingsQuestion';
 import { clipboard } from '../src/platform/clipboard';
 import { keyboard } from '../src/platform/input/keyboard';
+import { ble } from '../src/platform/network/ble';
 import { lan } from '../src/platform/network/lan';
 import { onLineInDoubt } from '../src/platform/network/lineInDoubt';
 import { openNetworkSettings } from '../src/platform/network/networkSettings';
 import { position } from '../src/platform/position';
+import { keyValue } from '../src/platform/storage/keyValue';
+import { alerts, answerAlert } from '../src/shell/alerts';
+import { speak } from '../src/shell/i18n';
 import { NumberField } from '../src/widgets/entry/NumberField';
 import { Touch } from '../src/widgets/Touch';
 
+speak('en');
 const settled = () => new Promise(resolve => setTimeout(resolve));
 
 test('the line is in doubt on another network and back in front, not on the way to the back', async () => {
@@ -84,4 +95,64 @@ test('a field is left once: by a tap before its own work, by the next field, or 
   await fireEvent(end, 'blur');
   expect(steps.splice(0)).toEqual(['stop left', 'gone']);
   stop();
+});
+
+test('an export is where its user finds it before anything is shared', async () => {
+  const share = jest.spyOn(sharing, 'shareAsync').mockResolvedValue();
+  await daoChuShuJu('100% #1', 'Day', [['3-7']], 'ERR00007');
+  const address = share.mock.calls[0]![0];
+  expect(await new File(address).text()).toBe('Company: Velmorax\r\nDay\r\n3-7\r\n');
+  expect(address).toMatch(
+    Platform.OS === 'ios' ? /document\/100%25%20%231\d{14}\.csv$/ : /cache\/100%25%20%231\d{14}\.csv$/,
+  );
+  const copies = PhoneDownloads ? jest.mocked(PhoneDownloads.save).mock.calls : [];
+  const copy = [expect.stringMatching(/^100% #1\d{14}\.csv$/), 'text/csv', address];
+  expect(copies).toEqual(Platform.OS === 'ios' ? [] : [copy]);
+
+  const writing = PhoneDownloads ? jest.spyOn(PhoneDownloads, 'save') : jest.spyOn(File.prototype, 'write');
+  writing.mockRejectedValueOnce(new Error('full'));
+  await daoChuShuJu('', '', [], 'ERR00007');
+  expect([alerts.pop()?.message, share.mock.calls.length]).toEqual(['ERR00007Export failed', 1]);
+});
+
+test('texts stay, in a folder that an iPhone does not show', async () => {
+  for (const value of ['one', 'two']) await keyValue.set('key', value);
+  expect(await keyValue.get('key')).toBe('two');
+  await keyValue.remove('key');
+  expect(await keyValue.get('key')).toBeNull();
+  expect(jest.mocked(sqlite.openDatabaseAsync).mock.calls).toEqual([
+    ['keyValue.db', {}, '/app/Library/Application Support'],
+  ]);
+});
+
+test('a search over Bluetooth asks for what the system guards, and listens all the time', async () => {
+  const guards = { 34: /BLUETOOTH_SCAN.+BLUETOOTH_CONNECT/, 30: /ACCESS_FINE_LOCATION/, '18.0': /^$/ }[
+    Platform.Version
+  ]!;
+  const needsLocation = Platform.Version === 30;
+  const permissions = jest.spyOn(NativeModules.RNPermissions, 'requestMultiple');
+  const scan = jest.spyOn(NativeModules.BleManager, 'scan');
+  const available = jest.spyOn(position, 'available').mockResolvedValueOnce(false);
+  const question = new SettingsQuestion();
+  expect(await question.allowsSearch('PoweredOn')).toBe(!needsLocation);
+  expect(question.state.scanTiShi).toBe(needsLocation ? 'Please enable location first.' : '');
+  expect(await question.allowsSearch('PoweredOn')).toBe(true);
+  expect(available).toHaveBeenCalledTimes(needsLocation ? 2 : 0);
+  expect(permissions.mock.calls.flat(2).join()).toMatch(guards);
+  await ble.scan();
+  expect(scan.mock.calls[0]![0]).toMatchObject({ scanMode: 2 });
+});
+
+test('after a refusal the app says why it asks again, and takes a no', async () => {
+  const explains = Platform.Version === 34;
+  jest.spyOn(NativeModules.RNPermissions, 'shouldShowRequestRationale').mockResolvedValue(true);
+  const asked = jest.spyOn(NativeModules.RNPermissions, 'request');
+  for (const yes of [false, true]) {
+    askForBluetooth();
+    await settled();
+    expect(alerts.map(({ title }) => title)).toEqual(explains ? ['Bluetooth permission application'] : []);
+    if (explains) answerAlert(alerts[0]!.buttons.at(yes ? -1 : 0));
+    await settled();
+    expect(asked).toHaveBeenCalledTimes(yes && explains ? 1 : 0);
+  }
 });

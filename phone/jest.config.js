@@ -1,4 +1,4 @@
-/** One project for each phone: the app's own JavaScript, above a played native side. */
+/** One project for each phone: the app's own JavaScript, above a played native side. An older Android asks otherwise. */
 const { readdirSync } = require('node:fs');
 const path = require('node:path');
 
@@ -6,7 +6,7 @@ require('../chart-page/make').makeChartPage();
 
 const nativeSide = readdirSync(path.join(__dirname, 'native')).map(file => `<rootDir>/phone/native/${file}`);
 
-const project = platform => {
+const project = (platform, version, more) => {
   const { watchPlugins: _watch, passWithNoTests: _pass, ...preset } = require(`jest-expo/${platform}/jest-preset`);
   const scripts = '\\.[jt]sx?$';
   const [babel, options] = preset.transform[scripts];
@@ -15,6 +15,7 @@ const project = platform => {
     rootDir: path.dirname(__dirname),
     roots: ['<rootDir>/phone'],
     testMatch: ['<rootDir>/phone/*.walk.tsx'],
+    globals: { ...preset.globals, phoneVersion: version },
     testEnvironmentOptions: { ...preset.testEnvironmentOptions, globalsCleanup: 'off' },
     resolver: 'react-native-reanimated/jest/resolver',
     // Metro turns `import()` into a `require`; here Babel has to.
@@ -30,7 +31,15 @@ const project = platform => {
       '<rootDir>/phone/oneLife.js',
       ...nativeSide,
     ],
+    ...more,
   };
 };
 
-module.exports = { projects: ['android', 'ios'].map(project), testTimeout: 300_000 };
+module.exports = {
+  projects: [
+    project('android', 34),
+    project('ios', '18.0'),
+    project('android', 30, { displayName: 'Android 11', testMatch: ['<rootDir>/phone/facilities.walk.tsx'] }),
+  ],
+  testTimeout: 300_000,
+};

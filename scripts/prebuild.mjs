@@ -1,4 +1,4 @@
-// Generates both native projects in a folder of their own, and looks at what they ask of the user: libraries add permissions by themselves.
+// Generates both native projects in a folder of their own, and looks at what they ask of the user and of the phone: libraries add to it by themselves.
 import { execFileSync } from 'node:child_process';
 import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -23,21 +23,43 @@ const iosFile = end => {
   return read(join('ios', files.find(file => file.endsWith(end)) ?? end));
 };
 
+const manifest = read('android/app/src/main/AndroidManifest.xml');
+const infoPlist = iosFile('/Info.plist');
+
 const chinese = iosFile('zh-Hans.lproj/InfoPlist.strings');
-const untranslated = iosFile('/Info.plist')
+const untranslated = infoPlist
   .match(/NS\w+UsageDescription(?=<)/g)
   .filter(key => !chinese.includes(key))
   .map(key => `${key}: give it a row in app.config.js, or switch it off at its plugin in app.json`);
 
 const { permissions } = JSON.parse(read('app.json')).expo.android;
-const unlisted = read('android/app/src/main/AndroidManifest.xml')
+const unlisted = manifest
   .match(/<uses-permission [^>]+>/g)
   .filter(tag => !tag.includes('tools:node="remove"'))
   .map(tag => /android:name="([^"]+)"/.exec(tag)[1])
   .filter(name => !permissions.includes(name))
   .map(name => `${name}: list it in app.json, under "permissions" or "blockedPermissions"`);
 
-for (const fault of [...untranslated, ...unlisted]) {
+const missing = [
+  [manifest, /BLUETOOTH_SCAN"[^>]+neverForLocation/, 'Android finds nothing over Bluetooth without the exact location'],
+  [manifest, /hardware\.camera" android:required="false"/, 'the store hides the app from devices without a camera'],
+  [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, 'an iPhone keeps the exports to itself'],
+  [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, 'an iPhone keeps the exports to itself'],
+  [
+    read('android/app/src/main/res/values/colors.xml'),
+    /splashscreen_background">#e98f36/,
+    'Android starts without the icon',
+  ],
+  [
+    iosFile('SplashScreen.storyboard'),
+    /"backgroundColor" name="SplashScreenBackground"/,
+    'an iPhone starts without the icon',
+  ],
+]
+  .filter(([text, sign]) => !sign.test(text))
+  .map(([, , consequence]) => consequence);
+
+for (const fault of [...untranslated, ...unlisted, ...missing]) {
   console.error(fault);
   process.exitCode = 1;
 }

@@ -7,6 +7,7 @@ playNativeModule('RNCWebViewModule', {});
 playNativeModule('RNPermissions', {
   check: async () => 'granted',
   request: async () => 'granted',
+  shouldShowRequestRationale: async () => false,
   requestMultiple: async names => Object.fromEntries(names.map(name => [name, 'granted'])),
 });
 jest.mock('expo-clipboard/build/ExpoClipboard', () => globalThis.expo.modules.ExpoClipboard);
@@ -16,7 +17,7 @@ playExpoModule('ExpoLocation', {
   getForegroundPermissionsAsync: async () => ({ granted: true }),
   hasServicesEnabledAsync: async () => true,
 });
-Object.defineProperty(Platform, 'Version', { value: Platform.OS === 'android' ? 34 : '18.0' });
+Object.defineProperty(Platform, 'Version', { value: phoneVersion });
 jest.mock('react-native-safe-area-context', () => require('react-native-safe-area-context/jest/mock').default);
 // There is no second JavaScript runtime for gestures to bind to.
 jest.mock('react-native-gesture-handler/lib/module/handlers/gestures/installUIRuntimeBindings');

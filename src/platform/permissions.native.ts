@@ -1,6 +1,12 @@
 /** What the user must allow before the app may use a part of the phone. */
 import { Platform } from 'react-native';
-import { type Permission, PERMISSIONS, type PermissionStatus, requestMultiple } from 'react-native-permissions';
+import {
+  type Permission,
+  PERMISSIONS,
+  type PermissionStatus,
+  request,
+  requestMultiple,
+} from 'react-native-permissions';
 
 import type { Permissions } from './permissions';
 import type { PermissionAnswer, PermissionName } from './phoneWire';
@@ -27,10 +33,14 @@ const worst = (statuses: (PermissionStatus | undefined)[]): PermissionAnswer =>
   statuses.includes('blocked') ? 'never_ask_again' : statuses.includes('denied') ? 'denied' : 'granted';
 
 export const permissions = {
-  async ask(names) {
-    const statuses: Partial<Record<Permission, PermissionStatus>> = await requestMultiple([
-      ...new Set(names.flatMap(name => guards[name])),
-    ]);
+  async ask(names, explain) {
+    const wanted = [...new Set(names.flatMap(name => guards[name]))];
+    // What belongs together is one question. After a "no" the rest would only bring it again.
+    if (explain && wanted[0]) {
+      const first = await request(wanted[0], explain);
+      if (first !== 'granted') return names.map(() => worst([first]));
+    }
+    const statuses: Partial<Record<Permission, PermissionStatus>> = await requestMultiple(wanted);
     return names.map(name => worst(guards[name].map(permission => statuses[permission])));
   },
   forBluetooth: level >= 31 ? ['bluetooth'] : level >= 23 ? ['location'] : [],

@@ -1593,6 +1593,7 @@ export const texts = {
   请允许位置权限后重试: ['Please allow location access and try again.', '请允许位置权限后重试'],
   请切换到24GHz: ['Please switch to the 2.4GHz Wi‑Fi.', '请切换到2.4GHz Wi-Fi'],
   请先打开蓝牙: ['Please enable Bluetooth first.', '请先打开蓝牙'],
+  请先打开位置信息: ['Please enable location first.', '请先打开位置信息'],
   正在发现设备: ['Searching for devices...', '正在发现设备'],
   未搜索到蓝牙设备请确认设备已打开并且进入配网模式: ['No Bluetooth devices found. Please make sure the device is turned on and in pairing mode.', '未搜索到蓝牙设备请确认设备已打开并且进入配网模式'],
   未搜索到蓝牙设备请确认设备已打开并且进入配网模式YINXIANG: ['No devices found. Please check the following:1. Confirm the indicator light status — the blue LED should be flashing quickly.\n2. Do not plug in the AUX cable. The device cannot enter Bluetooth connection mode once the AUX cable is plugged in.', '未搜索到设备，请检查以下内容：\n1.确认指示灯状态——蓝色LED应快速闪烁。\n2.请勿插入AUX线，插入AUX线后设备无法进入蓝牙连接模式。'],

@@ -2,6 +2,7 @@
 import { Platform } from 'react-native';
 import BleManager, {
   type BleDisconnectPeripheralEvent,
+  BleScanMode,
   BleState as RadioState,
   type Characteristic,
 } from 'react-native-ble-manager';
@@ -127,7 +128,8 @@ export const ble = {
     // With the radio off Android's side never answers.
     const now = await state();
     if (now !== 'PoweredOn') throw new Error(`Bluetooth: ${now}`);
-    await asked(BleManager.scan({ serviceUUIDs: [], allowDuplicates: true }));
+    // In the library's own mode Android listens a tenth of the time.
+    await asked(BleManager.scan({ serviceUUIDs: [], allowDuplicates: true, scanMode: BleScanMode.LowLatency }));
   },
   stopScan: () => asked(BleManager.stopScan()),
   connect,

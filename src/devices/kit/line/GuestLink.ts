@@ -1,9 +1,9 @@
 /** The line of a page that lies above a `ThreeWayLink`: it borrows that screen's way, listens beside it and closes nothing. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { permissions } from '../../../platform/permissions';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
 import { type ConnType, LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
+import { askForBluetooth } from '../phone/SettingsQuestion';
 import { DeviceLink, type LinkPlan } from './DeviceLink';
 import { type ConnStat, NearbyModule } from './NearbyModule';
 
@@ -116,8 +116,7 @@ export class GuestLink {
     // The screen beneath looks too, and the phone has one scan: it may be the one that finds the module.
     if (!this.hasSearched) this.screen.every(500, () => void this.finder?.adopt());
     this.hasSearched = true;
-    if (!BleModuleDianYuan.deviceMap.has(this.finder.bluetoothName))
-      permissions.ask(['bluetooth']).catch(() => undefined);
+    if (!BleModuleDianYuan.deviceMap.has(this.finder.bluetoothName)) askForBluetooth();
     void this.finder.scan();
   }
 

@@ -1,9 +1,9 @@
 /** Finds the Bluetooth side of a supply, a master or a generator by its MAC, links it, checks its service and hears it. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { permissions } from '../../../platform/permissions';
 import type { BlePeripheral } from '../../../platform/phoneWire';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
 import type { Report } from '../../../shell/links/report';
+import { askForBluetooth } from '../phone/SettingsQuestion';
 import { BluetoothLink } from './BluetoothLink';
 
 /** 1 connecting, 2 not connected, 3 connected. */
@@ -96,7 +96,7 @@ export class NearbyModule {
 
   private sighted(seen: BlePeripheral | Error): void {
     if (seen instanceof Error) {
-      if (!this.askedPermission) permissions.ask(['bluetooth']).catch(() => undefined);
+      if (!this.askedPermission) askForBluetooth();
       this.askedPermission = true;
     } else if (seen.name?.startsWith(this.bluetoothName) && !this.strangers.has(seen.id)) void this.connect(seen.id);
   }

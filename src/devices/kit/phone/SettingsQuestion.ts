@@ -4,6 +4,7 @@ import type { BleEvents } from '../../../platform/network/ble';
 import { openNetworkSettings } from '../../../platform/network/networkSettings';
 import { permissions } from '../../../platform/permissions';
 import { phone } from '../../../platform/phone';
+import { position } from '../../../platform/position';
 import type { PermissionName } from '../../../platform/phoneWire';
 import { alert } from '../../../shell/alerts';
 import { chinese, t } from '../../../shell/i18n';
@@ -11,6 +12,29 @@ import { chinese, t } from '../../../shell/i18n';
 /** Whether all of them are granted, after asking the user for those that are not yet. */
 export const isGranted = async (names: readonly PermissionName[]): Promise<boolean> =>
   !names.length || (await permissions.ask(names)).every(answer => answer === 'granted');
+
+let asking: Promise<unknown> | undefined;
+
+/** For a search that runs anyway: it needs no answer. */
+export function askForBluetooth(): void {
+  asking ??= permissions
+    .ask(['bluetooth'], explainBluetooth)
+    .catch(() => undefined)
+    .finally(() => (asking = undefined));
+}
+
+const explainBluetooth = (): Promise<boolean> =>
+  new Promise(resolve => {
+    const application = t('LANYAPEIWANG连接蓝牙权限申请');
+    alert(application, application, [
+      { text: t('LANYAPEIWANG稍后咨询我'), tone: 'quiet', onPress: () => resolve(false) },
+      { text: t('LANYAPEIWANG取消'), tone: 'quiet', onPress: () => resolve(false) },
+      { text: t('LANYAPEIWANG确认'), onPress: () => resolve(true) },
+    ]);
+  });
+
+/** An older Android takes the search for one for the phone's place. */
+const needsLocation = (guards: readonly PermissionName[] = permissions.forBluetooth) => guards.includes('location');
 
 export const openAppSettings = (): void =>
   void phone.open('app-settings:').catch((error: unknown) => console.log('error', error));
@@ -34,9 +58,8 @@ export class SettingsQuestion {
   async requestBluetoothPermissions(names: readonly PermissionName[] = permissions.forBluetooth): Promise<boolean> {
     try {
       if (await isGranted(names)) return true;
-      const guards: readonly PermissionName[] = permissions.forBluetooth;
       this.ask(
-        guards.includes('location')
+        needsLocation()
           ? `${t('LANYAPEIWANG连接蓝牙权限申请定位内容')}\n${t('请允许位置权限后重试')}`
           : t('LANYAPEIWANG连接蓝牙权限申请内容'),
       );
@@ -52,10 +75,17 @@ export class SettingsQuestion {
     names?: readonly PermissionName[],
     complain = (text: string) => alert('', text),
   ): Promise<boolean> {
-    if (radio === 'PoweredOn') return this.requestBluetoothPermissions(names);
+    if (radio === 'PoweredOn') return (await this.requestBluetoothPermissions(names)) && this.isLocationOn();
     if (radio === 'PoweredOff') this.ask(t('请先打开蓝牙'), () => openNetworkSettings('bluetooth'));
     else if (radio === 'Unauthorized') this.ask(t('LANYAPEIWANG连接蓝牙权限申请内容'));
     else complain(chinese(radio === 'Unsupported' ? '此设备不支持蓝牙' : `蓝牙状态异常: ${radio}`));
+    return false;
+  }
+
+  /** With it off, such a phone searches and finds nothing. */
+  private async isLocationOn(): Promise<boolean> {
+    if (!needsLocation() || (await position.available())) return true;
+    this.ask(t('请先打开位置信息'), () => openNetworkSettings('location'));
     return false;
   }
 }
