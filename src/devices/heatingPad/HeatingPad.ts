@@ -7,11 +7,11 @@ import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
+import { maybeText } from '../../shell/backEnd/records';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { isUpToDate, requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
-import { fullTextOf } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';
 import { type PadStatus, statusOf } from './status';
 
@@ -56,7 +56,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
-        this.state.guJianVersion = fullTextOf(version) ?? '';
+        this.state.guJianVersion = maybeText(version) ?? '';
         // The slider has left the page, and will tell of no release.
         if (!isOnLine) this.state.tempSliding = false;
       },

@@ -1,9 +1,10 @@
 /** One regulated value as a record with names, and its two readers. A number that is missing is NaN. */
 import type { Report } from '../../shell/links/report';
+import { maybeText } from '../../shell/backEnd/records';
 import { numberOf } from '../kit/readings/numberOf';
 import { AiListType, type Count, countOf } from '../kit/readings/counts';
 import { places } from '../kit/readings/places';
-import { asTold, at, fullTextOf, is, textOf } from '../kit/readings/readings';
+import { asTold, at, is, textOf } from '../kit/readings/readings';
 
 export const automatic = 0;
 export const manual = 1;
@@ -81,7 +82,7 @@ const memberOf = (record: unknown, name: string): unknown =>
 
 function runningOf(ai: unknown, lop: unknown, resumes: boolean) {
   const program: Program = {
-    name: fullTextOf(at(ai, 1)) ?? '--',
+    name: maybeText(at(ai, 1)) ?? '--',
     cycles: shown(at(ai, 3)),
     start: shown(at(ai, 4)),
     stop: shown(at(ai, 5)),
@@ -92,7 +93,7 @@ function runningOf(ai: unknown, lop: unknown, resumes: boolean) {
   return {
     program: runs(ai) ? program : undefined,
     programSeconds: numberOf(at(ai, 2)),
-    loop: runs(lop) ? { name: fullTextOf(at(lop, 0)) ?? '--', cycles: shown(at(lop, 2)) } : undefined,
+    loop: runs(lop) ? { name: maybeText(at(lop, 0)) ?? '--', cycles: shown(at(lop, 2)) } : undefined,
     loopSeconds: numberOf(at(lop, 1)),
   };
 }

@@ -13,7 +13,7 @@ export const is = (value: unknown, code: number): boolean => numberOf(value) ===
 /** A device has given a code, and it is not 0. */
 export const isSet = (value: unknown): boolean => value !== undefined && value !== null && !is(value, 0);
 
-/** Longer than any reading; what is longer is none. */
+/** Longer than any reading; what is longer is none. Names and ids may be: `maybeText` reads them. */
 const longest = 12;
 export const textOf = (value: unknown): string | undefined =>
   typeof value === 'number' || (typeof value === 'string' && value.length <= longest) ? String(value) : undefined;
@@ -21,10 +21,6 @@ export const textOf = (value: unknown): string | undefined =>
 /** A number in the device's own spelling; of all else nothing. */
 export const asTold = (value: unknown): string | undefined =>
   Number.isFinite(numberOf(value)) ? textOf(value) : undefined;
-
-/** `textOf` for names and ids, which may be of any length. */
-export const fullTextOf = (value: unknown): string | undefined =>
-  typeof value === 'number' || typeof value === 'string' ? String(value) : undefined;
 
 export interface Split {
   integer: string;

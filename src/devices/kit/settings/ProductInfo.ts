@@ -3,11 +3,12 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import type { Endpoint } from '../../../shell/backEnd/rest';
+import { maybeText } from '../../../shell/backEnd/records';
 import { DeviceBinding } from '../binding/DeviceBinding';
 import { followed } from '../binding/deviceOf';
 import { hasReached } from '../firmware/firmware';
 import { numberOf } from '../readings/numberOf';
-import { fullTextOf, textOf } from '../readings/readings';
+import { textOf } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { Rows, ValueRow } from './rows';
 
@@ -73,12 +74,12 @@ export class ProductInfo {
 
   /** Takes a report of "returnversion". The version stays as it was sent: without its "V" it sorts before all others. */
   versionReported({ version }: Report): void {
-    this.state.guJianVersion = fullTextOf(version) ?? this.state.guJianVersion;
+    this.state.guJianVersion = maybeText(version) ?? this.state.guJianVersion;
   }
 
   /** Takes a report of "returnisonline", whose version gets its "V". */
   onlineReported({ isOnLine, version }: Report): void {
-    const text = fullTextOf(version);
+    const text = maybeText(version);
     if (isOnLine === true && text) this.state.guJianVersion = text.startsWith('V') ? text : `V${text}`;
   }
 

@@ -3,10 +3,10 @@ import type { Screen } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import type { Report } from '../../../shell/links/report';
 import { escaped } from '../../../shell/backEnd/rest';
+import { maybeText } from '../../../shell/backEnd/records';
 import { wifiUpgradeResult } from '../firmware/firmware';
 import { Busy } from '../line/Busy';
 import { DeviceLink } from '../line/DeviceLink';
-import { fullTextOf } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import { Upgrades } from './Upgrades';
@@ -43,7 +43,7 @@ export class SettingsLink {
       reports: {
         [`PROWT${mac}`]: report => this.reported(report),
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
-          info.state.guJianVersion = fullTextOf(version) ?? '';
+          info.state.guJianVersion = maybeText(version) ?? '';
           if (isOnLine === true && !plan.waitsForResult) this.upgrades.wifi.lower();
         },
         [`returnupdate${mac}`]: report => this.upgrades.wifiEnded(report),

@@ -3,8 +3,9 @@ import type { Screen } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
+import { maybeText } from '../../../shell/backEnd/records';
 import { numberOf } from '../readings/numberOf';
-import { at, fullTextOf } from '../readings/readings';
+import { at } from '../readings/readings';
 import { linkRow, type ListRow, type ValueRow } from './rows';
 import { timezoneLabel, timezones } from './timezones';
 
@@ -22,8 +23,7 @@ export const timezoneRow = (reported: unknown, send: (index: number) => void): L
 export const defaultCityName = (): string => settings.defaultCity[globals.curYuYan];
 
 /** Of a pair, Chinese then English, the name in the app's language. */
-export const cityNameOf = (pair: unknown): string | undefined =>
-  fullTextOf(at(pair, globals.curYuYan === 'zh' ? 0 : 1));
+export const cityNameOf = (pair: unknown): string | undefined => maybeText(at(pair, globals.curYuYan === 'zh' ? 0 : 1));
 
 /** The picker tells the device by itself; `more` is its `topic` or its `callback`. */
 export function cityRow({ params, place }: Screen, cityName: string, more?: object): ValueRow {

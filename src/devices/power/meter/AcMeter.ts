@@ -6,13 +6,13 @@ import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
+import { maybeText } from '../../../shell/backEnd/records';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { daoChuShuJu } from '../../kit/history/csv';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { scaled } from '../../kit/readings/decimals';
-import { fullTextOf } from '../../kit/readings/readings';
 import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import type { ExportRow } from '../exportRows';
@@ -58,7 +58,7 @@ export class AcMeter extends Screen<DeviceParams> {
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
-        this.guJianVersion = fullTextOf(version) ?? '';
+        this.guJianVersion = maybeText(version) ?? '';
       },
       [`PROWT${this.mac}`]: report => this.updateChartData(report),
       [`returnport${this.mac}`]: report => this.lan.returnPort(report),

@@ -2,8 +2,9 @@
 import type { RouteName } from '../../../navigation/routes';
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import type { TextKey } from '../../../shell/i18n';
+import { maybeText } from '../../../shell/backEnd/records';
 import { numberOf } from '../../kit/readings/numberOf';
-import { fullTextOf, is, isSet, textOf } from '../../kit/readings/readings';
+import { is, isSet, textOf } from '../../kit/readings/readings';
 import { AiListType, type Count, countOf } from '../../kit/readings/counts';
 import { Measures } from '../Measures';
 import { ProgramLink } from '../ProgramLink';
@@ -44,7 +45,7 @@ const runningOf = ([status, name, , loopsLeft, paused]: unknown[]): Running | un
   isSet(status)
     ? {
         status: numberOf(status),
-        name: fullTextOf(name) ?? '--',
+        name: maybeText(name) ?? '--',
         loopsLeft: textOf(loopsLeft) ?? '--',
         paused: is(paused, 1),
       }

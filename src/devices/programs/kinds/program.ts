@@ -1,8 +1,9 @@
 /** A stored program as a record with names, read from and written to its slots by its kind's list of them. */
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
+import { maybeText } from '../../../shell/backEnd/records';
 import { numberOf } from '../../kit/readings/numberOf';
-import { at, fullTextOf } from '../../kit/readings/readings';
+import { at } from '../../kit/readings/readings';
 import type { Kind } from './kind';
 
 /** Unix seconds, of which the local time of day counts. */
@@ -58,7 +59,7 @@ export function programOf({ slots }: Kind, row: unknown): Program | undefined {
   for (const [n, slot] of slots.entries()) {
     const value = at(row, common + n);
     const number = numberOf(value);
-    if (slot === 'customName') program.customName = fullTextOf(value) ?? '';
+    if (slot === 'customName') program.customName = maybeText(value) ?? '';
     else if (slot === 'curveList') {
       program.curveList = segmentsOf(value);
       if (!program.curveList) return undefined;

@@ -4,9 +4,9 @@ import { runInAction } from 'mobx';
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { maybeText } from '../../../shell/backEnd/records';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
-import { fullTextOf } from '../../kit/readings/readings';
 import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import type { Kind } from '../kinds';
@@ -62,7 +62,7 @@ export class Generator extends Screen<DeviceParams> {
       },
       reports: {
         [`returnisonline${macAddress}`]: ({ isOnLine, version }) => {
-          this.guJianVersion = fullTextOf(version) ?? '';
+          this.guJianVersion = maybeText(version) ?? '';
           this.zaiXian = Boolean(isOnLine);
         },
       },

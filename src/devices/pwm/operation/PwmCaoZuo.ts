@@ -2,10 +2,10 @@
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
+import { maybeText } from '../../../shell/backEnd/records';
 import { Keypad } from '../../kit/entry/Keypad';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import type { HandedOver } from '../../kit/line/ThreeWayLink';
-import { fullTextOf } from '../../kit/readings/readings';
 import { bluetoothRow } from '../../kit/settings/bluetoothRow';
 import type { SettingsParams } from '../../kit/settings/params';
 import { ProductInfo, withoutOffer } from '../../kit/settings/ProductInfo';
@@ -43,7 +43,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     },
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
-        this.info.state.guJianVersion = fullTextOf(version) ?? '';
+        this.info.state.guJianVersion = maybeText(version) ?? '';
         if (isOnLine === true) this.upgrades.wifi.lower();
       },
       [`returnupdate${this.mac}`]: report => this.upgrades.wifiEnded(report),

@@ -1,10 +1,11 @@
 /** What each channel regulates and which sensor feeds it. Other types need a new pairing, which the device asks for. */
 import { Screen, watched } from '../../../navigation/Screen';
 import type { Report } from '../../../shell/links/report';
+import { maybeText } from '../../../shell/backEnd/records';
 import { removeDevice } from '../../kit/binding/calls';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/readings/numberOf';
-import { at, fullTextOf, is } from '../../kit/readings/readings';
+import { at, is } from '../../kit/readings/readings';
 import type { SettingsParams } from '../../kit/settings/params';
 import { timed } from '../Commands';
 
@@ -18,7 +19,7 @@ export interface Sensor {
 
 function sensorOf(entry: unknown): Sensor {
   const { type, V, X } = Object(entry) as Report;
-  const options = Array.isArray(V) ? V.map(option => fullTextOf(option) ?? '--') : [];
+  const options = Array.isArray(V) ? V.map(option => maybeText(option) ?? '--') : [];
   return { isProbe: type === 'T', options, chosen: numberOf(X) };
 }
 

@@ -7,6 +7,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
+import { maybeText } from '../../../shell/backEnd/records';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { Schedules } from '../../kit/schedules/Schedules';
 import { Keypad } from '../../kit/entry/Keypad';
@@ -15,7 +16,7 @@ import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/readings/numberOf';
 import type { Count } from '../../kit/readings/counts';
-import { at, fullTextOf } from '../../kit/readings/readings';
+import { at } from '../../kit/readings/readings';
 import { aboutDevice, liveRow, type LiveRow, type ThermostatSettingsParams } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import { Commands } from '../Commands';
@@ -67,7 +68,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     connectQjMqtt: () => this.connectQjMqtt(),
     reports: {
       [this.onlineTopic]: ({ isOnLine, version }) => {
-        this.state.guJianVersion = fullTextOf(version) ?? '';
+        this.state.guJianVersion = maybeText(version) ?? '';
         this.state.zaiXian = isOnLine === true;
       },
       [`PROWT${this.mac}`]: {
