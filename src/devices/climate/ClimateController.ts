@@ -10,6 +10,7 @@ import { onWire } from '../kit/entry/typed';
 import { requestWifiUpgrade } from '../kit/firmware/firmware';
 import { Busy } from '../kit/line/Busy';
 import type { DeviceLink } from '../kit/line/DeviceLink';
+import { unitSign } from '../kit/readings/degrees';
 import type { DeviceParams } from '../record';
 import { type Bound, Channel } from './Channel';
 
@@ -84,7 +85,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   }
 
   signOf({ isTemperature }: Channel): string {
-    return isTemperature ? { C: '℃', F: '℉' }[this.state.unit] : '%';
+    return isTemperature ? unitSign(this.state.unit) : '%';
   }
 
   offsetLimitOf({ isTemperature }: Channel): number {

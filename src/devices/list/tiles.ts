@@ -15,6 +15,7 @@ import {
   xianShiZhi,
 } from '../kit/readings/readings';
 import { scaled } from '../kit/readings/decimals';
+import { unitSign } from '../kit/readings/degrees';
 import { places } from '../kit/readings/places';
 import { getDianYuanGongZuoMoShi, getDianYuanYiChang, plainOf, readSupply, registers } from '../kit/readings/registers';
 import { numberOf } from '../kit/readings/numberOf';
@@ -126,8 +127,6 @@ const appwt = (mac: string, method: string, param: string | number): Tap => {
 // Makers that several classes share
 
 const readingOf = ({ integer, fraction }: Split, symbol: string): Reading => ({ integer, fraction, symbol });
-/** Hygrostats and level controllers share the thermostats' classes. */
-const symbolOf = (unit: unknown): string => (unit === 'C' ? '℃' : unit === '%' ? '%' : '°F');
 /** Unknown codes have no name, but they are faults all the same. */
 const faultChip = (text: string | undefined): Chip =>
   text ? { text, tone: 'bad' } : { picture: 'warning', tone: 'bad' };
@@ -176,10 +175,7 @@ function sensor({ productBusinessId }: DeviceRecord, { status }: Live): Part {
     : [record.temp, record.rh, record.unit];
   const known = temp !== undefined || rh !== undefined;
   return {
-    readings: [
-      readingOf(splitNumber(temp ?? ''), known ? (unit === 'C' ? '℃' : '℉') : ''),
-      readingOf(splitNumber(rh ?? ''), '%'),
-    ],
+    readings: [readingOf(splitNumber(temp ?? ''), known ? unitSign(unit) : ''), readingOf(splitNumber(rh ?? ''), '%')],
   };
 }
 
@@ -197,7 +193,7 @@ function thermostatReading({ productBusinessId }: DeviceRecord, { status }: Live
     alarm: isSet(fault),
     chips: isSet(fault) ? [faultChip(getYiChangZhuangTai(fault))] : [],
     readings: [
-      percent ? { integer: reading.integer, symbol: '%' } : readingOf(reading, symbolOf(at(status, place.unit))),
+      percent ? { integer: reading.integer, symbol: '%' } : readingOf(reading, unitSign(at(status, place.unit), '°F')),
     ],
   };
 }
@@ -261,7 +257,6 @@ function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
   const channel = ({ nickName }: DeviceRecord, n: number): Channel => {
     const own = at(status, n);
     const [unit, mode, fault] = [at(own, place.unit), at(own, place.mode), at(own, place.fault)];
-    const symbol = unit === 'C' || unit === 'F' || unit === '%' ? symbolOf(unit) : '';
     return {
       name: nickName,
       chip: is(fault, 0)
@@ -269,7 +264,7 @@ function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
         : isSet(fault)
           ? faultChip(getYiChangZhuangTai(fault))
           : undefined,
-      reading: readingOf(splitNumber(at(own, place.reading)), symbol),
+      reading: readingOf(splitNumber(at(own, place.reading)), unitSign(unit, '°F', '')),
       state: is(mode, 0) || is(mode, 2) ? huoQuGongZuoZhuangTaiImg(at(own, place.work)) : undefined,
       relay: is(mode, 1) ? is(at(own, place.output), 1) : undefined,
     };

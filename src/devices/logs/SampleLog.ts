@@ -3,6 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
 import { maybeNumber } from '../../shell/backEnd/records';
 import { rawOf, scaled } from '../kit/readings/decimals';
+import { unitSign } from '../kit/readings/degrees';
 import { LogExport, lineOf, temperatureHead } from './records/LogExport';
 import { logList, type LogParams, type LogSource, timeOf } from './records/logPages';
 import { LogRange } from './records/LogRange';
@@ -36,9 +37,8 @@ export class SampleLog extends Screen<LogParams & { wenDuDanWei: string }> {
   }
 
   get valueHead(): string {
-    const unit = this.state.wenDuDianWei;
-    if (unit === 'C') return `${t('WENDURIZHI温度')}℃`;
-    return unit === 'F' ? `${t('WENDURIZHI温度')}℉` : `${t('湿度')}%`;
+    const sign = unitSign(this.state.wenDuDianWei, '℉', '%');
+    return t(sign === '%' ? '湿度' : 'WENDURIZHI温度') + sign;
   }
 
   protected get inFahrenheit(): boolean {

@@ -1,6 +1,7 @@
 /** What a screen needs to know of its device to show and take values, and hands on to the screens above it. */
 import { type Screen, watched } from '../../navigation/Screen';
 import { t, type TextKey } from '../../shell/i18n';
+import { unitSign } from '../kit/readings/degrees';
 import { decimalsOf } from '../kit/readings/registers';
 import { SupplyUnits } from '../kit/readings/SupplyUnits';
 import { AiListType, type Count, countOf } from '../kit/readings/counts';
@@ -25,8 +26,7 @@ export class Measures {
   }
 
   get mark(): string {
-    const { unit } = this.state;
-    return unit === 'C' ? '℃' : unit === '%' ? '%' : '℉';
+    return unitSign(this.state.unit);
   }
 
   label(temperature: TextKey, humidity: TextKey): string {

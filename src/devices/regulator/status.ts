@@ -151,5 +151,3 @@ export function channelOf(channel: unknown): { status: RegulatorStatus; counts: 
     },
   };
 }
-
-export const unitSignOf = (unit: string | undefined): string => (unit === 'C' ? '℃' : unit === 'F' ? '℉' : '%');

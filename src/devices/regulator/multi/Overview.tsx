@@ -7,6 +7,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
 import { WorkPicture } from '../../kit/page/WorkPicture';
+import { unitSign } from '../../kit/readings/degrees';
 import { getYiChangZhuangTai } from '../../kit/readings/readings';
 import { huoQuGongZuoZhuangTaiImg } from '../../kit/readings/workStates';
 import type { Panel } from '../panel/Panel';
@@ -16,8 +17,6 @@ import type { MultiChannel } from './MultiChannel';
 
 /** More columns could not be read on a phone: they go on in another row. */
 const mostAcross = 4;
-
-const signOf = (unit: string | undefined) => (unit === 'C' ? '℃' : unit === 'F' ? '°F' : unit === '%' ? '%' : '');
 
 const Doing = observer(({ panel: { status } }: { panel: Panel }) => {
   if (status.mode === automatic || status.mode === smart) {
@@ -39,7 +38,12 @@ const Doing = observer(({ panel: { status } }: { panel: Panel }) => {
 });
 
 const Reading = observer(({ panel: { status }, large }: { panel: Panel; large: number }) => (
-  <SplitReading value={status.reading} unit={signOf(status.unit)} large={large} small={Math.max(10, large * 0.48)} />
+  <SplitReading
+    value={status.reading}
+    unit={unitSign(status.unit, '°F', '')}
+    large={large}
+    small={Math.max(10, large * 0.48)}
+  />
 ));
 
 interface ColumnProps {

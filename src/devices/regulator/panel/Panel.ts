@@ -6,9 +6,10 @@ import { t } from '../../../shell/i18n';
 import { Countdown } from '../../../widgets/countdown/Countdown';
 import type { Keypad, KeypadRow } from '../../kit/entry/Keypad';
 import type { Count } from '../../kit/readings/counts';
+import { unitSign } from '../../kit/readings/degrees';
 import { rounded } from '../../kit/readings/decimals';
 import type { Param } from '../Commands';
-import { type Counts, type ListName, type RegulatorStatus, singleStatusOf, unitSignOf } from '../status';
+import { type Counts, type ListName, type RegulatorStatus, singleStatusOf } from '../status';
 import { KeepTime, type KeepTimePlan } from './KeepTime';
 import { lists } from './lists';
 import { type ValueName, valueRows } from './values';
@@ -95,7 +96,7 @@ export class Panel {
 
   /** None before the first report. */
   get unitSign(): string {
-    return this.state.isHeard ? unitSignOf(this.status.unit) : '';
+    return this.state.isHeard ? unitSign(this.status.unit, '℉', '%') : '';
   }
 
   setMode(mode: number): void {

@@ -9,9 +9,10 @@ import { colors } from '../../../widgets/theme';
 import { PowerButton } from '../../kit/page/PowerButton';
 import { WorkPicture } from '../../kit/page/WorkPicture';
 import { rounded } from '../../kit/readings/decimals';
+import { unitSign } from '../../kit/readings/degrees';
 import { getYiChangZhuangTai } from '../../kit/readings/readings';
 import { huoQuGongZuoZhuangTaiImg, longWordOf } from '../../kit/readings/workStates';
-import { manual, unitSignOf } from '../status';
+import { manual } from '../status';
 import type { IndexWenDuZDLK8 } from './IndexWenDuZDLK8';
 import { TempArcIndicatorK8 } from './TempArcIndicatorK8';
 
@@ -33,7 +34,7 @@ export const RingCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
           lowTemp={rounded(screen.alarms.low, 1)}
           highTemp={rounded(screen.alarms.high, 1)}
           currentTemp={reading}
-          wenDuDanWei={unit === undefined ? '--' : unitSignOf(unit)}
+          wenDuDanWei={unit === undefined ? '--' : unitSign(unit, '℉', '%')}
           title={getYiChangZhuangTai(fault)}
           titleColor={getStatusColor(fault)}
           action={offsetTitle(unit) || t('SC1000255')}

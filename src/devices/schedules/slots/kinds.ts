@@ -1,6 +1,7 @@
 /** The kinds of schedule: all that differs between their lists, and between their editors. */
 import type { RouteName } from '../../../navigation/routes';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
+import { unitSign } from '../../kit/readings/degrees';
 import { scaled, shifted } from '../../kit/readings/decimals';
 import type { ScheduleParams } from './slot';
 
@@ -56,7 +57,7 @@ const temperature: KindOf = device => {
     lasts: false,
     modes: [t('INDEXWENDU01加热'), t('INDEXWENDU01制冷')],
     decimals: 1,
-    unit: unit === 'C' ? '℃' : '℉',
+    unit: unitSign(unit),
     listLabels: labels,
     editorLabels: labels,
     timeTitle: t('SC10006'),

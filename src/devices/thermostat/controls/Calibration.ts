@@ -1,6 +1,7 @@
 /** The offset of a thermostat's sensor, as its dialog edits it. */
 import { watched } from '../../../navigation/Screen';
 import { decimalTextFilter } from '../../kit/entry/typed';
+import { unitSign } from '../../kit/readings/degrees';
 import { numberOf } from '../../kit/readings/numberOf';
 import { unitOf } from '../line/status';
 import type { ThermostatLine } from '../line/ThermostatLine';
@@ -16,7 +17,7 @@ export class Calibration {
   constructor(private readonly line: ThermostatLine) {}
 
   get unit(): string {
-    return this.line.rules.sign ?? { C: '℃', F: '°F' }[unitOf(this.line.state.status)];
+    return this.line.rules.sign ?? unitSign(unitOf(this.line.state.status), '°F');
   }
   get limit(): number {
     return this.line.rules.calibration[unitOf(this.line.state.status)];

@@ -1,4 +1,5 @@
 /** A thermostat's status array, `wenDuParam`, as a record with names. A number that is missing is NaN. */
+import { unitSign } from '../../kit/readings/degrees';
 import { numberOf } from '../../kit/readings/numberOf';
 import { places } from '../../kit/readings/places';
 import { at, is, textOf } from '../../kit/readings/readings';
@@ -60,4 +61,4 @@ export const lowAlarmReached = ({ lowAlarmOn, reading, low }: ThermostatStatus):
   lowAlarmOn && reading <= low;
 
 export const unitOf = (status: ThermostatStatus | undefined): 'C' | 'F' => (status?.unit === 'C' ? 'C' : 'F');
-export const unitSignOf = (status: ThermostatStatus | undefined): string => ({ C: '℃', F: '℉' })[unitOf(status)];
+export const unitSignOf = (status: ThermostatStatus | undefined): string => unitSign(unitOf(status));

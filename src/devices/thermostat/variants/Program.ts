@@ -1,6 +1,7 @@
 /** The three segments that a thermostat works through: every so many minutes a step up or down, for so many hours. */
 import { watched } from '../../../navigation/Screen';
 import { chinese } from '../../../shell/i18n';
+import { unitSign } from '../../kit/readings/degrees';
 import { numberOf } from '../../kit/readings/numberOf';
 import { rawOf } from '../../kit/readings/decimals';
 import { at, is } from '../../kit/readings/readings';
@@ -52,7 +53,7 @@ export class Program {
     const { method, title, unit } = parts[part];
     return {
       title: `${segmentTitles[segment]} ${title}`,
-      unit: unit ?? { C: '℃', F: '°F' }[unitOf(this.line.state.status)],
+      unit: unit ?? unitSign(unitOf(this.line.state.status), '°F'),
       value: this.state.sanDuanWenDuShuJu?.[segment - 1]?.[part],
       decimals: part === 'step' ? 1 : 0,
       send: number => {
