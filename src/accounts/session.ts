@@ -4,7 +4,7 @@ import { phone as device } from '../platform/phone';
 import type { LoginRecord } from '../shell/AppStart';
 import { emit } from '../shell/events';
 import { type BackEndLanguage, globals } from '../shell/globals';
-import { accountChanged } from '../shell/links/mqtt';
+import { followAccount } from '../shell/links/mqtt';
 import { type ApiResult, request, signInAgain } from '../shell/backEnd/rest';
 import { settings } from '../shell/settings';
 import { forGood, storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
@@ -42,6 +42,13 @@ export function takeTurn(): () => boolean {
   return () => own === turns;
 }
 
+/** Ends what was begun for the account before. */
+function accountChanged(signedIn: boolean): void {
+  takeTurn();
+  globals.accountChanges++;
+  followAccount(signedIn);
+}
+
 /**
  * Signs in, also when the screen that asked has closed in the meantime: only a refusal is then kept back. Without an
  * answer nothing happens. `ending` is `enter` or `enterByRestart`.
@@ -77,7 +84,6 @@ function keep({ phone, appLoginToken }: SignedIn): Promise<unknown> {
 
 /** Ends a sign-in on the sign-in screen: the navigation tree is built anew. */
 export function enter(signedIn: SignedIn): void {
-  takeTurn();
   void keep(signedIn);
   globals.isSignedIn = 'true';
   globals.curUserPhone = signedIn.phone;
@@ -135,7 +141,6 @@ async function finishLogout(): Promise<void> {
 export async function shortLogout(screen: Screen): Promise<void> {
   const answer = await screen.ask(endpoints.logout);
   if (!answer) return;
-  takeTurn();
   accountChanged(false);
   if (answer.success) await forgetSignIn();
   screen.place.navigate('SignedOut');

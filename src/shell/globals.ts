@@ -11,6 +11,8 @@ export const globals = {
   isSignedIn: 'loadding' as 'loadding' | '999' | 'true' | 'false',
   /** The signed-in account: dial code with its plus sign, a hyphen, the number or address. */
   curUserPhone: '',
+  /** Counts the sign-ins and sign-outs: what was begun before the last one belongs to another account. */
+  accountChanges: 0,
   /** Language of the texts. */
   curYuYan: 'zh' as Language,
   /** The back end's code for it. */

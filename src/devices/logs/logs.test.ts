@@ -224,7 +224,7 @@ describe('exports', () => {
 
   test('closing stops the gathering; once the file is there it sends the deduction at once, without a share sheet', async () => {
     records = samples(250);
-    odd = { 100: new Promise(resolve => setTimeout(resolve, 500, samples(100))) };
+    odd = { 100: new Promise(resolve => setTimeout(resolve, 500, records.slice(100, 200))) };
     const gathering = await open(SampleLog);
     void gathering.daoChuShuJu();
     await pass(1);

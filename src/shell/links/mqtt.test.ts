@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { addListener, emit } from '../events';
-import { accountChanged, MqttConnection, mqttClient, mqttInit, startReconnectCheck } from './mqtt';
+import { followAccount, MqttConnection, mqttClient, mqttInit, startReconnectCheck } from './mqtt';
 import type { MqttLink } from './mqttLink';
 
 /** Stands in for a connection to the broker. */
@@ -172,10 +172,10 @@ test('after a sign-out nothing is heard and nobody connects, until the next sign
   const end = vi.spyOn(mqttClient, 'end');
   const connect = vi.spyOn(mqttClient, 'connect').mockRejectedValue(new Error('down'));
   vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
-  accountChanged(false);
+  followAccount(false);
   mqttInit();
   expect([end.mock.calls.length, connect.mock.calls.length]).toEqual([1, 0]);
-  accountChanged(true);
+  followAccount(true);
   mqttInit();
   expect([end.mock.calls.length, connect.mock.calls.length]).toEqual([1, 1]);
   await tick();

@@ -199,7 +199,7 @@ export function mqttInit(callback?: () => void): void {
  * Somebody has signed in or out: nothing that was subscribed before is heard any more. After a sign-out nobody connects,
  * also no screen that still lies below the sign-in screen.
  */
-export function accountChanged(signedIn: boolean): void {
+export function followAccount(signedIn: boolean): void {
   away = !signedIn;
   if (signedIn && !mqttClient.hears) return;
   waiting = [];

@@ -43,8 +43,8 @@ export class SqliteChartHistory {
 
   /**
    * One run, which ends an older one. It stops paging once another screen lies on top. True when it has come to its
-   * end; false when a newer run, the screen's closing or a failed write cut it off. With `keepsLastPage` a run that is
-   * stopped so still stores and draws all that has come.
+   * end; false when a newer run or the screen's closing cut it off. With `keepsLastPage` a run that is stopped so still
+   * stores and draws all that has come. Where the phone's log can't be read or written, the run goes on without it.
    */
   async chaXunShuJu(topic: 'WSD' | 'SD' = 'WSD', { keepsLastPage = false } = {}): Promise<boolean> {
     const { screen, window, sources } = this;
@@ -64,38 +64,35 @@ export class SqliteChartHistory {
     });
 
     const pending: SampleRow[] = [];
+    let isStored = true;
     const write = async () => {
       const rows = pending
         .splice(0)
         .map(row => ({ time: row.time, dataValue: row.data_value, timeStemp: row.time_stemp }));
-      await sources.store.batchInsertTemperature(businessId, topic, rows);
+      // After a failed write, which the store has logged, later pages would be stored behind a hole.
+      isStored &&= await sources.store.batchInsertTemperature(businessId, topic, rows).catch(() => false);
       if (isCurrent()) window.setChartOption(window.riZhiDataInit);
     };
     const from = local.at(-1)?.time_stemp ?? now - windowSeconds;
     const to = Math.floor(this.endTime / 1000);
     let pages = 0;
-    try {
-      // Oldest first: wherever the run breaks off, what is stored has no hole, and the next goes on from there.
-      const end = await sources.readLog(
-        { store: 'wenshidu', topic, mac, from, to, line: 100, reverse: false, date },
-        async records => {
-          if (!isCurrent()) return;
-          const rows = samplesOf(records);
-          pending.push(...rows);
-          this.take([...this.held, ...rows]);
-          if (++pages % 2 === 0) await write();
-        },
-        () => isCurrent() && screen.place.isInFront(),
-      );
-      if ((end.kind === 'stopped' && !keepsLastPage) || !isCurrent()) return isCurrent();
-      if (end.kind === 'refused' || end.kind === 'failed') console.log('no page of the log', end);
-      this.take(this.held);
-      await write();
-      return isCurrent();
-    } catch {
-      // The store has logged its failure. Later pages would be stored behind a hole.
-      return false;
-    }
+    // Oldest first: wherever the run breaks off, what is stored has no hole, and the next goes on from there.
+    const end = await sources.readLog(
+      { store: 'wenshidu', topic, mac, from, to, line: 100, reverse: false, date },
+      async records => {
+        if (!isCurrent()) return;
+        const rows = samplesOf(records);
+        pending.push(...rows);
+        this.take([...this.held, ...rows]);
+        if (++pages % 2 === 0) await write();
+      },
+      () => isCurrent() && screen.place.isInFront(),
+    );
+    if ((end.kind === 'stopped' && !keepsLastPage) || !isCurrent()) return isCurrent();
+    if (end.kind === 'refused' || end.kind === 'failed') console.log('no page of the log', end);
+    this.take(this.held);
+    await write();
+    return isCurrent();
   }
 
   private take(rows: readonly SampleRow[], draw?: 'draw') {

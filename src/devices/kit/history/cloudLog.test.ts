@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
+import { globals } from '../../../shell/globals';
 import { getAllLogPages, getLogPage, type LogQuery } from './cloudLog';
 
 const query: LogQuery = {
@@ -22,6 +23,28 @@ test('a page is signed as it reads and asked for encoded', async () => {
   );
   // Worked out with openssl.
   expect(headers).toMatchObject({ Authorization: 'LOG sandbox-access-key-id-00:eDoPgnUsFqQSczJTzCa7uczuzF0=' });
+});
+
+test.each<[string, (page: number) => object, pages: number]>([
+  ['sends the same page for ever', () => [{ wd: 1 }], 2],
+  ['sends more than the range can hold', page => [{ wd: page }], 4],
+])('a service that %s has failed', async (_, page, most) => {
+  let asked = 0;
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify(page(++asked))));
+  const taken = vi.fn<() => void>();
+  const end = await getAllLogPages({ ...query, to: 300 }, taken, () => true);
+  expect([end.kind, asked, taken.mock.calls.length]).toEqual([
+    'failed',
+    most + 1 - Number(most < 3),
+    most - Number(most < 3),
+  ]);
+});
+
+test('a sign-out stops a run that may outlive its screen', async () => {
+  let asked = 0;
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify([{ wd: ++asked }])));
+  const signOut = () => void (asked === 2 && globals.accountChanges++);
+  expect([(await getAllLogPages(query, signOut, () => true)).kind, asked]).toEqual(['stopped', 2]);
 });
 
 test.each<[last: string, body: string | undefined, kind: string]>([

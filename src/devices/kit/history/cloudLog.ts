@@ -1,6 +1,7 @@
 /** Reads what a device has logged in the cloud: one signed page, or all pages of a range. */
 import { Base64, HmacSHA1 } from 'crypto-es';
 
+import { globals } from '../../../shell/globals';
 import { settings } from '../../../shell/settings';
 
 export interface LogQuery {
@@ -51,15 +52,26 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
   }
 }
 
-/** Hands over page after page. `goOn` is asked before each; only "end" means that the range is whole. */
+/** Devices log once a second at most. */
+const mostPages = ({ from, to, line }: LogQuery) => Math.ceil((to - from + 1) / line) + 1;
+
+/**
+ * Hands over page after page. `goOn` is asked before each; only "end" means that the range is whole. A service that never
+ * comes to an end has failed, and a sign-out stops every run.
+ */
 export async function getAllLogPages(
   query: LogQuery,
   take: (records: LogRecord[]) => unknown,
   goOn: () => boolean,
 ): Promise<LogEnd | { kind: 'stopped' }> {
-  for (let number = 1; goOn(); number++) {
+  const { accountChanges } = globals;
+  let last = '';
+  for (let number = 1; goOn() && accountChanges === globals.accountChanges; number++) {
     const page = await getLogPage(query, number);
     if (page.kind !== 'records') return page;
+    const content = JSON.stringify(page.records);
+    if (content === last || number > mostPages(query)) return { kind: 'failed', error: 'the log has no end' };
+    last = content;
     await take(page.records);
   }
   return { kind: 'stopped' };

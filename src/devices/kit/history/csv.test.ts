@@ -18,6 +18,26 @@ test.each([
   expect(folder.shared).toEqual([name]);
 });
 
+test.each([
+  ['-12.50', '-12.50'],
+  [' 007.10', ' 007.10'],
+  ['+5', '+5'],
+  [7, '7'],
+  [undefined, ''],
+  ['a=b - c', 'a=b - c'],
+  ['=HYPERLINK("http://x")', `'=HYPERLINK("http://x")`],
+  ['--', "'--"],
+  ['@SUM(A1)', "'@SUM(A1)"],
+  ['-1+1', "'-1+1"],
+  ['5,=1+1;"=2+2"', `5,'=1+1;'"=2+2"`],
+  ['1\r\n=1+1\n', '1 =1+1 '],
+  ['\n=1+1', "' =1+1"],
+])('a logged %j stands in the file as %s', async (logged, cell) => {
+  const folder = testFiles();
+  await daoChuShuJu('Lab PSU', '=', [[logged, 'end']], '');
+  expect([...folder.saved.values()][0]!.split('\r\n').slice(1)).toEqual(['=', `${cell},end`, '']);
+});
+
 test('a file that could not be written is not shared', async () => {
   speak('en');
   const folder = Object.assign(testFiles(), { writable: false });

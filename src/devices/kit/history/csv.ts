@@ -1,6 +1,7 @@
 /** What a device measured, as a file for spreadsheets. */
 import { files } from '../../../platform/storage/files';
 import { alert } from '../../../shell/alerts';
+import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { pause } from '../../../shell/waiting';
@@ -19,16 +20,27 @@ const plainName = (nickName: string): string =>
 /** So many lines are joined in one go; between two slices the app answers the finger. */
 const slice = 5000;
 
-/** Writes the lines, each a text or its cells, and gives the file's address. Fails when the file can't be written. */
+/**
+ * What was logged may be anything. A part of it that a spreadsheet would run gets an apostrophe, and no text makes a row of
+ * its own; all else stays as it came. The separators also begin a cell, in one country or another.
+ */
+const cellOf = (value: unknown): string =>
+  text(value)
+    .replace(/[\r\n]+/g, ' ')
+    .replace(/(^|[,;\t])([\s"]*[=+@-][^,;\t]*)/g, (whole, before: string, part: string) =>
+      maybeNumber(part) === undefined ? `${before}'${part}` : whole,
+    );
+
+/** Writes the lines, each a fixed text or its cells, and gives the file's address. Fails when the file can't be written. */
 export async function writeCsv(nickName: string, lines: readonly (string | readonly unknown[])[]): Promise<string> {
   const name = `${plainName(nickName)}${getNowDate()}.csv`;
-  let text = '\uFEFF';
+  let whole = '\uFEFF';
   for (let from = 0; from < lines.length; from += slice) {
     const some = lines.slice(from, from + slice);
-    text += some.map(line => `${typeof line === 'string' ? line : line.join(',')}\r\n`).join('');
+    whole += some.map(line => `${typeof line === 'string' ? line : line.map(cellOf).join(',')}\r\n`).join('');
     if (lines.length > slice) await pause();
   }
-  return files.save(name, text, type);
+  return files.save(name, whole, type);
 }
 
 export const fenXiangWenJian = (address: string): void => files.share(address, { title: t('SC1000335'), type });

@@ -96,7 +96,7 @@ describe('the 72-hour history', () => {
     expect(ranges).toEqual([...Array.from({ length: 3 }, () => [259_200, 0]), [480, 0]]);
   });
 
-  test('a newer run ends the older one, and a failed write ends a run', async () => {
+  test('a newer run ends the older one; a phone that can store nothing draws all pages, and keeps no hole', async () => {
     const { world, run, give, seen } = desk();
     await run();
     await run();
@@ -104,7 +104,10 @@ describe('the 72-hour history', () => {
     expect([world.asked.length, ...seen()]).toEqual([2, '', '', '']);
     world.full = true;
     for (const value of [1, 2]) await give(logged(10 - value, value));
-    expect([world.asked.length, ...seen()]).toEqual([3, '', '1,2', '']);
+    world.full = false;
+    for (const value of [3, 4]) await give(logged(10 - value, value));
+    await give({ kind: 'end' });
+    expect([world.asked.length, ...seen()]).toEqual([6, '1,2,3,4', '1,2,3,4', '']);
   });
 
   test('follows a unit that is heard after the run', async () => {

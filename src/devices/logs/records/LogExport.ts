@@ -12,11 +12,14 @@ import { type LogParams, type LogSource, tellRefusal, timeOf } from './logPages'
 /** Also over humidity. */
 export const temperatureHead = ['Company:velMorax,F=32+C*1.8', 'Date,Time,Temp(C)'];
 
-/** A record as a line of a file, its values as they came. */
+/** A record as the cells of a line, its values as they came. */
 export const lineOf =
   (...fields: string[]) =>
-  (record: LogRecord): string =>
-    [timeOf(record, 'M/d'), timeOf(record, 'hh:mm:ss'), ...fields.map(name => text(record[name]))].join(',');
+  (record: LogRecord): string[] => [
+    timeOf(record, 'M/d'),
+    timeOf(record, 'hh:mm:ss'),
+    ...fields.map(name => text(record[name])),
+  ];
 
 const toastTime = 2000;
 
@@ -85,7 +88,7 @@ export class LogExport {
    * Writes the file, says so, shares it and has its rows deducted. From the moment that it is written, closing the screen
    * sends the deduction at once.
    */
-  async deliver(head: string[], rows: string[]): Promise<'unwritten' | 'deducted' | 'notDeducted'> {
+  async deliver(head: string[], rows: string[][]): Promise<'unwritten' | 'deducted' | 'notDeducted'> {
     const { screen } = this;
     const { nickName = '', macAddress = '' } = screen.params;
     const address = await writeCsv(nickName, [...head, ...rows]).catch(() => undefined);
