@@ -1,5 +1,8 @@
 /** An account as users type it and as the back end names it: "+86-13800138000", "+1-owner@example.com". */
 
+import { maybeText, recordsOf, text } from '../shell/backEnd/records';
+import type { ApiResult } from '../shell/backEnd/rest';
+
 /** Accounts under this dial code are mobile numbers; under every other one they are e-mail addresses. */
 export const numberCode = '+86';
 
@@ -43,3 +46,12 @@ export interface CurUserInfo {
   /** The main account's id; a main account has none. */
   parentBusinessId?: string | null;
 }
+
+/** What an answer says of it. */
+export const curUserOf = (answer: ApiResult | undefined): CurUserInfo | undefined =>
+  recordsOf<CurUserInfo>([answer?.result], {
+    phone: text,
+    wxOpenId: maybeText,
+    gzhOpenId: maybeText,
+    parentBusinessId: maybeText,
+  })[0];

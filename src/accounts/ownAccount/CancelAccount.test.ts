@@ -54,6 +54,21 @@ test('an account ends only when it was typed, agreed to and confirmed twice', as
   expect(place.opened).toEqual([['SignedOut', undefined]]);
 });
 
+test('while the own account is not known, nothing typed is it, and it is asked for again', async () => {
+  const { screen, answers, asked } = await open({ '/api/user/getCurUserInfo': { result: {} } });
+  Object.assign(screen.state, { agree: true, zhanghao: '' });
+  answers['/api/user/getCurUserInfo'] = { result: { phone: '+1-a-b@c.d' } };
+  screen.getSmsCode();
+  expect(await answer(0)).toMatch('账号信息获取失败');
+  screen.zhuxiao();
+  expect(await answer(0)).toBe('账号输入错误');
+  expect(asked.map(({ path }) => path)).toEqual(['/api/user/getCurUserInfo']);
+  screen.state.zhanghao = 'a-b@c.d';
+  screen.zhuxiao();
+  expect(alerts[0]?.buttons).toHaveLength(2);
+  await answer(1);
+});
+
 test('a refused end is told, one without an answer is not, and nobody is signed out', async () => {
   const { screen, place, answers } = await open({ '/api/user/cancelUser': { success: false } });
   await screen.reqShanChu();

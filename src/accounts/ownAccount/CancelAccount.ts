@@ -2,7 +2,7 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t, type TextKey } from '../../shell/i18n';
-import { cutAccount, type CurUserInfo, numberCode } from '../account';
+import { curUserOf, cutAccount, numberCode } from '../account';
 import { endpoints } from '../endpoints';
 import { shortLogout } from '../session';
 import { codeDelay, VerificationCode } from '../forms/VerificationCode';
@@ -26,26 +26,33 @@ export class CancelAccount extends Screen {
   }
 
   async dangQianYongHuXinXi() {
-    const user = (await this.call<CurUserInfo>(endpoints.getCurUserInfo))?.result;
+    const user = curUserOf(await this.call(endpoints.getCurUserInfo));
     if (!user) return;
     const { dialCode, account } = cutAccount(user.phone);
     this.state.textQuHaoInputValue = dialCode;
     this.state.phone = account;
   }
 
+  /** Tells the user if not. Before the own account is known, an empty entry would be it. */
+  private isOwn(wrong: string): boolean {
+    const { zhanghao, phone } = this.state;
+    if (phone && zhanghao === phone) return true;
+    alert('', phone ? wrong : t('WODE账号信息获取失败'));
+    if (!phone) void this.dangQianYongHuXinXi();
+    return false;
+  }
+
   /** Locks its button also when the account is wrong. */
   getSmsCode() {
-    const { zhanghao, phone, textQuHaoInputValue } = this.state;
+    const { zhanghao, textQuHaoInputValue } = this.state;
     this.code.startCountdown(codeDelay);
     // The same words in both languages.
-    if (zhanghao !== phone) alert('', '账号输入错误');
-    else void this.code.send(textQuHaoInputValue, zhanghao.trim());
+    if (this.isOwn('账号输入错误')) void this.code.send(textQuHaoInputValue, zhanghao.trim());
   }
 
   zhuxiao() {
-    const { zhanghao, phone, agree } = this.state;
-    if (zhanghao !== phone) alert('', t('ZHUXIAO账号输入错误'));
-    else if (!agree) alert('', t('ZHUXIAO请阅读'));
+    if (!this.isOwn(t('ZHUXIAO账号输入错误'))) return;
+    if (!this.state.agree) alert('', t('ZHUXIAO请阅读'));
     else confirm('WODE确定要完全删除账号', () => confirm('ZHUXIAO确认删除', () => void this.reqShanChu()));
   }
 

@@ -4,7 +4,7 @@ import type { LoginRecord } from '../../shell/AppStart';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { forGood, storage } from '../../shell/storage';
-import { cutAccount, type CurUserInfo, isAccountValid, joinAccount, numberCode } from '../account';
+import { curUserOf, cutAccount, isAccountValid, joinAccount, numberCode } from '../account';
 import { endpoints } from '../endpoints';
 import { VerificationCode } from '../forms/VerificationCode';
 
@@ -60,8 +60,9 @@ export class ChangeAccount extends Screen {
 
   async getCurUserInfo() {
     const endpoint = endpoints.getCurUserInfoForChange;
-    const answer = await this.ask<CurUserInfo>(endpoint, { lang: globals.curHouDuanYuYan });
-    if (answer?.success && answer.result?.phone) this.setCurAccount(answer.result.phone);
+    const answer = await this.ask(endpoint, { lang: globals.curHouDuanYuYan });
+    const user = answer?.success ? curUserOf(answer) : undefined;
+    if (user?.phone) this.setCurAccount(user.phone);
     else if (answer) this.refused(endpoint, answer);
   }
 
@@ -128,8 +129,10 @@ export class ChangeAccount extends Screen {
   /** Only a number is kept: with a new address the app goes on under the old one until the next sign-in. */
   async saveNewPhone(phone: string) {
     globals.curUserPhone = phone;
+    const { accountChanges } = globals;
     const record = await storage.load<LoginRecord>({ key: 'submitLogin' }).catch(() => undefined);
-    if (record)
+    // Signed out meanwhile, the phone must not find a sign-in at its next start.
+    if (record && accountChanges === globals.accountChanges)
       await storage.save({ key: 'submitLogin', data: { ...record, phone }, expires: forGood }).catch(() => undefined);
   }
 }

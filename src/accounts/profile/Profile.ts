@@ -1,7 +1,7 @@
 /** The profile tab: the account, its password, and the way out. */
 import { Screen, watched } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
-import type { CurUserInfo } from '../account';
+import { type CurUserInfo, curUserOf } from '../account';
 import { endpoints } from '../endpoints';
 import { isVisitor, logout } from '../session';
 
@@ -31,7 +31,7 @@ export class Profile extends Screen {
   }
 
   async dangQianYongHuXinXi() {
-    const user = (await this.call<CurUserInfo>(endpoints.getCurUserInfo))?.result;
+    const user = curUserOf(await this.call(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.phone = user.phone;
     this.state.wxOpenId = user.wxOpenId;

@@ -3,7 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { categoriesOf, categoryCalls, isReceived, type UserDeviceClassify } from '../categories';
 import { endpoints } from '../endpoints';
-import type { ZiZhangHao } from './SubAccounts';
+import { subAccountsOf, type ZiZhangHao } from './SubAccounts';
 
 export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   readonly state = watched({
@@ -65,9 +65,11 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   async queryChildUserDeviceClassify() {
-    const answer = await this.call<ZiZhangHao[]>(endpoints.queryChildUserDeviceClassify);
+    const answer = await this.call(endpoints.queryChildUserDeviceClassify);
     if (!answer) return;
-    const fresh = answer.result?.find(({ businessId }) => businessId === this.state.ziZhangHao.businessId);
+    const fresh = subAccountsOf(answer.result).find(
+      ({ businessId }) => businessId === this.state.ziZhangHao.businessId,
+    );
     if (fresh) this.state.ziZhangHao = { ...fresh, ...this.typed };
     await this.getAllUserDeviceClassify();
   }

@@ -78,6 +78,17 @@ test('a tick turns only with the back end, and what was typed meanwhile is not l
   expect(told).toHaveBeenCalledTimes(1);
 });
 
+test.each([{}, 'none', [null, { businessId: 's1' }]])('a list that reads %j takes no page down', async result => {
+  const { answers } = testBackEnd({ [paths.list]: { result } });
+  const screen = new SubAccounts(testPlace<Record<string, unknown>>());
+  screen.begin();
+  await settle();
+  expect(screen.state.zhangHaoLieBiao.map(({ phone }) => phone)).toEqual(Array.isArray(result) ? [''] : []);
+  const editor = await edit({ ziZhangHao: record }, answers);
+  await editor.screen.queryChildUserDeviceClassify();
+  expect(editor.screen.state.ziZhangHao.businessId).toBe('s1');
+});
+
 test('the question before a deletion stays until the back end has answered', async () => {
   const { answers, asked } = testBackEnd({ [paths.list]: { result: [record] } });
   const screen = new SubAccounts(testPlace<Record<string, unknown>>());

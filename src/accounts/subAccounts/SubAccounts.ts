@@ -1,6 +1,7 @@
 /** The sub-accounts of a main account. */
 import { Screen, watched } from '../../navigation/Screen';
-import type { UserDeviceClassify } from '../categories';
+import { recordsOf, text } from '../../shell/backEnd/records';
+import { categoriesOf, type UserDeviceClassify } from '../categories';
 import { endpoints } from '../endpoints';
 
 /** A sub-account as the back end lists it. */
@@ -13,6 +14,15 @@ export interface ZiZhangHao {
   /** The categories that it manages. */
   listDeviceClassify?: UserDeviceClassify[] | null;
 }
+
+export const subAccountsOf = (result: unknown) =>
+  recordsOf<ZiZhangHao>(result, {
+    businessId: text,
+    userName: text,
+    phone: text,
+    password: text,
+    listDeviceClassify: categoriesOf,
+  });
 
 export class SubAccounts extends Screen {
   readonly state = watched({
@@ -28,8 +38,8 @@ export class SubAccounts extends Screen {
   }
 
   async queryChildUserDeviceClassify() {
-    const answer = await this.call<ZiZhangHao[]>(endpoints.queryChildUserDeviceClassify);
-    if (answer) this.state.zhangHaoLieBiao = answer.result ?? [];
+    const answer = await this.call(endpoints.queryChildUserDeviceClassify);
+    if (answer) this.state.zhangHaoLieBiao = subAccountsOf(answer.result);
   }
 
   askToDelete(businessId: string) {

@@ -2,7 +2,7 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { phone } from '../../platform/phone';
 import { t, type TextKey } from '../../shell/i18n';
-import type { CurUserInfo } from '../account';
+import { type CurUserInfo, curUserOf } from '../account';
 import { endpoints } from '../endpoints';
 import { sendShouQuan } from './wechatBinding';
 
@@ -42,7 +42,7 @@ export class WechatSetup extends Screen {
   }
 
   async dangQianYongHuXinXi() {
-    const user = (await this.call<CurUserInfo>(endpoints.getCurUserInfo))?.result;
+    const user = curUserOf(await this.call(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.wxOpenId = user.wxOpenId;
     this.state.linked = user.gzhOpenId ? FOLLOW_LINKED : FOLLOW_NONE;

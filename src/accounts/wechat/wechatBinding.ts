@@ -3,6 +3,7 @@ import type { Screen } from '../../navigation/Screen';
 import { wechat } from '../../platform/partners/wechat';
 import { alert } from '../../shell/alerts';
 import { wordsOf } from '../../shell/errors';
+import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { endpoints } from '../endpoints';
@@ -12,6 +13,7 @@ const longestWait = 10_000;
 
 /** True once the account holds the binding. Every step tells the user of its own failures. */
 export async function sendShouQuan(screen: Screen): Promise<boolean> {
+  const { accountChanges } = globals;
   try {
     await wechat.registerApp(appid, universalLink);
   } catch (error) {
@@ -24,6 +26,8 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
   if (!code) return false;
   try {
     const { openid, unionid } = await getUserInfo(await getRefreshToken(await getAccessToken(code)));
+    // The user may have been in WeChat for long.
+    if (accountChanges !== globals.accountChanges) return false;
     if (openid) return await updateUserOpenId(screen, openid, unionid);
     screen.toast(t('SC1000351'));
   } catch {
