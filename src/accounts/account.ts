@@ -33,8 +33,8 @@ export const dottedEmailAddress =
   /^([^()[\]\\.,;:\s@"]+(\.[^()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
 
 /** Whether a typed text can be an account under a dial code. Blanks at its ends don't count. */
-export const isAccountValid = (dialCode: string, text: string, email = emailAddress): boolean =>
-  (dialCode === numberCode ? mobileNumber : email).test(text.trim());
+export const isAccountValid = (dialCode: string, typed: string, email = emailAddress): boolean =>
+  (dialCode === numberCode ? mobileNumber : email).test(typed.trim());
 
 /** The signed-in account as the back end tells of it. */
 export interface CurUserInfo {

@@ -25,19 +25,15 @@ test('a page is signed as it reads and asked for encoded', async () => {
   expect(headers).toMatchObject({ Authorization: 'LOG sandbox-access-key-id-00:eDoPgnUsFqQSczJTzCa7uczuzF0=' });
 });
 
-test.each<[string, (page: number) => object, pages: number]>([
-  ['sends the same page for ever', () => [{ wd: 1 }], 2],
-  ['sends more than the range can hold', page => [{ wd: page }], 4],
-])('a service that %s has failed', async (_, page, most) => {
+test.each<[string, (page: number) => object, asked: number, taken: number]>([
+  ['sends the same page for ever', () => [{ wd: 1 }], 2, 1],
+  ['sends more than the range can hold', page => [{ wd: page }], 5, 4],
+])('a service that %s has failed', async (_, page, most, kept) => {
   let asked = 0;
   vi.stubGlobal('fetch', async () => new Response(JSON.stringify(page(++asked))));
   const taken = vi.fn<() => void>();
   const end = await getAllLogPages({ ...query, to: 300 }, taken, () => true);
-  expect([end.kind, asked, taken.mock.calls.length]).toEqual([
-    'failed',
-    most + 1 - Number(most < 3),
-    most - Number(most < 3),
-  ]);
+  expect([end.kind, asked, taken.mock.calls.length]).toEqual(['failed', most, kept]);
 });
 
 test('a sign-out stops a run that may outlive its screen', async () => {
