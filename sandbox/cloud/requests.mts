@@ -30,6 +30,8 @@ export interface Order {
   body?: unknown;
   drop?: boolean;
   delay?: number;
+  /** So many ms pass before the request is taken up. */
+  busy?: number;
 }
 
 export type Env = { Bindings: HttpBindings; Variables: { asked: Asked } };
@@ -65,6 +67,7 @@ export class Requests {
 
     const order = this.ordered(path, address);
     if (!order) return next();
+    if (order.busy) await wait(order.busy, undefined, { ref: false });
     // A late answer tells how things were when it was asked for.
     if (order.body === undefined && !order.drop) await next();
     if (order.delay) await wait(order.delay, undefined, { ref: false });

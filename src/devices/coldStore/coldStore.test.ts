@@ -263,6 +263,8 @@ test('its settings page, with what the header hands it', () => {
     false,
     undefined,
   ]);
+  say(Object.assign([], { 24: 120 }));
+  expect(rows.line('firmware')).toBe('Temp Firmware Version1.2.0=Is last');
   for (const id of ['frequency', 'records']) rows.tap(id);
   expect(page.place.opened).toEqual([
     ['SheBeiCaoZuoAliSlsLengKuPinCiScreen', { productBusinessId: 'p1', sheBeiBusinessId: 'b1', macAddress: 'M1' }],

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import type { Screen } from '../../navigation/Screen';
 import { alerts } from '../../shell/alerts';
 import { addListener, type EventName } from '../../shell/events';
 import { speak, t } from '../../shell/i18n';
@@ -315,4 +316,57 @@ test('a share is taken back, and the screens below hear of the end', async () =>
   expect(screen.state.fenXiangRen).toEqual([]);
   screen.end();
   expect(told).toEqual(['refSheBeiFenXiangToRen', 'refSheBeiZaiXian']);
+});
+
+test('what the back end does after its page was left still reaches the pages below', async () => {
+  const { told, answers } = desk();
+  const names = [
+    'createUserDeviceClassify',
+    'updateUserDeviceClassify',
+    'deleteUserDeviceClassify',
+    'batchUpdateSort',
+    'deleteUserDeviceBatch',
+    'deleteDeviceShare',
+  ];
+  for (const name of names) answers[path(name)] = {};
+  /** Begins the work, leaves, and gives the events that come with the late answer. */
+  const afterLeaving = async <S extends Screen>(screen: S, act: (screen: S) => unknown) => {
+    screen.begin();
+    await pass();
+    void act(screen);
+    screen.end();
+    told.length = 0;
+    await pass();
+    return told.splice(0);
+  };
+  const category = () => new EditCategory(testPlace({ fenLeiData: home }));
+  const adding = new AddCategory(testPlace<Record<string, unknown>>());
+  adding.state.xinJianSheBeiMingCheng = 'Den';
+  expect([
+    await afterLeaving(adding, screen => screen.tianJiaXinFenLei()),
+    await afterLeaving(category(), screen => screen.xiuGaiFenLei()),
+    await afterLeaving(category(), screen => screen.shanChuFenLei()),
+    await afterLeaving(new CategoryList(testPlace()), screen => screen.batchUpdateSort([])),
+    await afterLeaving(new ManageDevices(testPlace<Record<string, unknown>>()), screen => screen.shanChuSheBei()),
+    await afterLeaving(new ShareList(testPlace({ businessId: 'd1' })), screen => screen.quXiaoFenXiang('u1')),
+  ]).toEqual([
+    ['refFenLeiGuanLi', 'refSheBeiFenLei'],
+    ['refFenLeiGuanLi', 'refSheBeiFenLeiShanChuFenLei'],
+    ['refFenLeiGuanLi', 'refSheBeiFenLeiShanChuFenLei'],
+    ['refGetSheBeiFenLei'],
+    ['refGetSheBeiFenLei'],
+    ['refSheBeiFenXiangToRen'],
+  ]);
+});
+
+test('a list that is lost on its way is not an empty one, and can be asked for again', async () => {
+  const { answers } = desk();
+  const screen = new ShareList(testPlace({ businessId: 'd1' }));
+  screen.begin();
+  expect(screen.state).toMatchObject({ fenXiangRen: undefined, isLost: false });
+  await pass();
+  expect(screen.state).toMatchObject({ fenXiangRen: undefined, isLost: true });
+  answers[path('getDeviceShareUsers')] = { result: [null, { businessId: 'u1' }] };
+  await screen.getSheBeiFenXiangToRen();
+  expect(screen.state).toMatchObject({ fenXiangRen: [{ businessId: 'u1', phone: '' }], isLost: false });
 });

@@ -394,12 +394,21 @@ describe('the multi-channel screen', () => {
   test('asks at its opening and when a page above has closed; its own keys go bare', () => {
     const screen = openMulti();
     emit('refDuoLuGaiLanParam');
-    const setUp = ['+PROWT 0', command('find', '""')];
+    const setUp = ['+returnisonline 0', '+PROWT 0', command('find', '""')];
     expect(sent()).toEqual([...setUp, ...setUp]);
     front();
     screen.flip('beep');
     screen.flip('lock');
     expect(sent()).toEqual([command('beep', '0'), command('lock', '1')]);
+  });
+
+  test('is offline once that is said, until the controller speaks again', () => {
+    const screen = openMulti();
+    const after = (topic: string, text: string) => {
+      broker.say(topic + mac, text);
+      return screen.state.isOffline;
+    };
+    expect([after('returnisonline', '{isOnLine:false}'), after('PROWT', '{"method":"front"}')]).toEqual([true, false]);
   });
 
   test('any readable message lowers the cover, and only a list of channels changes them', () => {

@@ -1,9 +1,8 @@
 /** The device as this account has it: its name, with whom it is shared, and how it is taken off the account. */
 import { type Screen, watched } from '../../../navigation/Screen';
+import { recordsOf } from '../../../shell/backEnd/records';
 import type { DeviceRecord } from '../../record';
 import { deviceCalls, removeDevice, renameDevice } from './calls';
-
-const lengthOf = (result: unknown): number => (Array.isArray(result) ? result.length : 0);
 
 export class DeviceBinding {
   readonly state = watched({
@@ -51,7 +50,7 @@ export class DeviceBinding {
     const { businessId } = this.device;
     const endpoint = { ...deviceCalls.getDeviceShareUsers, code: this.plan.codes?.shares };
     const answer = await this.screen.call(endpoint, { businessId });
-    if (answer) this.state.fenXiangRenShu = lengthOf(answer.result);
+    if (answer) this.state.fenXiangRenShu = recordsOf(answer.result, {}).length;
   }
 
   openShares(): void {

@@ -18,7 +18,16 @@ export const OfflineView = ({ title }: { title?: string }) => (
   </Appear>
 );
 
+/** The same within a card that has more to show. */
+export const OfflineNote = () => (
+  <Appear after={500} style={styles.note}>
+    <Picture name="wifiOff" size={48} color={colors.line} />
+    <Text style={styles.text}>{t('SC100089')}</Text>
+  </Appear>
+);
+
 const styles = StyleSheet.create({
   card: { alignItems: 'center', gap: 16, paddingVertical: 48 },
+  note: { alignItems: 'center', gap: 12, paddingVertical: 24 },
   text: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet, maxWidth: 260 },
 });

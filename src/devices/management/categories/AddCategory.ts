@@ -8,14 +8,18 @@ export class AddCategory extends Screen {
   state = watched({ xinJianSheBeiMingCheng: '' });
 
   protected override close() {
+    this.tellBelow();
+  }
+
+  private readonly tellBelow = () => {
     emit('refFenLeiGuanLi');
     emit('refSheBeiFenLei');
-  }
+  };
 
   async tianJiaXinFenLei() {
     const name = this.state.xinJianSheBeiMingCheng;
     if (!name) return this.toast(t('SC1000119'));
-    const answer = await this.call(categoryCalls.createUserDeviceClassify, { name });
+    const answer = await this.call(categoryCalls.createUserDeviceClassify, { name }, this.tellBelow);
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     this.later(1000, () => this.place.close());

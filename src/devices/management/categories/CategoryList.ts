@@ -13,9 +13,12 @@ interface Params {
 const orderOf = (categories: readonly UserDeviceClassify[]): SortEntry[] =>
   categories.map(({ businessId }, sort) => ({ businessId, sort }));
 
+const reloadList = () => emit('refGetSheBeiFenLei');
+
 export class CategoryList extends Screen<Params> {
   state = watched({
     sheBeiFenLeiData: [] as UserDeviceClassify[],
+    isLost: false,
     /** The rows can be moved, and what is to be saved waits for it. */
     isCaoZuo: false,
     /** What is sent when it is saved. A reload leaves it alone. */
@@ -31,12 +34,14 @@ export class CategoryList extends Screen<Params> {
   }
 
   protected override close() {
-    emit('refGetSheBeiFenLei');
+    reloadList();
   }
 
   async getSheBeiFenLei() {
+    this.state.isLost = false;
     const answer = await this.call(categoryCalls.getAllUserDeviceClassify);
     if (answer) this.state.sheBeiFenLeiData = categoriesOf(answer.result);
+    else this.state.isLost = true;
   }
 
   navigateCaoZuoPress() {
@@ -71,7 +76,7 @@ export class CategoryList extends Screen<Params> {
   }
 
   async batchUpdateSort(order: readonly SortEntry[]) {
-    const answer = await this.call(batchUpdateSort(order));
+    const answer = await this.call(batchUpdateSort(order), undefined, reloadList);
     if (!answer) return;
     this.state.isShuJuBianGeng = false;
     this.toast(answer.successMsg?.[0]);

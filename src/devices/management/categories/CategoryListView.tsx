@@ -15,6 +15,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { ListState } from '../../kit/lists/ListState';
 import { CategoryList } from './CategoryList';
 
 const CategoryListView = ({ screen }: { screen: CategoryList }) => {
@@ -26,6 +27,11 @@ const CategoryListView = ({ screen }: { screen: CategoryList }) => {
   return (
     <GestureHandlerRootView style={styles.page}>
       <Animated.ScrollView ref={scroll} style={styles.page} contentContainerStyle={styles.content}>
+        <ListState
+          list={screen.state.sheBeiFenLeiData.length ? screen.state.sheBeiFenLeiData : undefined}
+          isLost={screen.state.isLost}
+          onRetry={() => void screen.getSheBeiFenLei()}
+        />
         <Sortable.Grid
           data={screen.state.sheBeiFenLeiData}
           keyExtractor={keyOf}

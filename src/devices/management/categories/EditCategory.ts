@@ -20,6 +20,7 @@ export class EditCategory extends Screen<Params> {
     xiuGaiSheBeiFenLei: this.params.fenLeiData?.name ?? '',
     /** Missing until the back end has answered for the first time. */
     devices: undefined as DeviceRecord[] | undefined,
+    isLost: false,
     shanChuFenLei: false,
     shanChuSheBei: false,
     /** The device that is to be deleted, once that is confirmed. */
@@ -33,21 +34,28 @@ export class EditCategory extends Screen<Params> {
   }
 
   protected override close() {
+    this.tellBelow();
+  }
+
+  /** Also when the page was left before the answer. */
+  private readonly tellBelow = () => {
     emit('refFenLeiGuanLi');
     emit('refSheBeiFenLeiShanChuFenLei');
-  }
+  };
 
   async getSheBeiByClassiftId() {
     const classifyId = this.state.fenLeiData.businessId;
+    this.state.isLost = false;
     const answer = await this.call(categoryCalls.getDevicesByClassifyId, { classifyId });
     if (answer) this.state.devices = devicesOf(answer.result);
+    else this.state.isLost = true;
   }
 
   /** What makes a name is the back end's to judge. */
   async xiuGaiFenLei() {
     const { businessId } = this.state.fenLeiData;
     const name = this.state.xiuGaiSheBeiFenLei;
-    const answer = await this.call(calls.updateUserDeviceClassify, { businessId, name });
+    const answer = await this.call(calls.updateUserDeviceClassify, { businessId, name }, this.tellBelow);
     if (!answer) return;
     this.state.fenLeiData = { ...this.state.fenLeiData, name };
     this.toast(answer.successMsg?.[0]);
@@ -56,7 +64,7 @@ export class EditCategory extends Screen<Params> {
   async shanChuFenLei() {
     this.state.shanChuFenLei = false;
     const { businessId } = this.state.fenLeiData;
-    const answer = await this.call(calls.deleteUserDeviceClassify, { businessId });
+    const answer = await this.call(calls.deleteUserDeviceClassify, { businessId }, this.tellBelow);
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     this.later(1000, () => this.place.close());
@@ -72,7 +80,8 @@ export class EditCategory extends Screen<Params> {
 
   async shanChuSheBei() {
     this.state.shanChuSheBei = false;
-    const answer = await this.call(deviceCalls.deleteUserDevice, { businessId: this.state.deleteSheBeiBusinessId });
+    const businessId = this.state.deleteSheBeiBusinessId;
+    const answer = await this.call(deviceCalls.deleteUserDevice, { businessId }, this.tellBelow);
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     await this.getSheBeiByClassiftId();

@@ -2,9 +2,9 @@
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { Empty } from '../../../widgets/Empty';
 import { Field } from '../../../widgets/entry/Field';
 import { Card, Page, Row } from '../../../widgets/Page';
+import { ListState } from '../../kit/lists/ListState';
 import { EditCategory } from './EditCategory';
 import { Question } from '../Question';
 import { RemovableRow } from '../RemovableRow';
@@ -29,7 +29,13 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
         <Row last picture="move" label={t('从其他分类移动设备')} onPress={() => screen.moveDevices()} />
       </Card>
       <Card title={t('当前分类下的设备')}>
-        {devices?.length === 0 ? <Empty picture="devices" lines={[t('该分类下暂无设备')]} /> : null}
+        <ListState
+          list={devices}
+          isLost={state.isLost}
+          onRetry={() => void screen.getSheBeiByClassiftId()}
+          picture="devices"
+          lines={[t('该分类下暂无设备')]}
+        />
         {devices?.map((device, n) => (
           <RemovableRow
             key={device.businessId}

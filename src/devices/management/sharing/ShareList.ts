@@ -1,5 +1,6 @@
 /** The accounts that a device is shared with, for its owner to look after. */
 import { Screen, watched } from '../../../navigation/Screen';
+import { recordsOf, text } from '../../../shell/backEnd/records';
 import { emit } from '../../../shell/events';
 import { deviceCalls } from '../../kit/binding/calls';
 import { calls } from '../calls';
@@ -8,7 +9,7 @@ import { calls } from '../calls';
 export interface DeviceShareUser {
   businessId: string;
   /** Dial code, hyphen, number or address. */
-  phone?: string;
+  phone: string;
 }
 
 interface Params {
@@ -21,6 +22,7 @@ export class ShareList extends Screen<Params> {
   state = watched({
     /** Missing until the back end has answered for the first time. */
     fenXiangRen: undefined as DeviceShareUser[] | undefined,
+    isLost: false,
     /** Whose share is to be taken back, once that is confirmed. */
     fenXiangRenBusinessId: '',
     fenXiangRenPhone: '',
@@ -39,11 +41,13 @@ export class ShareList extends Screen<Params> {
 
   async getSheBeiFenXiangToRen() {
     const { businessId } = this.params;
-    const answer = await this.call<DeviceShareUser[]>(deviceCalls.getDeviceShareUsers, { businessId });
-    if (answer) this.state.fenXiangRen = Array.isArray(answer.result) ? answer.result : [];
+    this.state.isLost = false;
+    const answer = await this.call(deviceCalls.getDeviceShareUsers, { businessId });
+    if (answer) this.state.fenXiangRen = recordsOf<DeviceShareUser>(answer.result, { businessId: text, phone: text });
+    else this.state.isLost = true;
   }
 
-  askToRemove({ businessId, phone = '' }: DeviceShareUser) {
+  askToRemove({ businessId, phone }: DeviceShareUser) {
     Object.assign(this.state, {
       fenXiangRenBusinessId: businessId,
       fenXiangRenPhone: phone,
@@ -53,7 +57,8 @@ export class ShareList extends Screen<Params> {
 
   async quXiaoFenXiang(userBusinessId: string) {
     this.state.quXiaoFenXiangVisable = false;
-    const answer = await this.call(calls.deleteDeviceShare, { businessId: this.params.businessId, userBusinessId });
+    const values = { businessId: this.params.businessId, userBusinessId };
+    const answer = await this.call(calls.deleteDeviceShare, values, () => emit('refSheBeiFenXiangToRen'));
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     await this.getSheBeiFenXiangToRen();

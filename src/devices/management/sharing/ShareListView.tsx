@@ -5,9 +5,9 @@ import { cutAccount } from '../../../accounts/account';
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { AddButton } from '../../../widgets/buttons/AddButton';
-import { Empty } from '../../../widgets/Empty';
 import { Card, Page } from '../../../widgets/Page';
 import { colors } from '../../../widgets/theme';
+import { ListState } from '../../kit/lists/ListState';
 import { Question } from '../Question';
 import { RemovableRow } from '../RemovableRow';
 import { ShareList } from './ShareList';
@@ -24,7 +24,7 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
               <RemovableRow
                 key={user.businessId}
                 picture="profile"
-                label={cutAccount(user.phone ?? '').account}
+                label={cutAccount(user.phone).account}
                 last={n === fenXiangRen.length - 1}
                 onRemove={() => screen.askToRemove(user)}
               />
@@ -32,11 +32,16 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
           </Card>
           <View style={styles.room} />
         </Page>
-      ) : fenXiangRen ? (
+      ) : (
         <View style={styles.middle}>
-          <Empty picture="warning" lines={[t('SC100035'), t('SC100036')]} />
+          <ListState
+            list={fenXiangRen}
+            isLost={state.isLost}
+            onRetry={() => void screen.getSheBeiFenXiangToRen()}
+            lines={[t('SC100035'), t('SC100036')]}
+          />
         </View>
-      ) : null}
+      )}
       <AddButton onPress={() => screen.add()} />
       <Question
         visible={state.quXiaoFenXiangVisable}

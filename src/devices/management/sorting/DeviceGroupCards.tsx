@@ -11,11 +11,17 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { TickMark } from '../../../widgets/entry/Tick';
 import { Touch } from '../../../widgets/Touch';
+import { ListState } from '../../kit/lists/ListState';
 import type { DeviceRecord } from '../../record';
 import type { DeviceGroup, DeviceGroups } from './DeviceGroups';
 
 export const DeviceGroupCards = observer(({ groups }: { groups: DeviceGroups }) => (
   <>
+    <ListState
+      list={groups.state.sheBeiFenLeiData.length ? groups.state.sheBeiFenLeiData : undefined}
+      isLost={groups.state.isLost}
+      onRetry={() => void groups.getSheBeiFenLei()}
+    />
     {groups.state.sheBeiFenLeiData.map(group => (
       <GroupCard key={group.businessId} group={group} groups={groups} />
     ))}

@@ -14,16 +14,23 @@ export interface DeviceGroup extends UserDeviceClassify {
 export class DeviceGroups {
   readonly state = watched({
     sheBeiFenLeiData: [] as DeviceGroup[],
+    isLost: false,
     /** Names of the ticked devices by `businessId`, in the order of ticking. */
     xuanZhongDeviceList: new Map<string, string>() as ReadonlyMap<string, string>,
   });
 
-  constructor(private readonly screen: Screen) {}
+  constructor(
+    private readonly screen: Screen,
+    /** Devices have moved or gone, but the page had been left before the answer. */
+    private readonly changedLate: () => void,
+  ) {}
 
   async getSheBeiFenLei() {
     this.state.xuanZhongDeviceList = new Map();
+    this.state.isLost = false;
     const answer = await this.screen.call(categoryCalls.getAllUserDeviceClassify);
     if (answer) this.state.sheBeiFenLeiData = categoriesOf(answer.result);
+    else this.state.isLost = true;
   }
 
   /** Opens or closes a group. Its devices are asked for once. */
@@ -58,7 +65,7 @@ export class DeviceGroups {
   /** After a refusal the ticks stay, for another try. */
   private async batch(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<boolean> {
     const deviceBusinessIds = [...this.state.xuanZhongDeviceList.keys()];
-    const answer = await this.screen.call(endpoint, { deviceBusinessIds, ...values });
+    const answer = await this.screen.call(endpoint, { deviceBusinessIds, ...values }, this.changedLate);
     if (!answer) return false;
     void this.getSheBeiFenLei();
     this.screen.toast(answer.successMsg?.[0]);

@@ -4,8 +4,10 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { DeviceGroups } from './DeviceGroups';
 
+const reloadList = () => emit('refGetSheBeiFenLei');
+
 export class ManageDevices extends Screen {
-  groups = new DeviceGroups(this);
+  groups = new DeviceGroups(this, reloadList);
   state = watched({ selectFenLeiVisable: false, shanChuSheBei: false });
 
   /** The names of the ticked devices. */
@@ -18,7 +20,7 @@ export class ManageDevices extends Screen {
   }
 
   protected override close() {
-    emit('refGetSheBeiFenLei');
+    reloadList();
   }
 
   async yiDongSheBei(category: UserDeviceClassify) {

@@ -1,6 +1,7 @@
 /** Moves devices of any category into the one that is being edited. */
 import type { UserDeviceClassify } from '../../../accounts/categories';
 import { Screen } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
 import { DeviceGroups } from './DeviceGroups';
 
 export interface MoveDevicesParams {
@@ -11,7 +12,11 @@ export interface MoveDevicesParams {
 }
 
 export class MoveDevices extends Screen<MoveDevicesParams> {
-  groups = new DeviceGroups(this);
+  groups = new DeviceGroups(this, () => {
+    this.params.moved?.();
+    // The category's page may have closed too.
+    emit('refGetSheBeiFenLei');
+  });
 
   protected override open() {
     void this.groups.getSheBeiFenLei();

@@ -124,6 +124,8 @@ test.each<[Name, string, object, string[], string?, string?]>([
   ['second', 'PROWT', front(usualFront), ['Time zone=UTC+8', 'City=Shenzhen>', notice, 'BACK=4', 'Sleep=3']],
   ['second', 'PROWT', front(['', '21', 0, 0, 0, '']), ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>', 'BACK=1']],
   ['second', 'PROWT', front(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', notice]],
+  ['second', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=LastV1.2.0>']],
+  ['slave', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=LastV1.2.0>']],
   ['second', 'wifimodulereturn', {}, ['Wechat or Email notification=on>']],
   ['second', 'returnisonline', { isOnLine: true, version: '1.1.2' }, ['WiFi firmware versionV1.1.2=Is last']],
   ['second', 'returnisonline', { isOnLine: false, version: '1.1.2' }, ['WiFi firmware versionV1.1.0=LastV1.1.2>']],

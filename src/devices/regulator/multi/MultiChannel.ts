@@ -38,6 +38,7 @@ export class MultiChannel extends Screen<DeviceParams> {
     panels: [] as Panel[],
     /** Of the last report. */
     channelCount: 0,
+    isOffline: false,
   });
 
   readonly busy = new Busy(this);
@@ -45,10 +46,14 @@ export class MultiChannel extends Screen<DeviceParams> {
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: ['refSheBeiZaiXian', 'mqttChongLian', 'refDuoLuGaiLanParam'],
     connectQjMqtt: () => {
+      this.link.subscribe(`returnisonline${this.mac}`, 0);
       this.link.subscribe(`PROWT${this.mac}`, 0);
       this.commands.find();
     },
-    reports: { [`PROWT${this.mac}`]: report => runInAction(() => this.reported(report)) },
+    reports: {
+      [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.state.isOffline = isOnLine === false),
+      [`PROWT${this.mac}`]: report => runInAction(() => this.reported(report)),
+    },
     lists: { [`PROWT${this.mac}`]: () => this.busy.lower() },
   });
   private readonly commands = new Commands(this.link, this.busy, this.mac);
@@ -68,6 +73,7 @@ export class MultiChannel extends Screen<DeviceParams> {
 
   private reported({ method, info, param }: Report) {
     this.busy.lower();
+    this.state.isOffline = false;
     if (method !== 'front' || !Array.isArray(param)) return;
     const { state } = this;
     Object.assign(this.info, infoOf(info));
@@ -112,8 +118,8 @@ export class MultiChannel extends Screen<DeviceParams> {
     return this.childDevices[ch]?.nickName ?? `${t('DUOLU通道')}${ch + 1}`;
   }
 
-  hasRecord(ch: number): boolean {
-    return ch < this.childDevices.length;
+  get recordCount(): number {
+    return this.childDevices.length;
   }
 
   openChannel(ch: number): void {

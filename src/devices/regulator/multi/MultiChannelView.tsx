@@ -4,12 +4,13 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Card, CardHead, Page } from '../../../widgets/Page';
+import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { colors, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { BusyCover } from '../../kit/line/BusyCover';
+import { OfflineView } from '../../kit/page/OfflineView';
 import { PowerButtons } from '../../kit/page/PowerButton';
 import type { Panel } from '../panel/Panel';
 import { PanelDialogs } from '../panel/PanelDialogs';
@@ -68,7 +69,7 @@ const ChannelCard = observer(({ screen, ch, panel }: Props & { ch: number; panel
       <Card>
         <Touch label={name} onPress={() => screen.openChannel(ch)}>
           <CardHead title={name}>
-            {screen.hasRecord(ch) ? <Picture name="settings" size={22} color={colors.quiet} /> : null}
+            {ch < screen.recordCount ? <Picture name="settings" size={22} color={colors.quiet} /> : null}
           </CardHead>
         </Touch>
         <PanelView panel={panel} />
@@ -77,8 +78,22 @@ const ChannelCard = observer(({ screen, ch, panel }: Props & { ch: number; panel
   );
 });
 
-const MultiChannelView = ({ screen }: Props) => (
-  <Page testID="multi-channel">
+/** What a channel has logged is there also while the controller is away. */
+const Doors = observer(({ screen }: Props) => (
+  <Card>
+    {Array.from({ length: screen.recordCount }, (_, ch) => (
+      <Row
+        key={ch}
+        label={screen.nameOf(ch)}
+        onPress={() => screen.openChannel(ch)}
+        last={ch === screen.recordCount - 1}
+      />
+    ))}
+  </Card>
+));
+
+const Controls = observer(({ screen }: Props) => (
+  <>
     <Card>
       <Keys screen={screen} />
       <Overview screen={screen} />
@@ -87,6 +102,24 @@ const MultiChannelView = ({ screen }: Props) => (
     {screen.channels.map((panel, ch) => (
       <ChannelCard key={panel.plan.macAddress} screen={screen} ch={ch} panel={panel} />
     ))}
+  </>
+));
+
+const MultiChannelView = ({ screen }: Props) => (
+  <Page testID="multi-channel">
+    {screen.state.isOffline ? (
+      <>
+        {screen.channels.length ? (
+          <Card>
+            <Overview screen={screen} />
+          </Card>
+        ) : null}
+        <OfflineView />
+        {screen.recordCount ? <Doors screen={screen} /> : null}
+      </>
+    ) : (
+      <Controls screen={screen} />
+    )}
     <BusyCover busy={screen.busy} />
     {screen.state.panels.map(panel => (
       <PanelDialogs key={panel.plan.macAddress} panel={panel} />

@@ -66,7 +66,7 @@ const Column = observer(({ screen, panel, ch, across, large }: ColumnProps) => {
         {getYiChangZhuangTai(fault) ?? ' '}
       </Text>
       <Reading panel={panel} large={large} />
-      <Doing panel={panel} />
+      {screen.state.isOffline ? null : <Doing panel={panel} />}
     </View>
   );
 });

@@ -1,5 +1,6 @@
 /** The three modes as tabs, and below them what belongs to the one that the device reports. */
 import { observer } from 'mobx-react-lite';
+import type { ComponentType } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -7,6 +8,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
 import { colors, space } from '../../../widgets/theme';
+import { OfflineNote } from '../../kit/page/OfflineView';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { type Tile, TileGrid } from '../../kit/page/TileGrid';
 import { automatic, type ListName, manual, smart } from '../status';
@@ -102,12 +104,12 @@ const Smart = observer(({ panel }: Props) => (
   </>
 ));
 
-const bodies: Record<number, typeof Manual> = { [manual]: Manual, [automatic]: Automatic, [smart]: Smart };
+const bodies: Record<number, ComponentType<Props>> = { [manual]: Manual, [automatic]: Automatic, [smart]: Smart };
 
-export const PanelView = observer(({ panel, tabsOnly }: Props & { tabsOnly?: boolean }) => {
+export const PanelView = observer(({ panel, isOffline }: Props & { isOffline?: boolean }) => {
   const { mode } = panel.status;
   const { width } = useWindowDimensions();
-  const Body = tabsOnly ? undefined : bodies[mode];
+  const Body = isOffline ? OfflineNote : bodies[mode];
   return (
     <View style={!Body && styles.bare}>
       <Segments

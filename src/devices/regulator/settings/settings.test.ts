@@ -69,7 +69,7 @@ describe('the settings page', () => {
       'City=Shenzhen>',
     ]);
     page.end();
-    expect(sent()).toEqual(['+PROWT 0', command('find', '""')]);
+    expect(sent()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);
   });
 
   test('a slider stays where it was left until the next record; the zone’s cover ends silently', async () => {

@@ -25,7 +25,8 @@ export const offsetTitle = (unit: string | undefined): string =>
 
 export const RingCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
   const { reading, unit, fault, mode, work, power } = screen.panel.status;
-  const state = mode === manual ? undefined : huoQuGongZuoZhuangTaiImg(work);
+  // What it was doing when it went away is not what it does now.
+  const state = mode === manual || !screen.state.zaiXian ? undefined : huoQuGongZuoZhuangTaiImg(work);
   const button = { reported: power, onPress: (on: 0 | 1) => screen.setPower(on) };
   return (
     <Card style={styles.card}>

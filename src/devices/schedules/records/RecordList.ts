@@ -66,7 +66,9 @@ export interface RecordListParams {
 
 export class RecordList extends Screen<RecordListParams> {
   readonly state = watched({
-    dingShiList: [] as DingShiRecord[],
+    /** Nothing until the back end has told it. */
+    dingShiList: undefined as DingShiRecord[] | undefined,
+    isLost: false,
     /** The record that the question before deleting is about; empty while none is asked. */
     deleteDingShibusinessId: '',
   });
@@ -102,11 +104,13 @@ export class RecordList extends Screen<RecordListParams> {
     emit('refSheBeiZaiXian');
   }
 
-  private async getAllDingShi(): Promise<void> {
+  async getAllDingShi(): Promise<void> {
     const { userDeviceBusinessId, kind } = this;
     const fenLu = text(this.params.fenLu);
+    this.state.isLost = false;
     const answer = await this.call(kind.load, { userDeviceBusinessId, ...kind.asks, fenLu });
     if (answer) this.state.dingShiList = readRecords(answer.result);
+    else this.state.isLost = true;
   }
 
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {

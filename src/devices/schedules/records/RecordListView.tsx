@@ -4,8 +4,8 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { AddButton } from '../../../widgets/buttons/AddButton';
-import { Empty } from '../../../widgets/Empty';
 import { Page } from '../../../widgets/Page';
+import { ListState } from '../../kit/lists/ListState';
 import { EntryCard } from '../EntryCard';
 import { DeleteQuestion } from './DeleteQuestion';
 import { recordKinds, RecordList } from './RecordList';
@@ -15,8 +15,13 @@ function RecordListView({ screen }: { screen: RecordList }) {
   return (
     <>
       <Page testID="records">
-        {state.dingShiList.length ? null : <Empty picture="warning" lines={kind.empty.map(key => t(key))} />}
-        {state.dingShiList.map(record => (
+        <ListState
+          list={state.dingShiList}
+          isLost={state.isLost}
+          onRetry={() => void screen.getAllDingShi()}
+          lines={kind.empty.map(key => t(key))}
+        />
+        {state.dingShiList?.map(record => (
           <EntryCard
             key={record.businessId}
             lines={kind.lines(record)}

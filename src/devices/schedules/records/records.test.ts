@@ -113,7 +113,7 @@ describe('the lists', () => {
     await settle();
     expect(broker.subscribed).toEqual([['returntimerstateM', 0]]);
     expect(screen.state.dingShiList).toHaveLength(1);
-    await screen.updateState(screen.state.dingShiList[0]!);
+    await screen.updateState(screen.state.dingShiList![0]!);
     screen.state.deleteDingShibusinessId = 'r1';
     await screen.deleteDingShi();
     const deleted = '{businessId:"r1",userDeviceBusinessId:"d1"}';
@@ -126,7 +126,7 @@ describe('the lists', () => {
     expect(backEnd.asked).toEqual([]);
     await settle(1);
     expect(backEnd.asked).toHaveLength(2);
-    expect([toasts.middle?.text, screen.state.dingShiList.length]).toEqual(['Please login again', 1]);
+    expect([toasts.middle?.text, screen.state.dingShiList?.length]).toEqual(['Please login again', 1]);
 
     broker.say('returntimerstateM', '{}');
     screen.end();

@@ -9,8 +9,15 @@ import type { Lines } from '../EntryCard';
 import { endLabel, type KindOf, shownValue, type SlotKind, startLabel } from './kinds';
 import { changed, readSlots, type ScheduleParams, type TempReserveSlot, texts, topicsOf } from './slot';
 
+/** A device that has not answered by then is away, or the answer was lost. */
+const answerTakes = 10_000;
+
 export class SlotList extends Screen<ScheduleParams> {
-  readonly state = watched({ list: [] as TempReserveSlot[] });
+  readonly state = watched({
+    /** Nothing until the device has told it. */
+    list: undefined as TempReserveSlot[] | undefined,
+    isLost: false,
+  });
   readonly busy = new Busy(this);
   private readonly kind: SlotKind;
   private readonly topics = topicsOf(this.params.macAddress);
@@ -18,7 +25,7 @@ export class SlotList extends Screen<ScheduleParams> {
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: ['refFenDuanWenKong'],
     connectQjMqtt: () => {
-      this.link.publish(this.topics.toDevice, texts.findtemp());
+      this.findtemp();
       this.link.subscribe(this.topics.fromDevice, 0);
     },
     reports: {
@@ -39,6 +46,21 @@ export class SlotList extends Screen<ScheduleParams> {
 
   protected override open(): void {
     this.link.open();
+    this.wait();
+  }
+
+  private wait(): void {
+    this.state.isLost = false;
+    this.later(answerTakes, () => (this.state.isLost = true));
+  }
+
+  private findtemp(): void {
+    this.link.publish(this.topics.toDevice, texts.findtemp());
+  }
+
+  retry(): void {
+    this.wait();
+    this.link.command(() => this.findtemp());
   }
 
   /** The row changes only with the device's answer. */

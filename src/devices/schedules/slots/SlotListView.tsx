@@ -3,11 +3,11 @@ import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Empty } from '../../../widgets/Empty';
 import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { BusyCover } from '../../kit/line/BusyCover';
+import { ListState } from '../../kit/lists/ListState';
 import { EntryCard } from '../EntryCard';
 import { slotKinds } from './kinds';
 import { SlotList } from './SlotList';
@@ -22,8 +22,13 @@ function SlotListView({ screen }: { screen: SlotList }) {
     );
   return (
     <Page testID="slots">
-      {list.length ? null : <Empty picture="warning" lines={[t('FENDUANWENKONG未设置温控器'), t('SC100028')]} />}
-      {list.map((slot, n) => (
+      <ListState
+        list={list}
+        isLost={screen.state.isLost}
+        onRetry={() => screen.retry()}
+        lines={[t('FENDUANWENKONG未设置温控器'), t('SC100028')]}
+      />
+      {list?.map((slot, n) => (
         <EntryCard
           // oxlint-disable-next-line react/no-array-index-key -- a device may repeat an id, and rows never move
           key={n}

@@ -96,7 +96,7 @@ describe('the list', () => {
   ])('a row of %s, %o, %j', (kind, device, values, text) => {
     const screen = list(kind, device);
     answer([[3, stored, ...values, 1, stored + 8 * 3600]]);
-    const phrases = screen.linesOf(screen.state.list[0]!).flat();
+    const phrases = screen.linesOf(screen.state.list![0]!).flat();
     expect(phrases.map(({ label = '', value }) => label + value).join('|')).toBe(text);
   });
 
@@ -110,11 +110,11 @@ describe('the list', () => {
 
     sent();
     broker.up = false;
-    screen.updateState(screen.state.list[0]!);
+    screen.updateState(screen.state.list![0]!);
     await vi.advanceTimersByTimeAsync(0);
     const addtemp = `{"method":"addtemp","alarm":[2,${stored},1,300,250,255,0,"more"],"time":${now}}`;
     expect(sent()).toEqual([addtemp, findtemp]);
-    expect([screen.state.list[0]!.enabled, screen.busy.state.kaiGuanZheZhao]).toEqual([true, true]);
+    expect([screen.state.list![0]!.enabled, screen.busy.state.kaiGuanZheZhao]).toEqual([true, true]);
     answer([]);
     expect([screen.state.list, screen.busy.state.kaiGuanZheZhao]).toEqual([[], false]);
     emit('mqttChongLian');

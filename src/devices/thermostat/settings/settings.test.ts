@@ -311,6 +311,13 @@ describe('the six pages', () => {
       () => push({ 21: 1, 25: 111, 33: 205 }),
       { firmware: 'Temp Firmware Version2.0.5=Is last' },
     ],
+    [
+      'firmware of a base thermostat',
+      'thermostat',
+      { firmwareAt: 21 },
+      () => push({ 21: 205 }),
+      { firmware: 'Temp Firmware Version2.0.5=Is last' },
+    ],
     ['firmware withdrawn', 'page03', {}, () => push({ 21: 0, 33: 205 }), { firmware: undefined }],
     [
       'unknown model',
