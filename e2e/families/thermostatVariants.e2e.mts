@@ -61,7 +61,7 @@ async function openDevice(number: string, category: string, before: object = { h
   };
 }
 
-test.concurrent('heat and cool: only the keyboard’s going sends, and only the last field', async () => {
+test.concurrent('heat and cool: a typed value goes out with the keyboard, or when the next field is typed in', async () => {
   const desk = await openDevice('00:1B', 'Greenhouse');
   const { page, shows, turn, type } = desk;
   await shows('work-state', '(In refrigeration)');
@@ -70,9 +70,10 @@ test.concurrent('heat and cool: only the keyboard’s going sends, and only the 
   await page.keyboard.type('31.55');
   await desk.set({ reading: 18 });
   await shows('reading', '18.0℃');
-  expect(await desk.commands(/temp/)).toEqual([]);
+  const sent = ['{"method":"btemp","param":9', '{"method":"stemp","param":31.5'];
+  expect(await desk.commands(/temp/)).toEqual(sent.slice(0, 1));
   await page.getByText('Threshold').click();
-  await soon(async () => expect(await desk.commands(/temp/)).toEqual(['{"method":"stemp","param":31.5']));
+  await soon(async () => expect(await desk.commands(/temp/)).toEqual(sent));
   await desk.holds('setPoint', '31.5');
   await shows('work-state', '(Heating)');
   await type('delay', '15');
@@ -88,7 +89,7 @@ test.concurrent('heat and cool: only the keyboard’s going sends, and only the 
   await page.getByRole('switch', { name: 'Heat', exact: true }).click();
   await page.getByTestId('toast').getByText('In alarm or emergency stop state').waitFor();
   await desk.visitSettings();
-  expect([await desk.commands(/temp/), desk.errors]).toEqual([['{"method":"stemp","param":31.5'], []]);
+  expect([await desk.commands(/temp/), desk.errors]).toEqual([sent, []]);
 });
 
 test.concurrent('the program: its segments, its stop, and an outage', async () => {

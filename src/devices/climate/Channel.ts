@@ -35,6 +35,10 @@ export class Channel {
   /** The range as the device has it, and as its fields hold it: neither reported nor typed, they hold nothing. */
   readonly reported = watched<Record<Bound, string | undefined>>({ start: undefined, end: undefined });
   readonly typed = watched<Record<Bound, string | undefined>>({ start: undefined, end: undefined });
+  /** Has the focus, so its text is the user's. */
+  private editing?: Bound;
+  /** The offset has been typed since its dialog opened. */
+  private isOffsetTyped = false;
   readonly schedules: Schedules;
 
   constructor(
@@ -50,9 +54,34 @@ export class Channel {
     return this.index === 0;
   }
 
-  /** Takes the place of what is being typed. */
+  enter(bound: Bound): void {
+    this.editing = bound;
+  }
+
+  leave(): void {
+    this.editing = undefined;
+  }
+
+  /** The fields are gone, and what was being typed with them. */
+  drop(): void {
+    if (this.editing) this.typed[this.editing] = this.reported[this.editing];
+    this.leave();
+  }
+
+  /** Between two keys it must not change the number that is being typed. */
   boundReported(bound: Bound, text: string | undefined): void {
-    this.reported[bound] = this.typed[bound] = text;
+    this.reported[bound] = text;
+    if (bound !== this.editing) this.typed[bound] = text;
+  }
+
+  offsetReported(text: string): void {
+    if (this.isOffsetTyped && this.state.isShowJiaoZheng) return;
+    this.isOffsetTyped = false;
+    this.state.jiaoZheng = text;
+  }
+
+  offsetSent(): void {
+    this.isOffsetTyped = false;
   }
 
   powerOnReported(code: PowerOnCode | undefined): void {
@@ -67,6 +96,7 @@ export class Channel {
   typeOffset(typed: string, limit: number): void {
     const text = decimalTextFilter(typed, { decimals: 1, negative: true });
     const size = Math.abs(numberOf(text || '0'));
+    this.isOffsetTyped = true;
     // A lone minus is an error only for the humidity.
     Object.assign(this.state, {
       jiaoZheng: text,

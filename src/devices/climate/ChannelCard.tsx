@@ -1,5 +1,6 @@
 /** The card of one channel: its range while the controller regulates, its relay and timers while it does not. */
 import { observer } from 'mobx-react-lite';
+import { useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
@@ -66,6 +67,7 @@ const Measured = observer(({ screen, channel, mode }: CardProps) => {
 
 const Fields = observer(({ screen, channel, mode }: CardProps) => {
   const { fields } = screen.look.cards[mode][channel.index];
+  useLayoutEffect(() => () => channel.drop(), [channel]);
   return fields.map(bound => {
     const label = t(channelWords[channel.index][bound]);
     const text = channel.typed[bound];
@@ -81,7 +83,11 @@ const Fields = observer(({ screen, channel, mode }: CardProps) => {
             value={text ?? ''}
             placeholder={text === undefined ? '--' : undefined}
             onChangeText={typed => screen.typeBound(channel, bound, typed)}
-            onBlur={() => screen.leaveBound?.(channel, bound, mode)}
+            onFocus={() => channel.enter(bound)}
+            onBlur={() => {
+              channel.leave();
+              screen.leaveBound?.(channel, bound, mode);
+            }}
           />
         }
       />

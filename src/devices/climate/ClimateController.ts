@@ -97,7 +97,10 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     if (jiaoZhengError) return;
     const offset = onWire(jiaoZheng);
     if (offset === undefined) this.refuseEntry();
-    else this.jiaoZheng(channel, offset);
+    else {
+      channel.offsetSent();
+      this.jiaoZheng(channel, offset);
+    }
   }
 
   choosePowerOn(channel: Channel, code: PowerOnCode): void {

@@ -120,9 +120,9 @@ export class IndexWenShiDu02 extends ClimateController {
         kaiGuan,
         work: kaiGuan === undefined ? loading : kaiGuan ? on : off,
         reading: value(at.reading),
-        jiaoZheng: value(at.offset) ?? '',
         alarm: is(status[at.alarm], 1),
       });
+      channel.offsetReported(value(at.offset) ?? '');
       for (const bound of bounds) channel.boundReported(bound, value(at[bound]));
       channel.powerOnReported(Number.isNaN(powerOn) ? undefined : powerOn === 0 || powerOn === 1 ? powerOn : 2);
     }

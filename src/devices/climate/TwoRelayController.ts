@@ -163,7 +163,8 @@ export class IndexWenShiDu01 extends ClimateController {
   private rangeReported(channel: Channel, param: unknown) {
     const told = bounds.map((bound, place) => ({ bound, text: this.shown(channel, at(param, place)) }));
     for (const { bound, text } of told) if (text) channel.boundReported(bound, text);
-    if (told.every(({ text }) => text)) channel.state.baoCunShow = false;
+    const { typed, reported, state } = channel;
+    if (told.every(({ text }) => text)) state.baoCunShow = bounds.some(bound => typed[bound] !== reported[bound]);
     this.setSheBeiGongZuoStatus();
   }
 
@@ -295,6 +296,6 @@ export class IndexWenShiDu01 extends ClimateController {
   }
 }
 
-function offsetReported({ state }: Channel, text: string | undefined) {
-  state.jiaoZheng = text ?? state.jiaoZheng;
+function offsetReported(channel: Channel, text: string | undefined) {
+  if (text !== undefined) channel.offsetReported(text);
 }

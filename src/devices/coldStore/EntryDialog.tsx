@@ -48,6 +48,7 @@ export const EntryDialog = observer(({ screen: { entries, line } }: { screen: In
                 {...(numeric && { keyboardType: 'numeric' })}
                 value={text ?? '--'}
                 readOnly={text === undefined}
+                autoFocus={rows.length === 1}
                 onChangeText={typed => entries.type(row, typed)}
               />
             </View>

@@ -19,7 +19,6 @@ export function StoredNumberField({ value, onEdit, ...field }: Props) {
         onEdit(text);
       }}
       onBlur={() => setDraft(undefined)}
-      selectTextOnFocus
     />
   );
 }

@@ -21,6 +21,8 @@ export interface Family extends Dialect, ValueLimits, TimerDoors {
   settingsPage: RouteName;
   /** It asks with how many accounts the device is shared. */
   countsShares?: true;
+  /** Inching asks for a second only where there are no minutes. */
+  addsMinutes?: true;
   /** One product has a label of its own above the chart. */
   hasLabel: boolean;
   /** The emergency stop while it is released. */
@@ -59,6 +61,7 @@ const families = {
   level: {
     ...base,
     rules: levelRules,
+    addsMinutes: true,
     keepsAddress: true,
     countsShares: true,
     listsGetNumber: true,
@@ -90,7 +93,7 @@ export class Thermostat extends Screen<DeviceParams> {
     this.switches = new Switches(this, line);
     this.values = new Values(this, line, family);
     this.calibration = new Calibration(line);
-    this.inching = new ThermostatInching(line);
+    this.inching = new ThermostatInching(line, family.addsMinutes);
     this.timers = new Timers(this, this.device, line, family);
     this.history = new SqliteChartHistory(
       this,

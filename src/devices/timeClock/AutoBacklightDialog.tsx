@@ -21,7 +21,6 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
       onChangeText={text => dialog.type(place, text)}
       onBlur={() => dialog.leaveField()}
       keyboardType="number-pad"
-      selectTextOnFocus
       style={styles.field}
     />
   );

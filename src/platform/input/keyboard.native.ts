@@ -1,6 +1,6 @@
 /** The phone's keyboard. */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform } from 'react-native';
+import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform, type TextInputInstance } from 'react-native';
 
 import type { Keyboard, Visits } from './keyboard';
 
@@ -57,6 +57,8 @@ export function useVisits(visits: Visits): Visits {
     onBlur: leave,
   };
 }
+
+export const selectAll = (field: TextInputInstance | null, length: number) => field?.setSelection(0, length);
 
 /** On a phone no button takes a field's focus. */
 export const keyboardStays: object = {};

@@ -1,8 +1,8 @@
 /**
  * The phone's keyboard. "Gone" is what many fields wait for before they take what was typed: in a browser it means that
- * no text field has the focus any more, or Enter.
+ * no text field has the focus any more.
  */
-import type { KeyboardTypeOptions } from 'react-native';
+import type { KeyboardTypeOptions, TextInputInstance } from 'react-native';
 
 export interface Keyboard {
   onGone(listener: () => void): () => void;
@@ -26,15 +26,8 @@ export const keyboard = {
     const left = (event: FocusEvent) => {
       if (isField(event.target) && !isField(event.relatedTarget)) listener();
     };
-    const entered = (event: KeyboardEvent) => {
-      if (event.key === 'Enter' && event.target instanceof HTMLInputElement && !event.isComposing) event.target.blur();
-    };
     document.addEventListener('focusout', left);
-    document.addEventListener('keydown', entered);
-    return () => {
-      document.removeEventListener('focusout', left);
-      document.removeEventListener('keydown', entered);
-    };
+    return () => document.removeEventListener('focusout', left);
   },
   onShown: _listener => () => undefined,
   dismiss: () => void (isField(document.activeElement) && (document.activeElement as HTMLElement).blur()),
@@ -42,6 +35,10 @@ export const keyboard = {
 
 /** For a text field's focus listeners: a browser tells of a loss at once. */
 export const useVisits = (visits: Visits): Visits => visits;
+
+/** Whatever a field holds: the next key replaces it. */
+export const selectAll = (field: TextInputInstance | null, _length: number) =>
+  (field as unknown as HTMLInputElement | null)?.select();
 
 /** For what can be tapped: a browser would take the focus from a field at the press, before the tap counts. */
 export const keyboardStays: object = {

@@ -1,4 +1,5 @@
 /** Where everything of the line chart stands, worked out without drawing. The origin is at the top left. */
+import { clamp } from '../../shell/clamp';
 import { type Point, smoothCurve, visiblePoints } from './curve';
 import { extremesOf, type Series } from './series';
 
@@ -16,8 +17,6 @@ export const plotHeight = touchHeight - 24;
 export const baseline = plotTop + plotHeight;
 const padRight = 12;
 const gap = 2;
-
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
 /** A half goes up, and nothing is a negative zero. */
 const tenths = (value: number) => Math.round(value * 10) / 10 || 0;

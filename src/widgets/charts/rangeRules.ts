@@ -1,9 +1,10 @@
 /** What a finger does to the range slider's two handles. A ratio is a place on the track, from 0 to 1. */
+import { clamp } from '../../shell/clamp';
 import type { Pair } from './series';
 
 export type Handle = 'left' | 'right';
 
-export const ratioOf = (index: number, max: number): number => Math.max(0, Math.min(index, max)) / Math.max(max, 1);
+export const ratioOf = (index: number, max: number): number => clamp(index, 0, max) / Math.max(max, 1);
 
 /** The nearer one; of two that stand together, the one that can move towards the finger. */
 export function handleAt(ratio: number, [left, right]: Pair, max: number): Handle {

@@ -1,7 +1,8 @@
 /** The two boxes that hold a number with its unit: one is tapped, the other typed in. They look alike. */
+import { useEffect, useRef } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { numberKeyboard } from '../../platform/input/keyboard';
+import { numberKeyboard, selectAll } from '../../platform/input/keyboard';
 import { Text, TextInput, type TextInputProps } from '../Text';
 import { colors } from '../theme';
 import { Touch } from '../Touch';
@@ -32,11 +33,17 @@ export const ValueBox = ({
   </Touch>
 );
 
-export type NumberFieldProps = BoxProps & Omit<TextInputProps, 'style'>;
+export type NumberFieldProps = BoxProps & Omit<TextInputProps, 'style' | 'ref'>;
 
 /** Unless told otherwise it has a keyboard with minus and point, which the phones' number pads may lack. */
 export function NumberField({ label, unit, style, onChangeText, ...input }: NumberFieldProps) {
   const [focus, listeners] = useFocus(input);
+  const [field, isFresh] = [useRef<TextInput>(null), useRef(false)];
+  const { value } = input;
+  // A field may show another text once it has the focus, or its device may have told a new one: that is old text too.
+  useEffect(() => {
+    if (isFresh.current && value) selectAll(field.current, value.length);
+  }, [field, isFresh, value]);
   return (
     <View style={[styles.box, styles.field, focus && !input.readOnly && styles.focus, style]}>
       <TextInput
@@ -46,8 +53,22 @@ export function NumberField({ label, unit, style, onChangeText, ...input }: Numb
         autoCorrect={false}
         selectTextOnFocus
         {...input}
-        onChangeText={onChangeText && (text => onChangeText(withPoint(text)))}
-        {...listeners}
+        onChangeText={
+          onChangeText &&
+          (text => {
+            isFresh.current = false;
+            onChangeText(withPoint(text));
+          })
+        }
+        onFocus={() => {
+          isFresh.current = true;
+          listeners.onFocus?.();
+        }}
+        onBlur={() => {
+          isFresh.current = false;
+          listeners.onBlur?.();
+        }}
+        ref={field}
         style={[styles.value, styles.input, input.readOnly && styles.readOnly]}
       />
       {unit ? <Text style={styles.unit}>{unit}</Text> : null}

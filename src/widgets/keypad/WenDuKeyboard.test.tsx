@@ -3,35 +3,45 @@ import { expect, test, vi } from 'vitest';
 
 import { speak } from '../../shell/i18n';
 import { OverlayHost } from '../overlay/OverlayHost';
-import { WenDuKeyboard, type WenDuKeyboardProps } from './WenDuKeyboard';
+import { type KeypadQuestion, WenDuKeyboard } from './WenDuKeyboard';
 
 const tap = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const shown = () => screen.getByTestId('keypad-value').textContent;
+const onConfirm = vi.fn();
+const onClose = vi.fn();
+const keypad = (question?: KeypadQuestion) => (
+  <OverlayHost>{question ? <WenDuKeyboard {...question} {...{ onConfirm, onClose }} /> : null}</OverlayHost>
+);
 
 test('an entry that was left without "Confirm" does not turn up at the next opening', () => {
   speak('en');
-  const onConfirm = vi.fn();
-  const onClose = vi.fn();
-  const keypad = (more: WenDuKeyboardProps) => (
-    <OverlayHost>
-      <WenDuKeyboard onConfirm={onConfirm} onClose={onClose} initialValue="5" {...more} />
-    </OverlayHost>
-  );
-  const energy = { visible: true, unit: 'KWh', showUnits: true, unitChange1: 'KWh', unitChange2: 'Wh', field: 'S-OWH' };
+  const energy: KeypadQuestion = { title: 'Energy', value: '5', unit: 'KWh', units: ['KWh', 'Wh'] };
   const { rerender } = render(keypad(energy));
   tap('Wh');
   tap('7');
   expect(shown()).toBe('7 Wh');
   fireEvent.click(screen.getByLabelText('Cancel'));
-  expect(onClose).toHaveBeenCalledWith('7', 'Wh');
-  rerender(keypad({ ...energy, visible: false }));
+  expect(onClose).toHaveBeenCalledOnce();
+  rerender(keypad());
   expect(screen.queryByTestId('keypad-value')).toBeNull();
 
   rerender(keypad(energy));
   expect(shown()).toBe('5 KWh');
-  rerender(keypad({ visible: true, unit: 'A', initialValue: '1.2', field: 'I-SET' }));
+  rerender(keypad({ title: 'Current', value: '1.2', unit: 'A' }));
   expect(shown()).toBe('1.2 A');
   tap('.');
   tap('Confirm');
-  expect(onConfirm.mock.calls).toEqual([['0.', 'A', 'I-SET']]);
+  expect(onConfirm.mock.calls).toEqual([['0.', 'A']]);
+});
+
+test('a real keyboard types into it, with whatever its country has for the point', () => {
+  onConfirm.mockClear();
+  render(keypad({ title: 'Set', value: '26.0', unit: '℃', allowNegative: true }));
+  const type = (...keys: string[]) => keys.forEach(key => fireEvent.keyDown(document.body, { key }));
+  type('-', '1', '2', '9', 'Backspace', 'Shift', 'a', ',', '5');
+  expect(shown()).toBe('-12.5 ℃');
+  fireEvent.keyDown(screen.getByRole('button', { name: '7' }), { key: 'Enter' });
+  expect(onConfirm).not.toHaveBeenCalled();
+  type('Enter');
+  expect(onConfirm.mock.calls).toEqual([['-12.5', '℃']]);
 });

@@ -11,36 +11,34 @@ import {
 } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
+import { noFocus, useKeys } from '../../platform/input/keys';
 import { t } from '../../shell/i18n';
+import { withPoint } from '../entry/withPoint';
 import { getFreqMode, handleFreqKeyPress, isDimmed, normalizeKHzInput } from './frequencyRules';
 import { freshEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
 import { Overlay } from '../overlay/Overlay';
 import { Text } from '../Text';
 import { colors } from '../theme';
 
-export interface WenDuKeyboardProps extends KeypadLimits {
-  visible?: boolean;
-  title?: string;
-  /** The first key replaces it. */
-  initialValue?: string | number | null;
-  /** "℃" when absent or empty. */
+export interface KeypadQuestion extends KeypadLimits {
+  title: string;
+  /** What it opens with: the first key replaces it. */
+  value?: string;
   unit?: string;
-  /** Offers a choice between two units. */
-  showUnits?: boolean;
-  unitChange1?: string;
-  unitChange2?: string;
-  /** The key of the value that is edited, handed back with it. */
-  field?: string;
-  /** Gets the text as it was typed: it may be empty, "-" or end with a point. The owner closes the keypad. */
-  onConfirm?: (input: string, unit: string, field: string) => void;
-  /** A tap beside the keypad. */
-  onClose?: (input: string, unit: string) => void;
+  /** Two units to choose between. */
+  units?: readonly [string, string];
 }
 
-export const WenDuKeyboard = ({ visible = false, ...rest }: WenDuKeyboardProps) => (
-  // "Back" leaves the entry, like a tap beside the keypad.
-  <Overlay visible={visible} layer="keypad" onBack={() => rest.onClose?.('', rest.unit || '℃')}>
-    <Keypad key={String(rest.initialValue)} {...rest} />
+export interface WenDuKeyboardProps extends KeypadQuestion {
+  /** Gets the text as it was typed: it may be empty, "-" or end with a point. The owner closes the keypad. */
+  onConfirm: (input: string, unit: string) => void;
+  /** A tap beside the keypad, or "back". */
+  onClose: () => void;
+}
+
+export const WenDuKeyboard = (props: WenDuKeyboardProps) => (
+  <Overlay visible layer="keypad" onBack={props.onClose}>
+    <Keypad key={props.title + props.value} {...props} />
   </Overlay>
 );
 
@@ -51,12 +49,10 @@ const rows = [
   ['-', '0', '.'],
 ];
 
-function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
-  const { title = '', initialValue, showUnits, unitChange1 = '', unitChange2 = '', field = '' } = props;
-  const [entry, setEntry] = useState(() => freshEntry(initialValue));
-  const given = props.unit || '℃';
-  const [chosen, setChosen] = useState({ given, unit: given });
-  const unit = chosen.given === given ? chosen.unit : given;
+function Keypad(props: WenDuKeyboardProps) {
+  const { title, units } = props;
+  const [entry, setEntry] = useState(() => freshEntry(props.value));
+  const [unit, setUnit] = useState(props.unit ?? '');
   const bottom = use(SafeAreaInsetsContext)?.bottom ?? 0;
   const { width } = useWindowDimensions();
 
@@ -66,13 +62,23 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
   const press = (key: string) =>
     setEntry(now => (mode ? handleFreqKeyPress(now, key, mode) : handleKeyPress(now, key, props)));
   const handleUnitChange = (to: string) => {
-    setChosen({ given, unit: to });
+    setUnit(to);
     setEntry(freshEntry());
   };
+  const confirm = () => props.onConfirm(result, unit);
+  useKeys(key => {
+    const meant = withPoint(key);
+    if (meant === 'Enter') confirm();
+    else if (meant === 'Backspace') press('backspace');
+    else if (/^[\d.-]$/.test(meant)) press(meant);
+    else return false;
+    return true;
+  });
   const anJianYanSe = (key: string) =>
     (mode ? isDimmed(entry, key, mode) : key === '.' && unit === 'Hz') ? colors.page : colors.card;
   const unitKey = (label: string) => (
     <Key
+      key={label}
       label={label}
       color={label === unit ? colors.accent : colors.card}
       textStyle={[styles.unit, label === unit && { color: colors.card }]}
@@ -82,7 +88,7 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
 
   return (
     <View style={styles.screen}>
-      <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={() => props.onClose?.(result, unit)} />
+      <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={props.onClose} />
       <View style={[styles.panel, { paddingBottom: bottom }]}>
         <View style={styles.display}>
           <Text numberOfLines={2} style={[styles.title, isLong(title, width) && styles.longTitle]}>
@@ -107,17 +113,14 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
           </View>
           <View style={styles.side}>
             <Key label="⌫" textStyle={{ color: colors.bad }} onPress={() => press('backspace')} />
-            {showUnits ? (
+            {units ? (
               <View style={styles.row}>
                 {unit === '%' ? (
                   <View style={[styles.key, styles.fixedUnit]}>
                     <Text style={[styles.unit, { color: colors.faint }]}>%</Text>
                   </View>
                 ) : (
-                  <>
-                    {unitKey(unitChange1)}
-                    {unitKey(unitChange2)}
-                  </>
+                  units.map(unitKey)
                 )}
               </View>
             ) : null}
@@ -126,7 +129,7 @@ function Keypad(props: Omit<WenDuKeyboardProps, 'visible'>) {
               color={colors.accent}
               style={styles.confirm}
               textStyle={styles.confirmText}
-              onPress={() => props.onConfirm?.(result, unit, field)}
+              onPress={confirm}
             />
           </View>
         </View>
@@ -149,7 +152,7 @@ interface KeyProps {
 }
 
 const Key = ({ label, color = colors.card, style, textStyle, onPress }: KeyProps) => (
-  <Pressable role="button" onPress={onPress} style={[styles.key, { backgroundColor: color }, style]}>
+  <Pressable role="button" {...noFocus} onPress={onPress} style={[styles.key, { backgroundColor: color }, style]}>
     {({ pressed }) => (
       <>
         {pressed ? <View style={styles.pressed} /> : null}

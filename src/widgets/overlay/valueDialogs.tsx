@@ -59,7 +59,7 @@ export const ValueDialog = ({ field, warning, children, ...dialog }: ValueDialog
       {children}
       <View style={styles.row}>
         <Text style={styles.label}>{field.label}</Text>
-        <NumberField {...field} />
+        <NumberField autoFocus {...field} />
       </View>
       {warning ? (
         <Text role="alert" style={styles.warning}>

@@ -108,10 +108,11 @@ const InputBar = observer(({ chat }: Props) => {
           onChangeText={text => (state.input = text)}
           autoCapitalize="sentences"
           returnKeyType="send"
+          blurOnSubmit={false}
           onSubmitEditing={() => chat.sendText()}
         />
       </View>
-      <Icon picture="send" label={t('WEATHER发送')} onPress={() => chat.sendText()} testID="send" />
+      <Icon picture="send" label={t('WEATHER发送')} onPress={() => chat.sendText()} keepsKeyboard testID="send" />
       <Icon
         picture="add"
         label={t('WEATHER表情')}

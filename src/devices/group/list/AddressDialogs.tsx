@@ -112,6 +112,8 @@ interface AddressFieldProps {
 
 const AddressField = observer(({ state, keyboardType, onSubmit }: AddressFieldProps) => (
   <Field
+    autoFocus
+    selectTextOnFocus
     label={t('从机地址1到247之间')}
     placeholder={t('请输入从机地址')}
     value={state.address}

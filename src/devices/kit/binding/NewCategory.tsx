@@ -38,6 +38,7 @@ export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCa
     >
       {/* Above the field the hint can wrap; in it a narrow phone would cut it. */}
       <Field
+        autoFocus
         label={hint}
         value={state.xinJianSheBeiMingCheng}
         onChangeText={text => (state.xinJianSheBeiMingCheng = text)}

@@ -20,6 +20,8 @@ export const RenameDialog = observer(({ binding }: { binding: DeviceBinding }) =
       onOutside={() => binding.keepName()}
     >
       <Field
+        autoFocus
+        selectTextOnFocus
         label={`${t('SC1000189')}:`}
         value={binding.offeredName}
         onChangeText={text => (state.updateNickName = text.replace(notInNames, ''))}

@@ -54,7 +54,7 @@ export const InchingDialog = ({
                 label={`${timeLabel} ${unit}`}
                 onChangeText={onChange}
                 keyboardType={withPoint ? 'decimal-pad' : 'number-pad'}
-                style={!withPoint && styles.time}
+                style={times.length > 1 && styles.time}
               />
             ))}
           </View>

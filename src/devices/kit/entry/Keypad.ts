@@ -1,16 +1,11 @@
 /** The app's keypad as a screen's class uses it: opened from a row, it checks the entry and hands it to the row's command. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import type { KeypadLimits } from '../../../widgets/keypad/keypadRules';
+import type { KeypadQuestion } from '../../../widgets/keypad/WenDuKeyboard';
 import { onWire } from './typed';
 
-export interface KeypadRow extends KeypadLimits {
-  title: string;
-  /** What it opens with; empty where this is no number. */
-  value?: string;
-  unit?: string;
-  /** Two units to choose between. */
-  units?: readonly [string, string];
+/** A value that is no number opens as an empty entry. */
+export interface KeypadRow extends KeypadQuestion {
   /** Both ends belong to it. An entry outside gets the toast and is not sent. */
   range?: { least: number; most: number; refusal: string };
   /** Asked first: an entry that it turns down stays in the open keypad. */

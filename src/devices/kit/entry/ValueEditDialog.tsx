@@ -31,7 +31,7 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
           onChangeText={typed => edit.type(typed)}
           maxLength={inputMaxLength}
           keyboardType="numeric"
-          selectTextOnFocus
+          autoFocus
           style={styles.field}
         />
         {options ? (

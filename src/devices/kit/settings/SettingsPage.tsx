@@ -97,6 +97,8 @@ export const NameDialog = ({ visible, name, onChange, onConfirm, onClose }: Name
     onOutside={onClose}
   >
     <Field
+      autoFocus
+      selectTextOnFocus
       label={`${t('SC1000341')}:`}
       value={name}
       onChangeText={onChange}

@@ -1,4 +1,5 @@
 /** The line of the second generation's settings pages: a guest on the way of the screen beneath, which reads "front". */
+import { clamp } from '../../../shell/clamp';
 import { type Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
@@ -125,7 +126,7 @@ export class FrontLine {
       label: t(label),
       min,
       max,
-      value: Math.max(min, Math.min(value ?? min, max)),
+      value: clamp(value ?? min, min, max),
       text: String(value ?? '--'),
       onStart: () => (this.held = name),
       onChange: now => (this.state[name] = now),

@@ -2,6 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
+import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import { ArcProgressCard } from '../../../widgets/charts/gauges/ArcProgressCard';
 import { VoltAmpChart } from '../../../widgets/charts/live/VoltAmpChart';
@@ -117,7 +118,7 @@ const Dialogs = observer(({ screen }: Props) => {
           visible
           title={t(slider.title)}
           button={t('SC1000320')}
-          value={Math.max(0, Math.min(sliderValue ?? 0, slider.max))}
+          value={clamp(sliderValue ?? 0, 0, slider.max)}
           text={slider.text(String(sliderValue ?? '--'))}
           max={slider.max}
           onChange={value => screen.slide(value)}

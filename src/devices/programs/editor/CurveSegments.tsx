@@ -44,7 +44,7 @@ interface SegmentCardProps {
 
 const SegmentCard = observer(({ screen: { editing, measures }, segment, title, onRemove }: SegmentCardProps) => {
   const change = [measures.label('SC1000233', 'SC1000250'), t('WENDUAI变化')].join(I18n.locale === 'en' ? ' ' : '');
-  const duration = { placeholder: '00', selectTextOnFocus: true, style: styles.field };
+  const duration = { placeholder: '00', style: styles.field };
   return (
     <View role="group" aria-label={title} style={styles.segment}>
       <View style={styles.words}>

@@ -2,6 +2,7 @@
 import { useEffect, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 
+import { clamp } from '../../../shell/clamp';
 import { nativeDriver } from '../../../platform/display/animation';
 import { colors as theme } from '../../../widgets/theme';
 
@@ -12,7 +13,7 @@ export function ColorfulProgressBar({ progress, height }: { progress: number; he
   const [fill] = useState(() => new Animated.Value(0));
   const [cycle] = useState(() => new Animated.Value(0));
   useEffect(() => {
-    const toValue = Math.max(0, Math.min(progress, 100)) / 100;
+    const toValue = clamp(progress, 0, 100) / 100;
     // A width is layout, which only the app's own code can move.
     const growing = Animated.timing(fill, {
       toValue,

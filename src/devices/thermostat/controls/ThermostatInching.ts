@@ -17,7 +17,11 @@ export class ThermostatInching {
     edited: {} as Partial<Record<TimeField, string>>,
   });
 
-  constructor(private readonly line: ThermostatLine) {}
+  constructor(
+    private readonly line: ThermostatLine,
+    /** The least time is a second in all: minutes count too. */
+    private readonly addsMinutes?: boolean,
+  ) {}
 
   open(): void {
     Object.assign(this.state, { isShowZiSuo: true, edited: {} });
@@ -39,10 +43,11 @@ export class ThermostatInching {
     this.hold(field, this.textOf(field));
   }
 
-  /** A zero typed into seconds that held none becomes 1. */
+  /** A zero typed into seconds becomes 1 where they held none, or where there are no minutes. */
   type(field: TimeField, text: string): void {
     const kept = within(text.replace(/\D/g, ''), '0', '59');
-    this.hold(field, field === 'seconds' && kept === '0' && !Number(this.textOf(field)) ? '1' : kept);
+    const isNone = !Number(this.textOf(this.addsMinutes ? 'minutes' : 'seconds'));
+    this.hold(field, field === 'seconds' && kept === '0' && isNone ? '1' : kept);
   }
 
   private hold(field: TimeField, text: string) {

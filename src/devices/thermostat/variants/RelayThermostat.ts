@@ -57,7 +57,7 @@ export class IndexWenDu04 extends Screen<DeviceParams> {
     valueField(this.line, this.values, name, name === 'hysteresis' ? 'sending' : 'typing'),
   );
   readonly calibration = new Calibration(this.line);
-  readonly inching = new ThermostatInching(this.line);
+  readonly inching = new ThermostatInching(this.line, true);
   readonly timers = new Timers(this, this.device, this.line, { listsGetNumber: true });
   readonly history = new StorageChartHistory(this, this.device, {
     days: 7,

@@ -1,4 +1,6 @@
 /** What the live chart of voltage and current holds, and where that is drawn. */
+import { clamp } from '../../../shell/clamp';
+
 export interface Sample {
   /** In milliseconds. */
   timestamp: number;
@@ -79,7 +81,7 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number) {
     /** The sample under a finger, and where its tooltip begins. */
     probe(fingerX: number): { sample: Sample; left: number } | undefined {
       if (!dataList.length) return undefined;
-      const x = Math.max(xAt(0), Math.min(fingerX, xAt(1)));
+      const x = clamp(fingerX, xAt(0), xAt(1));
       const time = timeAt((x - padding.left) / innerWidth);
       const distance = ({ timestamp }: Sample) => Math.abs(timestamp - time);
       const sample = dataList.reduce((best, one) => (distance(one) < distance(best) ? one : best));
