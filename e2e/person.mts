@@ -11,6 +11,9 @@ export const isOn = (control: Locator, on = true) =>
 
 export const holds = (field: Locator, text: string) => soon(async () => expect(await field.inputValue()).toBe(text));
 
+/** A finger stays down for a moment, in which much can rise below it. */
+export const aTap = 60;
+
 export async function openPerson(options: DeskOptions = {}) {
   const desk = await openDesk(options);
   const { page, url } = desk;
@@ -46,6 +49,11 @@ export async function openPerson(options: DeskOptions = {}) {
       await Promise.all([...first, ...tap(...spot)]);
     },
     fill: (label: string, text: string, nth = 0) => field(label).nth(nth).fill(text),
+    /** As a hand does it: one tap into the field, then the keys. What stood there must give way by itself. */
+    async typeInto(target: Locator, text: string) {
+      await target.click({ delay: aTap });
+      await page.keyboard.type(text, { delay: 40 });
+    },
     /** Types on the open keypad, and confirms. */
     async keyIn(keys: Iterable<string>) {
       for (const key of [...keys, 'Confirm']) await button(key).click();

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { holds, openPerson } from '../person.mts';
+import { aTap, holds, openPerson } from '../person.mts';
 
 const [bathroom, piano, store] = ['A4:C1:38:00:00:08', 'A4:C1:38:00:00:09', 'A4:C1:38:00:00:21'];
 
@@ -18,12 +18,7 @@ async function openAt(mac: string, category = 'Home') {
     cards: [page.getByTestId('temperature'), page.getByTestId('humidity')] as const,
     choose: (name: string) => page.getByRole('radio', { name, exact: true }).last().click(),
     beside: () => page.getByTestId('outside').click({ position: { x: 5, y: 5 } }),
-    /** Key by key, in place of what the field holds. */
-    async type(field: ReturnType<typeof person.field>, text: string) {
-      await field.click();
-      await page.keyboard.press('ControlOrMeta+a');
-      await page.keyboard.type(text, { delay: 80 });
-    },
+    type: person.typeInto,
     params: async (method: string) =>
       (await person.published(`APPWT${mac}`)).flatMap(
         text => RegExp(`"${method}","param":(.*),"time"`).exec(text)?.[1] ?? [],
@@ -204,6 +199,16 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   await page.keyboard.press('Enter');
   await soon(async () => expect(await params('c_start')).toEqual(['-0.5']));
   await settled();
+  await person.clearLog();
+  await person.type(page.getByTestId('c_start'), '-1,5');
+  await person.type(page.getByTestId('c_stop'), '-6');
+  await page.getByRole('radio', { name: '关机' }).click({ delay: aTap });
+  await page.getByRole('radio', { name: '关机', checked: true }).waitFor();
+  const sent = (await person.published(`APPWT${store}`)).map(text => /"method":"(.*),"time"/.exec(text)?.[1]);
+  expect(sent).toEqual(['c_start","param":-1.5', 'c_stop","param":-6', 'poweron","param":0']);
+  await person.choose('开机');
+  await page.getByRole('radio', { name: '开机', checked: true }).waitFor();
+
   await page.getByTestId('storeTemperature').click();
   await person.fill('修正温度', '15');
   await page.getByText('温度限制-10.0℃到10.0℃').waitFor();
@@ -253,7 +258,7 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   await person.type(page.getByTestId('c_start'), '7');
   await person.back();
   await page.getByTestId('cold-store').waitFor({ state: 'detached' });
-  expect([await params('c_start'), await params('cy_modify'), person.errors]).toEqual([['-0.5'], [], []]);
+  expect([await params('c_start'), await params('cy_modify'), person.errors]).toEqual([['-1.5'], [], []]);
 });
 
 test.concurrent("from a cold store's header: its notices, both upgrades, its name and its end", async () => {

@@ -43,9 +43,11 @@ async function atSupply(end: string) {
 type AtSupply = Awaited<ReturnType<typeof atSupply>>;
 
 /** What both generations and both classes of models do alike. The readings prove that the supply obeyed. */
-async function workControls({ cell, reads, type, tap, device, mac }: AtSupply, amperes: RegExp) {
-  await type('V-SET', '8');
-  await reads('voltage', /0(7\.9|8\.0)\dV$/);
+async function workControls({ page, cell, reads, type, tap, device, mac }: AtSupply, amperes: RegExp) {
+  await cell('V-SET').click();
+  await page.keyboard.type('12,5');
+  await page.keyboard.press('Enter');
+  await reads('voltage', /12\.[45]\dV$/);
   await type('I-SET', '.', '5');
   await reads('current', amperes);
   await type('voltage', '3');

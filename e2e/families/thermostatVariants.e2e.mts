@@ -65,9 +65,8 @@ test.concurrent('heat and cool: a typed value goes out with the keyboard, or whe
   const desk = await openDevice('00:1B', 'Greenhouse');
   const { page, shows, turn, type } = desk;
   await shows('work-state', '(In refrigeration)');
-  await page.getByTestId('hysteresis').fill('9');
-  await page.getByTestId('setPoint').fill('');
-  await page.keyboard.type('31.55');
+  await desk.typeInto(page.getByTestId('hysteresis'), '9');
+  await desk.typeInto(page.getByTestId('setPoint'), '31。55');
   await desk.set({ reading: 18 });
   await shows('reading', '18.0℃');
   const sent = ['{"method":"btemp","param":9', '{"method":"stemp","param":31.5'];
