@@ -7,10 +7,12 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 
 import { codeOf } from './firstScreens';
 import { expect, Loaded } from './navigation/Loaded';
+import { clipped } from './platform/display/clipped';
 import { survive } from './platform/uncaught';
 import { AppStart } from './shell/AppStart';
 import { t } from './shell/i18n';
 import { startReconnectCheck } from './shell/links/mqtt';
+import { widestColumn } from './widgets/column';
 import { OverlayHost } from './widgets/overlay/OverlayHost';
 import { Text } from './widgets/Text';
 import { colors } from './widgets/theme';
@@ -36,33 +38,36 @@ export const App = observer(() => {
     <SafeAreaProvider>
       <StatusBar style={bootCover ? 'dark' : 'light'} />
       {/* The keyboard takes its room from everything at once, so that no page hides its button behind it. */}
-      <KeyboardAvoidingView behavior="padding" style={styles.fill}>
-        <OverlayHost>
-          {bootCover ? (
-            <View style={styles.cover} testID="boot-cover">
-              <VelmoraxLoading />
-            </View>
-          ) : requestFail ? (
-            <Touch onPress={() => start.retry()} style={styles.cover} testID="start-retry">
-              <Text numberOfLines={1} style={styles.failed}>
-                {t('WODESHEBEI网络错误点击重试')}
-              </Text>
-            </Touch>
-          ) : signedIn === '999' ? (
-            <View style={styles.cover}>
-              <VelmoraxLoading />
-            </View>
-          ) : (
-            <Loaded key={`${signedIn}_${loginEpoch}`} load={tree} props={{ codeOf }} />
-          )}
-        </OverlayHost>
+      <KeyboardAvoidingView behavior="padding" style={styles.ground}>
+        <View style={[styles.column, clipped]}>
+          <OverlayHost>
+            {bootCover ? (
+              <View style={styles.cover} testID="boot-cover">
+                <VelmoraxLoading />
+              </View>
+            ) : requestFail ? (
+              <Touch onPress={() => start.retry()} style={styles.cover} testID="start-retry">
+                <Text numberOfLines={1} style={styles.failed}>
+                  {t('WODESHEBEI网络错误点击重试')}
+                </Text>
+              </Touch>
+            ) : signedIn === '999' ? (
+              <View style={styles.cover}>
+                <VelmoraxLoading />
+              </View>
+            ) : (
+              <Loaded key={`${signedIn}_${loginEpoch}`} load={tree} props={{ codeOf }} />
+            )}
+          </OverlayHost>
+        </View>
       </KeyboardAvoidingView>
     </SafeAreaProvider>
   );
 });
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
+  ground: { flex: 1, alignItems: 'center', backgroundColor: colors.beside },
+  column: { flex: 1, width: '100%', maxWidth: widestColumn, backgroundColor: colors.card },
   cover: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.card },
   failed: { fontSize: 16, color: colors.quiet, textDecorationLine: 'underline' },
 });

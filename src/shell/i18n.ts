@@ -1,4 +1,5 @@
 /** Every text that a user reads, looked up by key in the current language. */
+import { setPageLanguage } from '../platform/display/pageLanguage';
 import { type BackEndLanguage, globals, type Language } from './globals';
 import { texts } from './strings';
 
@@ -21,9 +22,10 @@ export const chinese = (text: string): string => text;
 
 export const backEndLanguage = (language: Language): BackEndLanguage => (language === 'zh' ? 'zh_CN' : 'en_US');
 
-/** The one place where the language changes: texts, the global and the back end's code always go together. */
+/** The one place where the language changes: texts, the globals and the page always go together. */
 export function speak(language: Language): void {
   I18n.locale = language;
   globals.curYuYan = language;
   globals.curHouDuanYuYan = backEndLanguage(language);
+  setPageLanguage(language === 'zh' ? 'zh-CN' : 'en');
 }

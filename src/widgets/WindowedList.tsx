@@ -4,7 +4,8 @@
  */
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
-import { ScrollView, type ScrollViewProps, useWindowDimensions, View } from 'react-native';
+import { ScrollView, type ScrollViewProps, View } from 'react-native';
+import { useColumn } from './column';
 
 export interface WindowedListProps<T> extends ScrollViewProps {
   items: readonly T[];
@@ -21,7 +22,7 @@ const margin = 300;
 
 /** Where the window stands over content of that height, in whole steps. `scrolling` goes to the scroll view. */
 export function useScrollWindow(full: number, stepHeight: number) {
-  const { height } = useWindowDimensions();
+  const { height } = useColumn();
   const [at, setAt] = useState(0);
   const scrolling: ScrollViewProps = {
     scrollEventThrottle: 16,

@@ -6,6 +6,8 @@ export const colors = {
   /** Text in the accent's hue; readable on white and on `accentSoft`. */
   accentDeep: '#a85c12',
   page: '#f4f5f7',
+  /** On both sides of the column. A tablet's status bar writes on it in black or white. */
+  beside: '#868e9b',
   card: '#ffffff',
   text: '#1f2329',
   /** Labels and hints; readable on white and on the page. */

@@ -1,9 +1,10 @@
 /** Draws the page for a message to the maker. */
-import { Dimensions, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { AdPlacementConfig } from '../../shell/ads';
 import { t } from '../../shell/i18n';
+import { useColumn } from '../../widgets/column';
 import { OrvikFeed } from '../../widgets/ads';
 import { Button } from '../../widgets/buttons/Button';
 import { WaitModal } from '../../widgets/overlay/dialogs';
@@ -14,11 +15,12 @@ import { colors, radius, space } from '../../widgets/theme';
 import { Feedback } from './Feedback';
 import { useFieldOrder } from '../forms/fieldOrder';
 
-const ad = { width: Dimensions.get('window').width - 2 * space, height: 280 };
+const adHeight = 280;
 
 const FeedbackView = ({ screen }: { screen: Feedback }) => {
   const { state } = screen;
   const order = useFieldOrder(1, () => void screen.commit());
+  const adWidth = useColumn().width - 2 * space;
   return (
     <Page>
       <Card>
@@ -44,11 +46,11 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
       {screen.hasAd ? (
         <OrvikFeed
           codeId={AdPlacementConfig.FEED_ID}
-          adWidth={ad.width}
-          adHeight={ad.height}
+          adWidth={adWidth}
+          adHeight={adHeight}
           adNum={1}
           onFeedError={screen.onFeedError}
-          style={styles.ad}
+          style={[styles.ad, { width: adWidth }]}
         />
       ) : null}
       <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
@@ -60,5 +62,11 @@ export default asScreen(Feedback, FeedbackView);
 
 const styles = StyleSheet.create({
   message: { height: 230, paddingVertical: 14, fontSize: 16, lineHeight: 22, textAlignVertical: 'top' },
-  ad: { ...ad, marginTop: 22 - space, overflow: 'hidden', borderRadius: radius.card, backgroundColor: colors.card },
+  ad: {
+    height: adHeight,
+    marginTop: 22 - space,
+    overflow: 'hidden',
+    borderRadius: radius.card,
+    backgroundColor: colors.card,
+  },
 });

@@ -1,8 +1,9 @@
 /** The ad above the reward: a feed ad, or a banner where no feed is set up, over a picture of our own. */
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { AdPlacementConfig } from '../../shell/ads';
 import { t } from '../../shell/i18n';
+import { useColumn } from '../../widgets/column';
 import { OrvikBanner, OrvikFeed } from '../../widgets/ads';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
@@ -15,7 +16,7 @@ const warn = (what: string, codeId: string) => (event: unknown) =>
   console.warn(`[JiLiShiPin] ${what} codeId=${codeId} appId=${APP_ID}`, Object(event).nativeEvent);
 
 export function AdBox({ sdkReady, onClose }: { sdkReady: boolean; onClose: () => void }) {
-  const width = Math.round(useWindowDimensions().width - 2 * space);
+  const width = Math.round(useColumn().width - 2 * space);
   const height = Math.round(width * 0.86);
   const size = { adWidth: width, adHeight: height, style: StyleSheet.absoluteFill };
   return (

@@ -1,10 +1,11 @@
 /** What the pages that sell credits show. */
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { globals } from '../../shell/globals';
 import { chinese, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
+import { useColumn } from '../../widgets/column';
 import { Button } from '../../widgets/buttons/Button';
 import { Card, CardHead, Page } from '../../widgets/Page';
 import { Segments } from '../../widgets/entry/Segments';
@@ -17,7 +18,7 @@ import { kinds, Purchase, type ServiceProduct } from './Purchase';
 
 function Tile({ product, chosen, onPress }: { product: ServiceProduct; chosen: boolean; onPress: () => void }) {
   const ink = { color: chosen ? colors.accentDeep : colors.quiet };
-  const narrow = useWindowDimensions().width < 360;
+  const narrow = useColumn().width < 360;
   const band = [styles.band, narrow && styles.narrowBand, chosen && styles.bandChosen];
   const term = [styles.small, narrow && styles.narrowTerm, ink];
   return (

@@ -1,9 +1,10 @@
 /** What the fan controller's page shows. Each card watches its own values, for they change at different paces. */
 import { observer } from 'mobx-react-lite';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { chinese, t } from '../../shell/i18n';
+import { useColumn } from '../../widgets/column';
 import { Card, CardHead, Page, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Segments } from '../../widgets/entry/Segments';
@@ -22,7 +23,7 @@ import { TempArcIndicator } from './TempArcIndicator';
 import { TempChart } from './TempChart';
 
 const Indicator = observer(({ fan: { state } }: { fan: Fan }) => {
-  const { width } = useWindowDimensions();
+  const { width } = useColumn();
   return (
     <Card style={styles.indicator}>
       <Touch

@@ -1,10 +1,11 @@
 /** Draws any tile: the frame that all have, and in it what the model names. */
 // oxlint-disable react/no-array-index-key -- a place in a tile stays what it is while its value changes
 import { Component, memo, type ReactNode, useCallback, useState, useSyncExternalStore } from 'react';
-import { Dimensions, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { Pulse } from '../../platform/display/Pulse';
 import { t } from '../../shell/i18n';
+import { useColumn } from '../../widgets/column';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
 import { colors, radius } from '../../widgets/theme';
@@ -26,8 +27,6 @@ import {
   type Tone,
 } from './tiles';
 
-/** Of the smallest phones, where the largest readings would run below the switch. */
-const narrow = Dimensions.get('window').width < 350;
 const mostColumns = 3;
 export const tileHeight = 120;
 export const wideTileHeight = 150;
@@ -91,6 +90,7 @@ function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
   const { online, unknown, name, chips, control, tools } = tile;
   const away = !online && !unknown;
   const open = () => screen.openDevice(record);
+  const sizes = useSizes();
   return (
     <View
       testID={`tile-${record.macAddress}`}
@@ -142,7 +142,7 @@ function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
             </Touch>
           ))}
           {tile.footer ? (
-            <Touch onPress={open} label={`${t('SC1000123')} ${name}`} reach={6} style={styles.operate}>
+            <Touch onPress={open} label={`${t('SC1000123')} ${name}`} reach={6} style={[styles.operate, sizes.operate]}>
               <Text style={styles.operateText}>{t('SC1000123')}</Text>
             </Touch>
           ) : null}
@@ -169,7 +169,7 @@ const wordsOf = ({ chips, readings, lines, state, channels }: Tile): string[] =>
 ];
 
 const ChipView = ({ text, picture, tone }: Chip) => (
-  <View style={[styles.chip, { backgroundColor: tones[tone][0] }]}>
+  <View style={[styles.chip, useSizes().chip, { backgroundColor: tones[tone][0] }]}>
     {picture ? <Picture name={picture} size={13} color={tones[tone][1]} /> : null}
     {text ? (
       <Text numberOfLines={1} style={[styles.chipText, { color: tones[tone][1] }]}>
@@ -211,26 +211,36 @@ const Body = ({ tile: { readings, lines, picture, state, channels, footer } }: {
   </>
 );
 
-const ReadingView = ({ integer, fraction, symbol, small }: Reading & { small?: boolean }) => (
-  <View style={styles.reading}>
-    <Text style={[styles.integer, small && styles.integerSmall]}>
-      {integer}
-      {fraction === undefined ? '' : '.'}
-    </Text>
-    <View style={styles.fractionBox}>
-      <Text style={styles.symbol}>{symbol}</Text>
-      {fraction === undefined ? null : <Text style={styles.fraction}>{fraction}</Text>}
+const ReadingView = ({ integer, fraction, symbol, small }: Reading & { small?: boolean }) => {
+  const sizes = useSizes();
+  return (
+    <View style={styles.reading}>
+      <Text style={[styles.integer, sizes.integer, small && [styles.integerSmall, sizes.integerSmall]]}>
+        {integer}
+        {fraction === undefined ? '' : '.'}
+      </Text>
+      <View style={styles.fractionBox}>
+        <Text style={styles.symbol}>{symbol}</Text>
+        {fraction === undefined ? null : <Text style={styles.fraction}>{fraction}</Text>}
+      </View>
     </View>
-  </View>
-);
+  );
+};
 
 const LineView = ({ text, aside, tone, small }: Line & { small?: boolean }) => {
   const color = tone && { color: tones[tone][1] };
+  const sizes = useSizes();
   return (
     <View style={styles.line}>
       <Text
         numberOfLines={1}
-        style={[styles.lineText, aside !== undefined && styles.lineSmall, small && styles.lineFooter, color]}
+        style={[
+          styles.lineText,
+          sizes.lineText,
+          aside !== undefined && styles.lineSmall,
+          small && styles.lineFooter,
+          color,
+        ]}
       >
         {text}
       </Text>
@@ -246,7 +256,10 @@ const StatePicture = ({ picture, active, size = 24 }: WorkState & { size?: numbe
 const StateView = (state: WorkState) => (
   <View style={styles.state}>
     <StatePicture {...state} size={28} />
-    <Text numberOfLines={1} style={[styles.stateText, state.active && { color: tones[state.active][1] }]}>
+    <Text
+      numberOfLines={1}
+      style={[styles.stateText, useSizes().stateText, state.active && { color: tones[state.active][1] }]}
+    >
       {t(state.text)}
     </Text>
   </View>
@@ -378,6 +391,25 @@ function RunButton({ control, name, screen, testID }: ControlProps & { control: 
   );
 }
 
+const usualSizes = StyleSheet.create({
+  chip: { paddingHorizontal: 6 },
+  integer: { fontSize: 36 },
+  integerSmall: { fontSize: 27 },
+  lineText: { fontSize: 18 },
+  stateText: { fontSize: 11 },
+  operate: { paddingHorizontal: 12 },
+});
+/** On the smallest phones the largest readings would run below the switch. */
+const narrowSizes = StyleSheet.create({
+  chip: { paddingHorizontal: 4 },
+  integer: { fontSize: 28 },
+  integerSmall: { fontSize: 22 },
+  lineText: { fontSize: 16 },
+  stateText: { fontSize: 9 },
+  operate: { paddingHorizontal: 8 },
+});
+const useSizes = () => (useColumn().narrow ? narrowSizes : usualSizes);
+
 const center = { alignItems: 'center', justifyContent: 'center' } as const;
 const styles = StyleSheet.create({
   card: {
@@ -404,7 +436,6 @@ const styles = StyleSheet.create({
   chip: {
     height: 18,
     maxWidth: '100%',
-    paddingHorizontal: narrow ? 4 : 6,
     borderRadius: 9,
     flexDirection: 'row',
     gap: 3,
@@ -422,20 +453,20 @@ const styles = StyleSheet.create({
   output: { width: 52, height: 52, borderRadius: 14, ...center },
   outputText: { fontSize: 13, lineHeight: 17, fontWeight: '700' },
   reading: { flexDirection: 'row', alignItems: 'center' },
-  integer: { fontSize: narrow ? 28 : 36, lineHeight: 42, fontVariant: ['tabular-nums'] },
-  integerSmall: { fontSize: narrow ? 22 : 27, lineHeight: 34 },
+  integer: { lineHeight: 42, fontVariant: ['tabular-nums'] },
+  integerSmall: { lineHeight: 34 },
   fractionBox: { paddingLeft: 1 },
   symbol: { fontSize: 12, lineHeight: 15, color: colors.quiet },
   fraction: { fontSize: 16, lineHeight: 18, fontVariant: ['tabular-nums'] },
   lines: { flex: 1, gap: 4 },
   // On a narrow phone the second value goes below the first.
   line: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 4 },
-  lineText: { fontSize: narrow ? 16 : 18, fontWeight: '500', fontVariant: ['tabular-nums'] },
+  lineText: { fontWeight: '500', fontVariant: ['tabular-nums'] },
   lineFooter: { fontSize: 15, lineHeight: 20 },
   lineSmall: { fontSize: 12, lineHeight: 18, fontWeight: '600' },
   picture: { flex: 1, alignItems: 'center' },
   state: { alignItems: 'center', gap: 3 },
-  stateText: { fontSize: narrow ? 9 : 11, lineHeight: 15, color: colors.quiet },
+  stateText: { lineHeight: 15, color: colors.quiet },
   channel: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, height: 108 },
   divided: { borderRightWidth: 1, borderRightColor: colors.line },
   cells: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', rowGap: 6, marginHorizontal: -6 },
@@ -462,7 +493,6 @@ const styles = StyleSheet.create({
   operate: {
     marginLeft: 'auto',
     height: 28,
-    paddingHorizontal: narrow ? 8 : 12,
     borderRadius: 14,
     backgroundColor: colors.page,
     ...center,

@@ -1,6 +1,7 @@
 /** Asks before something is taken away: one sentence with the name of the thing set off in it, and one button. */
-import { Pressable, ScrollView, StyleSheet, useWindowDimensions } from 'react-native';
+import { Pressable, ScrollView, StyleSheet } from 'react-native';
 
+import { useColumn } from '../../widgets/column';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
@@ -20,7 +21,7 @@ interface QuestionProps {
 export const Question = ({ visible, title, text, name, button, onConfirm, onClose }: QuestionProps) => (
   <CustomModal visible={visible} title={title} buttonAlone={button} onConfirm={onConfirm} onOutside={onClose}>
     {/* The names of many devices must not push the button off the screen. */}
-    <ScrollView style={[styles.scroll, { maxHeight: useWindowDimensions().height / 2 }]}>
+    <ScrollView style={[styles.scroll, { maxHeight: useColumn().height / 2 }]}>
       <Pressable tabIndex={-1} onPress={onClose}>
         <Text style={styles.text}>
           {text[0]}[<Text style={styles.name}>{name}</Text>]{text[1]}

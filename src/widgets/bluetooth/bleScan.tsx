@@ -1,18 +1,21 @@
 /** What a Bluetooth search shows: a radar with every found device as a spot to tap, and a signal meter for lists. */
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Animated, Dimensions, Easing, Pressable, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, Animated, Easing, Pressable, StyleSheet, View } from 'react-native';
 import { Circle, Defs, Line, LinearGradient, Path, Stop, Svg } from 'react-native-svg';
 
 import { nativeDriver } from '../../platform/display/animation';
 import { t } from '../../shell/i18n';
 import { BluetoothIcon, readRssi, rssiLevel, SignalIcon } from './BleIcons';
 import { nameGap, nameHeight, radarLayout, type ScanDevice, spotSize } from './radarLayout';
+import { useColumn } from '../column';
 import { Text } from '../Text';
-import { colors } from '../theme';
+import { colors, space } from '../theme';
 
 const { accent } = colors;
-const side = Math.min(Dimensions.get('window').width - 32, 340);
-const centre = side / 2;
+/** The radar is drawn in this size, and shrinks on a narrow phone. */
+const drawn = 340;
+const centre = drawn / 2;
+const viewBox = `0 0 ${drawn} ${drawn}`;
 
 export interface RadarScanProps {
   /** In the order of discovery. */
@@ -34,13 +37,15 @@ export function RadarScan({
   emptyText = '',
   onPressDevice,
 }: RadarScanProps) {
+  const side = Math.min(useColumn().width - 2 * space, drawn);
   const { labelWidth, spots } = radarLayout(devices, side);
+  const disc = [styles.disc, { width: side, height: side }];
   return (
     <View style={styles.radar}>
-      <View style={[styles.disc, styles.raised]}>
-        <View style={[styles.disc, styles.clipped]}>
-          <Rings />
-          <Sweep />
+      <View style={[disc, styles.raised]}>
+        <View style={[disc, styles.clipped]}>
+          <Rings side={side} />
+          <Sweep side={side} />
         </View>
         {devices.map((device, n) => (
           <DeviceSpot
@@ -67,14 +72,14 @@ export function RadarScan({
   );
 }
 
-const Rings = () => (
-  <Svg width={side} height={side} style={styles.layer}>
+const Rings = ({ side }: { side: number }) => (
+  <Svg width={side} height={side} viewBox={viewBox} style={styles.layer}>
     {[0.33, 0.66].map(part => (
       <Circle key={part} cx={centre} cy={centre} r={part * centre} {...faint} />
     ))}
     <Circle cx={centre} cy={centre} r={centre - 8} {...faint} strokeDasharray="4 7" />
-    <Line x1={0.06 * centre} x2={side - 0.06 * centre} y1={centre} y2={centre} {...faint} />
-    <Line y1={0.06 * centre} y2={side - 0.06 * centre} x1={centre} x2={centre} {...faint} />
+    <Line x1={0.06 * centre} x2={1.94 * centre} y1={centre} y2={centre} {...faint} />
+    <Line y1={0.06 * centre} y2={1.94 * centre} x1={centre} x2={centre} {...faint} />
   </Svg>
 );
 const faint = { stroke: accent, strokeOpacity: 0.28, fill: 'none' };
@@ -86,7 +91,7 @@ function sector(degrees: number) {
   return `M${centre} ${centre}L${x} ${y}A${centre} ${centre} 0 0 1 ${centre} 0Z`;
 }
 
-function Sweep() {
+function Sweep({ side }: { side: number }) {
   const [turn] = useState(() => new Animated.Value(0));
   useEffect(() => {
     const turning = Animated.loop(
@@ -104,7 +109,7 @@ function Sweep() {
   const rotate = turn.interpolate({ inputRange: [0, 1], outputRange: ['0deg', '360deg'] });
   return (
     <Animated.View style={[styles.layer, { width: side, height: side, transform: [{ rotate }] }]}>
-      <Svg width={side} height={side}>
+      <Svg width={side} height={side} viewBox={viewBox}>
         <Defs>
           <LinearGradient id="radar-tail" x1="0" y1="1" x2="1" y2="0">
             <Stop offset="0" stopColor={accent} stopOpacity={0} />
@@ -198,14 +203,15 @@ export function SignalStrength({ rssi, size = 17 }: { rssi?: number | string | n
 
 const styles = StyleSheet.create({
   radar: { alignItems: 'center', gap: 18 },
-  disc: { width: side, height: side, borderRadius: centre, backgroundColor: colors.card },
+  disc: { borderRadius: centre, backgroundColor: colors.card },
   raised: { boxShadow: '0 8px 28px rgba(232,137,27,0.16)' },
   clipped: { overflow: 'hidden', borderWidth: 1, borderColor: 'rgba(254,162,54,0.3)' },
   layer: { position: 'absolute', left: -1, top: -1, pointerEvents: 'none' },
   centre: {
     position: 'absolute',
-    left: centre - 22,
-    top: centre - 22,
+    left: '50%',
+    top: '50%',
+    margin: -22,
     width: 44,
     height: 44,
     borderRadius: 22,

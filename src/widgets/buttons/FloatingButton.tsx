@@ -1,20 +1,14 @@
 /** A round button that floats above a page and can be dragged out of the way. It stands last in the page's outermost view. */
 import { useEffect, useState } from 'react';
-import {
-  Animated,
-  Dimensions,
-  PanResponder,
-  type PanResponderGestureState,
-  Pressable,
-  StyleSheet,
-  View,
-} from 'react-native';
+import { Animated, PanResponder, type PanResponderGestureState, Pressable, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../../platform/display/animation';
+import { useColumn } from '../column';
 import { Picture, type PictureName } from '../Picture';
 import { colors } from '../theme';
 import { afterTyping } from '../Touch';
 
+/** From the upper right corner, so that the button keeps its edge when the page becomes wider. */
 interface Point {
   x: number;
   y: number;
@@ -38,7 +32,7 @@ export interface FloatingButtonProps {
 
 /** Where a dropped button comes to rest. */
 const restingPlace = ({ x, y }: Point, { width, height }: Area): Point => ({
-  x: Math.max(10, Math.min(x, width - size - 10)),
+  x: Math.max(10 - width, Math.min(x, -size - 10)),
   y: Math.max(20, Math.min(y, height - size - 20)),
 });
 
@@ -51,8 +45,7 @@ function movable(start: Point) {
   let base = start;
   let dragged = false;
   let tapped: (() => void) | undefined;
-  // The page is lower than the window by its header: a button dropped below it could never be reached again.
-  let area: Area = Dimensions.get('window');
+  let area: Area = { width: Infinity, height: Infinity };
 
   function press() {
     if (dragged) return;
@@ -85,19 +78,24 @@ function movable(start: Point) {
     },
     onPanResponderTerminate: drop,
   });
+  /** A button outside the page could never be reached again. A page that is hidden has no size. */
+  function within(measured: Area) {
+    if (!measured.width || !measured.height) return;
+    area = measured;
+    place.setValue((base = restingPlace(base, area)));
+  }
   function onTap(listener: typeof tapped) {
     tapped = listener;
     return () => (tapped = undefined);
   }
-  return { place, scale, opacity, panHandlers, press, onTap, within: (measured: Area) => void (area = measured) };
+  return { place, scale, opacity, panHandlers, press, onTap, within };
 }
 
 export function FloatingButton({ icon = 'brand', label, onPress, testID, initialY }: FloatingButtonProps) {
-  const [{ place, scale, opacity, panHandlers, press, within, onTap }] = useState(() => {
-    const { width, height } = Dimensions.get('window');
-    const first = { x: width - 65, y: initialY ?? height / 2 - 150 };
-    return movable(first);
-  });
+  const { height } = useColumn();
+  const [{ place, scale, opacity, panHandlers, press, within, onTap }] = useState(() =>
+    movable({ x: -65, y: initialY ?? height / 2 - 150 }),
+  );
   useEffect(() => onTap(afterTyping(onPress).onPress), [onTap, onPress]);
   return (
     <View style={styles.area} onLayout={({ nativeEvent }) => within(nativeEvent.layout)}>
@@ -127,6 +125,11 @@ const styles = StyleSheet.create({
     pointerEvents: 'box-none',
     userSelect: 'none',
   },
-  button: { borderRadius: 999, backgroundColor: colors.accent, boxShadow: '0 4px 12px rgba(31,35,41,0.22)' },
+  button: {
+    left: '100%',
+    borderRadius: 999,
+    backgroundColor: colors.accent,
+    boxShadow: '0 4px 12px rgba(31,35,41,0.22)',
+  },
   face: { flex: 1, alignItems: 'center', justifyContent: 'center' },
 });

@@ -1,14 +1,6 @@
 /** The app's own keypad for one number of a device. What was typed and not confirmed is forgotten when it closes. */
 import { use, useState } from 'react';
-import {
-  Pressable,
-  type StyleProp,
-  StyleSheet,
-  type TextStyle,
-  useWindowDimensions,
-  View,
-  type ViewStyle,
-} from 'react-native';
+import { Pressable, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 import { noFocus, useKeys } from '../../platform/input/keys';
@@ -17,6 +9,7 @@ import { withPoint } from '../entry/withPoint';
 import { getFreqMode, handleFreqKeyPress, isDimmed, normalizeKHzInput } from './frequencyRules';
 import { freshEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
 import { Overlay } from '../overlay/Overlay';
+import { useColumn } from '../column';
 import { Text } from '../Text';
 import { colors } from '../theme';
 
@@ -54,7 +47,7 @@ function Keypad(props: WenDuKeyboardProps) {
   const [entry, setEntry] = useState(() => freshEntry(props.value));
   const [unit, setUnit] = useState(props.unit ?? '');
   const bottom = use(SafeAreaInsetsContext)?.bottom ?? 0;
-  const { width } = useWindowDimensions();
+  const { width } = useColumn();
 
   const mode = props.frequency ? getFreqMode(unit) : undefined;
   const result = mode === 'khz' ? normalizeKHzInput(entry.input) : entry.input;

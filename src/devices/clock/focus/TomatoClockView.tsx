@@ -1,11 +1,12 @@
 /** The face of the running focus timer. Ring, time and cycles each draw anew by themselves. */
 import { observer } from 'mobx-react-lite';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { bySixty } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
+import { useColumn } from '../../../widgets/column';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
@@ -20,7 +21,7 @@ interface Props {
 
 function TomatoClockView({ screen }: Props) {
   const { state } = screen;
-  const { width, height } = useWindowDimensions();
+  const { width, height } = useColumn();
   const { bottom } = useSafeAreaInsets();
   const running = state.data.state === 'running';
   return (

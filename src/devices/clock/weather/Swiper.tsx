@@ -1,7 +1,9 @@
 /** The weather card: today on its first page, the days to come on its second. */
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 
+import { t } from '../../../shell/i18n';
+import { useColumn } from '../../../widgets/column';
 import { ChartWebView } from '../../../widgets/charts/ChartWebView';
 import { Card } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
@@ -19,8 +21,10 @@ export interface SwiperProps {
 }
 
 export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalShow, pickerFocus }: SwiperProps) {
-  const width = useWindowDimensions().width - 2 * space;
+  const width = useColumn().width - 2 * space;
   const [page, setPage] = useState(0);
+  const pages = useRef<ScrollViewInstance>(null);
+  const turnTo = (shown: number, animated: boolean) => pages.current?.scrollTo({ x: shown * width, animated });
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(resting.current), []);
   const [today] = result.days;
@@ -28,8 +32,11 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
   return (
     <Card style={styles.card}>
       <ScrollView
+        ref={pages}
         horizontal
         pagingEnabled
+        // Pages that have become wider or narrower leave the window between them.
+        onLayout={() => turnTo(page, false)}
         showsHorizontalScrollIndicator={false}
         scrollEventThrottle={32}
         // A browser never tells of the end of a swipe.
@@ -51,9 +58,18 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
         </View>
         <DaysToCome all={result.days} unit={tempUnit} width={width} />
       </ScrollView>
-      <View style={styles.dots} testID={`weather-page-${page}`}>
+      <View role="tablist" style={styles.dots} testID={`weather-page-${page}`}>
         {[0, 1].map(dot => (
-          <View key={dot} style={[styles.dot, dot === page && styles.dotShown]} />
+          <Touch
+            key={dot}
+            role="tab"
+            on={dot === page}
+            label={`${t('WEATHER实时天气')} ${dot + 1}`}
+            onPress={() => turnTo(dot, true)}
+            style={styles.dotRoom}
+          >
+            <View style={[styles.dot, dot === page && styles.dotShown]} />
+          </Touch>
         ))}
       </View>
     </Card>
@@ -211,7 +227,8 @@ const styles = StyleSheet.create({
   wind: { fontSize: 11, color: colors.quiet, textAlign: 'center' },
   // The chart must take no touches, or the pages can't be turned there.
   strip: { overflow: 'hidden', pointerEvents: 'none' },
-  dots: { flexDirection: 'row', justifyContent: 'center', gap: 8, paddingVertical: 10 },
+  dots: { flexDirection: 'row', justifyContent: 'center' },
+  dotRoom: { paddingVertical: 10, paddingHorizontal: 7 },
   dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.line },
   dotShown: { backgroundColor: colors.accent },
 });

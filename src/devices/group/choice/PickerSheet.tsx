@@ -1,6 +1,7 @@
 /** A sheet with one row for each choice; there may be hundreds. */
-import { StyleSheet, useWindowDimensions } from 'react-native';
+import { StyleSheet } from 'react-native';
 
+import { useColumn } from '../../../widgets/column';
 import { Sheet, type SheetProps } from '../../../widgets/overlay/Sheet';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
@@ -24,7 +25,7 @@ const row = ({ label, marked, pick }: Pickable, place: number) => (
 );
 
 export function PickerSheet({ rows, ...sheet }: Pick<SheetProps, 'title' | 'onClose'> & { rows: Pickable[] }) {
-  const { height } = useWindowDimensions();
+  const { height } = useColumn();
   return (
     <Sheet visible {...sheet}>
       <WindowedList

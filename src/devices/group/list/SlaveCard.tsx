@@ -1,10 +1,11 @@
 /** One slave of the list: its name and state, its output, and below a fold seven further readings. */
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { Animated, Dimensions, StyleSheet, View } from 'react-native';
+import { Animated, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../../../platform/display/animation';
 import { t, type TextKey } from '../../../shell/i18n';
+import { useColumn } from '../../../widgets/column';
 import { Badge, type Tone, tones } from '../../../widgets/marks/Badge';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
@@ -164,7 +165,11 @@ const Caption = ({ picture, label, color }: { picture: PictureName; label: TextK
 const Output = (output: { value: string; unit: string; color: string; unitColor: string; children: ReactNode }) => (
   <View style={styles.output}>
     {output.children}
-    <Text numberOfLines={1} style={[styles.value, { color: output.color }]} testID={output.unit}>
+    <Text
+      numberOfLines={1}
+      style={[styles.value, useColumn().narrow && styles.narrowValue, { color: output.color }]}
+      testID={output.unit}
+    >
       {output.value}
       <Text style={[styles.unit, { color: output.unitColor }]}>{output.unit}</Text>
     </Text>
@@ -215,7 +220,8 @@ const styles = StyleSheet.create({
   output: { flex: 1, gap: 2 },
   caption: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   captionText: { fontSize: 11 },
-  value: { ...digits, fontSize: Dimensions.get('window').width < 350 ? 15 : 18 },
+  value: { ...digits, fontSize: 18 },
+  narrowValue: { fontSize: 15 },
   unit: { color: colors.quiet, fontSize: 12, fontWeight: '400' },
   power: {
     width: 44,

@@ -1,9 +1,10 @@
 /** A history's card: the chart, and under it the range slider between "cut" and "restore". */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
+import { useColumn } from '../../../widgets/column';
 import { ChartRangeSlider, sliderMargin } from '../../../widgets/charts/ChartRangeSlider';
 import { LineChartClass } from '../../../widgets/charts/LineChartClass';
 import type { Series } from '../../../widgets/charts/series';
@@ -31,7 +32,7 @@ export interface HistoryCardProps {
 export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps) {
   const { window: chartWindow, title, Chart = LineChartClass, withoutSlider, plainSlider, children } = props;
   const { loadLocalData, loadCloudData, chart, riZhiData, logMultiSliderValue } = chartWindow.state;
-  const width = useWindowDimensions().width - 2 * (space + inset);
+  const width = useColumn().width - 2 * (space + inset);
   const loading = loadLocalData ? t('WENDU拉取本地数据') : loadCloudData ? t('WENDU拉取云端数据') : undefined;
   return (
     <Card style={styles.card}>

@@ -1,11 +1,12 @@
 /** What the pages of the upload frequency show: in cards, or for the cold store in flat rows. */
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
+import { useColumn } from '../../../widgets/column';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Slider } from '../../../widgets/slider/Slider';
@@ -98,7 +99,7 @@ const Content = ({ screen, flat }: Props) => (
   <GrowingListView
     list={screen.orders}
     flat={flat}
-    pinned={useWindowDimensions().height >= roomForAll}
+    pinned={useColumn().height >= roomForAll}
     above={
       <>
         <Section title={t('ALISLSINDEX当前剩余')} flat={flat}>

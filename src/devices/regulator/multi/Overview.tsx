@@ -1,8 +1,9 @@
 /** All channels at a glance, a column each: fault, reading, and what the output is doing. */
 import { observer } from 'mobx-react-lite';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
+import { useColumn } from '../../../widgets/column';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, space } from '../../../widgets/theme';
@@ -72,7 +73,7 @@ const Column = observer(({ screen, panel, ch, across, large }: ColumnProps) => {
 });
 
 export const Overview = observer(({ screen }: { screen: MultiChannel }) => {
-  const { width } = useWindowDimensions();
+  const { width } = useColumn();
   const { channels } = screen;
   if (!channels.length) return null;
   const across = Math.ceil(channels.length / Math.ceil(channels.length / mostAcross));

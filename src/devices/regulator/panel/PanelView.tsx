@@ -1,9 +1,10 @@
 /** The three modes as tabs, and below them what belongs to the one that the device reports. */
 import { observer } from 'mobx-react-lite';
 import type { ComponentType } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
+import { useColumn } from '../../../widgets/column';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
@@ -108,7 +109,7 @@ const bodies: Record<number, ComponentType<Props>> = { [manual]: Manual, [automa
 
 export const PanelView = observer(({ panel, isOffline }: Props & { isOffline?: boolean }) => {
   const { mode } = panel.status;
-  const { width } = useWindowDimensions();
+  const { width } = useColumn();
   const Body = isOffline ? OfflineNote : bodies[mode];
   return (
     <View style={!Body && styles.bare}>

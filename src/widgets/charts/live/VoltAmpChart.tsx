@@ -1,6 +1,6 @@
 /** The last samples of a supply's voltage and current as two lines, with their legend and a tooltip under the finger. */
 import { memo, useState } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import Svg, { Path, Text as SvgText, type TextProps } from 'react-native-svg';
 
 import { DateUtils } from '../../../shell/dates';
@@ -12,6 +12,7 @@ import { Touch } from '../../Touch';
 import type { Point } from '../curve';
 import { FingerArea } from '../../FingerArea';
 import { getScaleFunctions, type Quantity, type Sample, type Scales, type Trace } from './liveTrace';
+import { useColumn } from '../../column';
 
 export interface VoltAmpChartProps {
   trace: Trace;
@@ -34,7 +35,7 @@ const timeOf = (ms: number) => DateUtils.formatDate(new Date(ms), 'hh:mm:ss');
 
 export function VoltAmpChart({ trace, shown, formats, onToggle, daoChuShuJu }: VoltAmpChartProps) {
   const [measured, setMeasured] = useState(0);
-  const expected = useWindowDimensions().width - 2 * space;
+  const expected = useColumn().width - 2 * space;
   const width = measured > 0 ? measured : expected;
   const scales = getScaleFunctions(trace, width);
   const drawn = quantities.filter(quantity => shown[quantity]);
