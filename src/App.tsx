@@ -39,7 +39,7 @@ export const App = observer(() => {
       <StatusBar style={bootCover ? 'dark' : 'light'} />
       {/* The keyboard takes its room from everything at once, so that no page hides its button behind it. */}
       <KeyboardAvoidingView behavior="padding" style={styles.ground}>
-        <View style={[styles.column, clipped]}>
+        <View style={[styles.column, clipped]} testID="column">
           <OverlayHost>
             {bootCover ? (
               <View style={styles.cover} testID="boot-cover">
