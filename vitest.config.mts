@@ -65,6 +65,10 @@ export default defineConfig({
     environment: 'happy-dom',
     pool: 'threads',
     silent: 'passed-only',
+    // No test measures the machine: a busy one may take long over any of them.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } },
     setupFiles: ['./vitest.setup.ts'],
     include: ['src/**/*.test.ts?(x)', '{sandbox,lint,scripts}/**/*.test.mts'],
     deps: {

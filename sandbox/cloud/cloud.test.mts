@@ -1,6 +1,5 @@
 // @vitest-environment node
 import { createCipheriv } from 'node:crypto';
-import { setTimeout as wait } from 'node:timers/promises';
 
 import { connectAsync, type MqttClient } from 'mqtt';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -292,9 +291,9 @@ test('tests see what the app said, order answers and cut the broker off', async 
     { kind: 'publish', client: clientId, topic: 't', text: '{param:on}', qos: 1, retain: false },
   ]);
 
-  await control('broker', { down: 0.5 });
+  await control('broker', { down: 60 });
   await expect.poll(() => client.connected).toBe(false);
   await expect(listen()).rejects.toThrow('socket hang up');
-  await wait(500);
+  await control('broker', { down: 0 });
   await listen();
 });

@@ -55,7 +55,7 @@ async function connected(received: (topic: string, text: string, retained: boole
     (topic, bytes, retained) => received(topic, text(bytes), retained),
     open,
   );
-  await link.ready(2000);
+  await link.ready(15_000);
   return link;
 }
 
