@@ -1,6 +1,6 @@
 /** The phone forms that no screen uses merely by opening: what they ask of the native side, and what they make of its word. */
 import { expect, jest, test } from '@jest/globals';
-import { fireEvent, render, screen } from '@testing-library/react-native';
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { File } from 'expo-file-system';
 import sharing from 'expo-sharing/build/SharingNativeModule';
 import * as sqlite from 'expo-sqlite';
@@ -21,6 +21,7 @@ import { keyValue } from '../src/platform/storage/keyValue';
 import { alerts, answerAlert } from '../src/shell/alerts';
 import { speak } from '../src/shell/i18n';
 import { NumberField } from '../src/widgets/entry/NumberField';
+import { Slider } from '../src/widgets/slider/Slider';
 import { Touch } from '../src/widgets/Touch';
 
 speak('en');
@@ -155,4 +156,41 @@ test('after a refusal the app says why it asks again, and takes a no', async () 
     await settled();
     expect(asked).toHaveBeenCalledTimes(yes && explains ? 1 : 0);
   }
+});
+
+test.each([
+  ['up', 'may scroll', { x: 1, y: 9 }, []],
+  ['sideways', 'is shut out', { x: 9, y: 1 }, ['move 59', 'end 59']],
+])('while a finger goes %s on a slider, the page %s', async (_, page, to, expected) => {
+  const told: string[] = [];
+  await render(
+    <Slider
+      label="Duty"
+      value={20}
+      maximumValue={100}
+      onValueChange={at => told.push(`move ${at}`)}
+      onSlidingComplete={at => told.push(`end ${at}`)}
+    />,
+  );
+  let holder = screen.getByLabelText('Duty');
+  let finger = { x: 63, y: 20 };
+  const ask = async (view: typeof holder, handler: string) => {
+    const at = { pageX: 200 + finger.x, pageY: 300 + finger.y, locationX: finger.x, locationY: finger.y };
+    const nativeEvent = { ...at, layout: { width: 126 } };
+    const handlers = view.props as Record<string, ((event: object) => unknown) | undefined>;
+    return act(async () => handlers[handler]?.({ nativeEvent }));
+  };
+  // A phone asks those around the view that has the finger whether they want it. A grant that says true shuts pages out.
+  await ask(holder, 'onLayout');
+  let isShutOut = await ask(holder, 'onResponderGrant');
+  finger = { x: finger.x + to.x, y: finger.y + to.y };
+  if (await ask(holder.parent!, 'onMoveShouldSetResponder')) {
+    isShutOut = await ask(holder.parent!, 'onResponderGrant');
+    await ask(holder, 'onResponderTerminate');
+    holder = holder.parent!;
+  }
+  await ask(holder, 'onResponderMove');
+  expect(isShutOut ? 'is shut out' : 'may scroll').toBe(page);
+  await ask(holder, isShutOut ? 'onResponderRelease' : 'onResponderTerminate');
+  expect(told).toEqual(expected);
 });

@@ -38,7 +38,7 @@ export function testRows(page: { rows: Rows }) {
         else (what === 'icon' ? row.icon!.onPress : row.onPress!)();
       } else if (row?.kind === 'options' || row?.kind === 'list')
         row.onChoice(row.choices.find(({ label }) => label === what)!.value);
-      else if (row?.kind === 'slider') row.onRelease(Number(what));
+      else if (row?.kind === 'slider') row.onSlidingComplete!(Number(what));
       else throw new Error(`nothing to tap in ${id}`);
     },
   };

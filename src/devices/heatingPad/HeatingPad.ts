@@ -57,8 +57,6 @@ export class HeatingPad extends Screen<DeviceParams> {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
         this.state.guJianVersion = maybeText(version) ?? '';
-        // The slider has left the page, and will tell of no release.
-        if (!isOnLine) this.state.tempSliding = false;
       },
       [`PROWT${this.mac}`]: report => this.reported(report),
       [`returnport${this.mac}`]: report => this.lan.returnPort(report),
@@ -116,6 +114,11 @@ export class HeatingPad extends Screen<DeviceParams> {
 
   slide(temp: number): void {
     if (this.state.status) Object.assign(this.state, { temp, tempSliding: true });
+  }
+
+  /** The finger was taken away: the temperature is the reported one. */
+  letGo(): void {
+    Object.assign(this.state, { temp: this.state.status?.setPoint ?? NaN, tempSliding: false });
   }
 
   release(temp: number): void {

@@ -67,7 +67,7 @@ const TopCard = observer(({ screen }: Props) => {
 });
 
 /** A value beyond the track stands in the label, with the thumb at the end. */
-const Setting = ({ value, unit, ...slider }: SliderProps & { min: number; unit: string }) => (
+const Setting = ({ value, unit, ...slider }: SliderProps & { minimumValue: number; unit: string }) => (
   <View style={styles.setting}>
     <View style={styles.settingHead}>
       <Text style={styles.settingName}>{slider.label}</Text>
@@ -77,7 +77,7 @@ const Setting = ({ value, unit, ...slider }: SliderProps & { min: number; unit: 
       </Text>
     </View>
     <View style={styles.track}>
-      <Slider {...slider} value={clamp(value || 0, slider.min, slider.max)} />
+      <Slider {...slider} value={clamp(value || 0, slider.minimumValue, slider.maximumValue)} />
     </View>
   </View>
 );
@@ -114,11 +114,12 @@ const Controls = observer(({ screen }: Props) => {
           label={t('DIANRETAN设定温度')}
           value={state.temp}
           unit="℃"
-          min={27}
-          max={80}
+          minimumValue={27}
+          maximumValue={80}
           disabled={disabled}
-          onChange={temp => screen.slide(temp)}
-          onRelease={temp => screen.release(temp)}
+          onValueChange={temp => screen.slide(temp)}
+          onSlidingComplete={temp => screen.release(temp)}
+          onSlidingCancel={() => screen.letGo()}
           testID="temp"
         />
       </Card>
@@ -127,10 +128,10 @@ const Controls = observer(({ screen }: Props) => {
           label={t('DIANRETAN倒计时')}
           value={state.countdown}
           unit="h"
-          min={1}
-          max={12}
-          onChange={choose}
-          onRelease={choose}
+          minimumValue={1}
+          maximumValue={12}
+          onValueChange={choose}
+          onSlidingComplete={choose}
           testID="countdown"
         />
         <View style={styles.timers}>

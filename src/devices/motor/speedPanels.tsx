@@ -1,6 +1,5 @@
 /** The panels that run the motor: its switch, its frequency and its duty. */
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../shell/i18n';
@@ -50,28 +49,33 @@ interface TrackProps {
   label: string;
   range: readonly [lower: number, value: number, upper: number];
   locked?: boolean;
-  onRelease: (position: number) => void;
+  onSlidingComplete: (position: number) => void;
 }
 
-const Track = observer(({ motor, slider, label, range: [lower, value, upper], locked, onRelease }: TrackProps) => {
-  const known = !Number.isNaN(value) && lower <= upper;
-  // A slider that goes from under the finger is never let go.
-  useEffect(() => () => void (motor.state[slider] = undefined), [motor, slider]);
-  return (
-    <View style={[styles.track, (locked || !known) && styles.locked]}>
-      <Slider
-        label={label}
-        {...(known
-          ? { min: lower, max: upper, value: getSliderVal(motor.state[slider] ?? value, upper, lower) }
-          : { max: 1, value: 0 })}
-        disabled={locked || !known}
-        onChange={position => motor.drag(slider, position)}
-        onRelease={onRelease}
-        testID={slider === 'freqDragged' ? 'freq-slider' : 'duty-slider'}
-      />
-    </View>
-  );
-});
+const Track = observer(
+  ({ motor, slider, label, range: [lower, value, upper], locked, onSlidingComplete }: TrackProps) => {
+    const known = !Number.isNaN(value) && lower <= upper;
+    return (
+      <View style={[styles.track, (locked || !known) && styles.locked]}>
+        <Slider
+          label={label}
+          {...(known
+            ? {
+                minimumValue: lower,
+                maximumValue: upper,
+                value: getSliderVal(motor.state[slider] ?? value, upper, lower),
+              }
+            : { maximumValue: 1, value: 0 })}
+          disabled={locked || !known}
+          onValueChange={position => motor.drag(slider, position)}
+          onSlidingComplete={onSlidingComplete}
+          onSlidingCancel={() => (motor.state[slider] = undefined)}
+          testID={slider === 'freqDragged' ? 'freq-slider' : 'duty-slider'}
+        />
+      </View>
+    );
+  },
+);
 
 export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
   const { state, dialogs } = motor;
@@ -103,7 +107,7 @@ export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
         slider="freqDragged"
         label={t('SHEBEICAOZUO频率')}
         range={[state.freqSliderLowerLimit, state.freqSliderValue, state.freqSliderTopLimit]}
-        onRelease={position => motor.releaseFreq(position)}
+        onSlidingComplete={position => motor.releaseFreq(position)}
       />
     </Card>
   );
@@ -147,7 +151,7 @@ export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
         label={t('DIANJI占空比')}
         range={[state.dutyLowerLimit, state.duty, state.dutyTopLimit]}
         locked={analog}
-        onRelease={position => motor.releaseDuty(position)}
+        onSlidingComplete={position => motor.releaseDuty(position)}
       />
     </Card>
   );

@@ -28,9 +28,9 @@ export const PwmControls = observer(({ screen }: { screen: RelaySwitch | Offline
           <Slider
             label={t('SC1000219')}
             value={duty}
-            max={100}
-            onChange={value => (state.duty = value)}
-            onRelease={value => screen.setZhanKongBi(value)}
+            maximumValue={100}
+            onValueChange={value => (state.duty = value)}
+            onSlidingComplete={value => screen.setZhanKongBi(value)}
             testID="duty"
           />
         </View>

@@ -54,9 +54,9 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
             <Slider
               label={`${t('SHOUSHI背光等级')} ${n + 1}`}
               value={ABL[level]!}
-              max={8}
-              onChange={value => dialog.set(level, value)}
-              onRelease={value => dialog.set(level, value)}
+              maximumValue={8}
+              onValueChange={value => dialog.set(level, value)}
+              onSlidingComplete={value => dialog.set(level, value)}
               testID={`auto-level-${n + 1}`}
             />
           </View>

@@ -86,10 +86,10 @@ const Controls = observer(({ clock }: { clock: TimeClock }) => {
           <Slider
             label={t('SHOUSHI背光等级')}
             value={state.BL || 1}
-            min={1}
-            max={8}
-            onChange={level => (state.BL = level)}
-            onRelease={level => clock.timeSet('BL', level)}
+            minimumValue={1}
+            maximumValue={8}
+            onValueChange={level => (state.BL = level)}
+            onSlidingComplete={level => clock.timeSet('BL', level)}
             testID="level-slider"
           />
         </View>

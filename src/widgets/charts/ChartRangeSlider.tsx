@@ -56,11 +56,10 @@ export const ChartRangeSlider = memo(function RangeSlider(props: ChartRangeSlide
       <FingerArea
         aria-label={t('显示范围')}
         testID="range-slider"
-        onStart={at => {
-          setActiveHandle((held.current = handleAt(touchRatio(at), values, max)));
-          updateValue(at);
-        }}
+        grip="waits"
+        onStart={at => setActiveHandle((held.current = handleAt(touchRatio(at), values, max)))}
         onMove={updateValue}
+        onTap={updateValue}
         onEnd={() => setActiveHandle(undefined)}
       />
     </View>

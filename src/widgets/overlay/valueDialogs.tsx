@@ -39,7 +39,14 @@ export const SliderDialog = ({ value, text, max, onChange, ...dialog }: SliderDi
         {text}
       </Text>
       <View style={styles.track}>
-        <Slider label={dialog.title} {...{ value, max, onChange }} onRelease={onChange} testID="slider" />
+        <Slider
+          label={dialog.title}
+          value={value}
+          maximumValue={max}
+          onValueChange={onChange}
+          onSlidingComplete={onChange}
+          testID="slider"
+        />
       </View>
     </View>
   </OneValue>

@@ -1,7 +1,6 @@
 /** A slider that only a moving finger moves, and that shows its owner's value again as soon as it is let go. */
 import { useRef } from 'react';
 
-import { sideways } from '../../platform/input/sideways';
 import { FingerArea } from '../FingerArea';
 import { valueAt } from './sliderScale';
 import { Track } from './Track';
@@ -10,15 +9,16 @@ import { type HeldValueProps, useHeldValue } from './useHeldValue';
 export type DragSliderProps = HeldValueProps;
 
 export function DragSlider(props: DragSliderProps) {
-  const { scale, share, moveTo, finger } = useHeldValue(props);
+  const { scale, share, start, moveTo, finger } = useHeldValue(props);
   const width = useRef(0);
   return (
     <Track share={share}>
       <FingerArea
         {...finger}
+        grip="waits"
         onLayout={({ nativeEvent }) => (width.current = nativeEvent.layout.width)}
+        onStart={start}
         onMove={({ x }) => moveTo(width.current ? valueAt(x, width.current, scale) : undefined)}
-        style={sideways.style}
       />
     </Track>
   );

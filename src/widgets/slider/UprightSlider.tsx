@@ -1,7 +1,6 @@
 /** A slider that stands upright, its maximum at the top, narrow enough for ten in a row. */
 import { StyleSheet, View } from 'react-native';
 
-import { sideways } from '../../platform/input/sideways';
 import type { Point } from '../charts/curve';
 import { FingerArea } from '../FingerArea';
 import { colors } from '../theme';
@@ -11,14 +10,14 @@ import { type HeldValueProps, useHeldValue } from './useHeldValue';
 const thumb = 20;
 
 export function UprightSlider({ height, disabled, ...props }: HeldValueProps & { height: number; disabled?: boolean }) {
-  const { scale, share, moveTo, finger } = useHeldValue(props);
+  const { scale, share, start, moveTo, finger } = useHeldValue(props);
   const way = height - thumb;
   const follow = ({ y }: Point) => {
     const { minimumValue, maximumValue } = scale;
     moveTo(onScale(maximumValue - ((y - thumb / 2) / way) * (maximumValue - minimumValue), scale));
   };
   const jump = (to: Point) => {
-    finger.onStart();
+    start();
     follow(to);
   };
   return (
@@ -27,7 +26,7 @@ export function UprightSlider({ height, disabled, ...props }: HeldValueProps & {
         {disabled ? null : <View style={[styles.filled, { height: thumb / 2 + share * way }]} />}
       </View>
       <View style={[styles.thumb, { bottom: share * way }, disabled && styles.idle]} />
-      {disabled ? null : <FingerArea {...finger} onStart={jump} onMove={follow} style={sideways.upright} />}
+      {disabled ? null : <FingerArea {...finger} grip="firm" onStart={jump} onMove={follow} />}
     </View>
   );
 }

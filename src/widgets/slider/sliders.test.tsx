@@ -31,28 +31,28 @@ test('the thumb stays on the track', () => {
 function laidOutSlider() {
   const area = screen.getByRole('slider', { name: 'Duty' });
   const shown = () => area.getAttribute('aria-valuetext');
-  const at = (x: number) => ({ clientX: x, pageX: x, buttons: 1 });
-  const mouse = (type: string, x: number) =>
-    fireEvent(area, Object.defineProperty(new MouseEvent(type, { bubbles: true, ...at(x) }), 'pageX', { value: x }));
+  const mouse = (type: string, pageX: number, pageY = 0) => {
+    const event = new MouseEvent(type, { bubbles: true, buttons: 1, clientX: pageX, clientY: pageY });
+    fireEvent(area, Object.defineProperties(event, { pageX: { value: pageX }, pageY: { value: pageY } }));
+  };
   vi.spyOn(area, 'getBoundingClientRect').mockReturnValue(new DOMRect(200, 0, 100 + thumbWidth, 44));
   act(() => layOut(area, 100 + thumbWidth));
   return { area, shown, mouse };
 }
 
-test('a touch moves nothing, a slide counts from the slider’s own edge, and its end gives the thumb back', () => {
+function noting() {
   const told: string[] = [];
-  const slider = (value: number) => (
-    <DragSlider
-      label="Duty"
-      value={value}
-      maximumValue={100}
-      step={1}
-      onSlidingStart={at => told.push(`start ${at}`)}
-      onValueChange={at => told.push(`move ${at}`)}
-      onSlidingComplete={at => told.push(`end ${at}`)}
-    />
-  );
-  const { rerender } = render(slider(20));
+  const note = (what: string) => (at: number) => void told.push(`${what} ${at}`);
+  return {
+    told,
+    handlers: { onSlidingStart: note('start'), onValueChange: note('move'), onSlidingComplete: note('end') },
+  };
+}
+
+test('a touch moves nothing, a slide counts from the slider’s own edge, and its end gives the thumb back', () => {
+  const { told, handlers } = noting();
+  const slider = (value: number) => <DragSlider label="Duty" value={value} maximumValue={100} step={1} {...handlers} />;
+  const { rerender, unmount } = render(slider(20));
   const { area, shown, mouse } = laidOutSlider();
 
   mouse('mousedown', 290);
@@ -63,36 +63,34 @@ test('a touch moves nothing, a slide counts from the slider’s own edge, and it
   mouse('mousemove', 230);
   rerender(slider(70));
   expect(shown()).toBe('30');
-  fireEvent.pointerCancel(area);
-  mouse('mousemove', 260);
-  mouse('mouseup', 260);
+  mouse('mouseup', 230);
   expect(told.splice(0)).toEqual(['start 20', 'move 30', 'end 30']);
   expect(shown()).toBe('70');
 
   fireEvent.keyDown(area, { key: 'ArrowRight' });
-  expect(told).toEqual(['start 70', 'move 71', 'end 71']);
+  expect(told.splice(0)).toEqual(['start 70', 'move 71', 'end 71']);
+
+  // Whoever leaves the page has settled on nothing.
+  mouse('mousedown', 220);
+  mouse('mousemove', 230);
+  unmount();
+  expect(told).toEqual(['start 70', 'move 30', 'move 70']);
 });
 
 test('the plain slider jumps to the finger, stays until its value changes, and sends nothing when locked or gone', () => {
-  const told: string[] = [];
+  const { told, handlers } = noting();
   const slider = (value: number, disabled = false) => (
-    <Slider
-      label="Duty"
-      max={100}
-      {...{ value, disabled }}
-      onChange={at => told.push(`move ${at}`)}
-      onRelease={at => told.push(`end ${at}`)}
-    />
+    <Slider label="Duty" maximumValue={100} {...{ value, disabled }} {...handlers} />
   );
   const { rerender, unmount } = render(slider(20));
   const { area, shown, mouse } = laidOutSlider();
-  const middleAt = (value: number) => 200 + thumbWidth / 2 + value;
 
   mouse('mousedown', middleAt(60));
   mouse('mousemove', middleAt(60.2));
+  expect(told).toEqual([]);
   mouse('mouseup', middleAt(60.2));
   rerender(slider(20));
-  expect([...told.splice(0), shown()]).toEqual(['move 60', 'end 60', '60']);
+  expect([...told.splice(0), shown()]).toEqual(['start 20', 'move 60', 'end 60', '60']);
   rerender(slider(35));
   rerender(slider(20));
   expect(shown()).toBe('20');
@@ -103,4 +101,45 @@ test('the plain slider jumps to the finger, stays until its value changes, and s
   mouse('mousedown', middleAt(20));
   unmount();
   expect(told).toEqual([]);
+});
+const middleAt = (value: number) => 200 + thumbWidth / 2 + value;
+
+const [up, across] = [
+  [
+    [4, 20],
+    [9, 200],
+  ],
+  [
+    [20, 5],
+    [30, 90],
+  ],
+] as const;
+test.each([
+  ['scrolls the page', up, 'taken', '', 'start 20, end 20'],
+  ['goes up where nothing scrolls', up, 'lifted', '', 'start 20, end 20'],
+  ['goes sideways', across, 'lifted', 'start 20, move 50, move 60, end 60', 'start 20, move 63, move 73, end 73'],
+  [
+    'is taken after that',
+    across,
+    'taken',
+    'start 20, move 50, move 60, move 20',
+    'start 20, move 63, move 73, move 20, end 20',
+  ],
+])('a finger that %s', (_, way, end, jumping, dragged) => {
+  for (const [Kind, expected] of [
+    [Slider, jumping],
+    [DragSlider, dragged],
+  ] as const) {
+    const { told, handlers } = noting();
+    const { unmount } = render(<Kind label="Duty" value={20} maximumValue={100} step={1} {...handlers} />);
+    const { area, mouse } = laidOutSlider();
+    mouse('mousedown', middleAt(30));
+    for (const [right, down] of way) mouse('mousemove', middleAt(30) + right, down);
+    if (end === 'taken') fireEvent.pointerCancel(area);
+    // A browser goes on telling of a finger that it has taken.
+    const [right, down] = way[1];
+    mouse('mouseup', middleAt(30) + right, down);
+    expect(told.join(', ')).toBe(expected);
+    unmount();
+  }
 });

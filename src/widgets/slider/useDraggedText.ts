@@ -1,33 +1,42 @@
 /** The text of the value under a slider's thumb. It outlasts the release, so that the device has time to report. */
 import { useEffect, useRef, useState } from 'react';
 
-export interface Dragging {
+import type { HeldValueProps } from './useHeldValue';
+
+type Handlers = Pick<HeldValueProps, 'onSlidingStart' | 'onValueChange' | 'onSlidingComplete' | 'onSlidingCancel'>;
+
+export interface Dragging extends Handlers {
   textOf: (value: number) => string;
-  onMove?: (value: number) => void;
-  onRelease: (value: number) => void;
   /** The text goes with the finger. */
   dropsAtOnce?: boolean;
 }
 
-/** No text while the owner's own is to be shown; `handlers` are a `DragSlider`'s. */
-export function useDraggedText({ textOf, onMove, onRelease, dropsAtOnce }: Dragging) {
+/** No text while the owner's own is to be shown; `handlers` go to the slider in place of the owner's. */
+export function useDraggedText({ textOf, dropsAtOnce, onSlidingCancel, ...owner }: Dragging) {
   const [text, setText] = useState<string>();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
-  const handlers = {
-    onSlidingStart(value: number) {
+  const handlers: Handlers = {
+    onSlidingStart(value) {
       clearTimeout(timer.current);
       setText(textOf(value));
+      owner.onSlidingStart?.(value);
     },
-    onValueChange(value: number) {
+    onValueChange(value) {
       setText(textOf(value));
-      onMove?.(value);
+      owner.onValueChange?.(value);
     },
-    onSlidingComplete(value: number) {
-      onRelease(value);
+    onSlidingComplete(value) {
+      owner.onSlidingComplete?.(value);
       if (dropsAtOnce) setText(undefined);
       else timer.current = setTimeout(() => setText(undefined), 600);
     },
+    onSlidingCancel:
+      onSlidingCancel &&
+      (() => {
+        setText(undefined);
+        onSlidingCancel();
+      }),
   };
   return { text, handlers };
 }

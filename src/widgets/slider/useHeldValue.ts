@@ -1,7 +1,8 @@
 /** The value under a slider's finger, from the touch to the release; at all other times it is its owner's. */
 import { useRef, useState } from 'react';
 
-import { sideways } from '../../platform/input/sideways';
+import { stepping } from '../../platform/input/stepping';
+import type { TouchEnd } from '../FingerArea';
 import { onScale, type Scale, shareOf } from './sliderScale';
 
 export interface HeldValueProps extends Partial<Scale> {
@@ -12,35 +13,54 @@ export interface HeldValueProps extends Partial<Scale> {
   onSlidingStart?: (value: number) => void;
   /** At every move, also one that changes nothing. */
   onValueChange?: (value: number) => void;
-  /** Also after a touch without a move, and when the page takes the finger for scrolling. */
+  /** Also after a touch without a move. */
   onSlidingComplete?: (value: number) => void;
+  /**
+   * The slider has gone from under the finger, or the page has taken that for scrolling, and the value is what it was
+   * before the touch. Without this, `onSlidingComplete` gets that value when the page takes the finger.
+   */
+  onSlidingCancel?: () => void;
   testID?: string;
+}
+
+/** The value before it, and the one under the finger. */
+interface Touch {
+  from: number;
+  at: number;
 }
 
 /** `finger` goes to the slider's `FingerArea`, whose moves the slider turns into values for `moveTo`. */
 export function useHeldValue({ label, value, minimumValue = 0, maximumValue = 1, step = 0, ...owner }: HeldValueProps) {
   const scale = { minimumValue, maximumValue, step };
   const [held, setHeld] = useState<number>();
-  /** The same, for a release that comes before the last move has been drawn. */
-  const reached = useRef<number>(undefined);
+  /** For a release that comes before the last move has been drawn. */
+  const touch = useRef<Touch>(undefined);
 
-  const hold = (now: number | undefined) => setHeld((reached.current = now));
   const start = () => {
-    hold(value);
+    touch.current = { from: value, at: value };
+    setHeld(value);
     owner.onSlidingStart?.(value);
   };
   /** Without a value it stays where it is. */
   const moveTo = (to: number | undefined) => {
-    if (reached.current === undefined) return;
-    const now = to ?? reached.current;
-    hold(now);
-    owner.onValueChange?.(now);
+    if (!touch.current) return;
+    const at = (touch.current.at = to ?? touch.current.at);
+    setHeld(at);
+    owner.onValueChange?.(at);
   };
-  const end = () => {
-    const last = reached.current;
-    if (last === undefined) return;
-    hold(undefined);
-    owner.onSlidingComplete?.(last);
+  /** To the value before the touch, or to what has been reported since: not every owner takes the moves over. */
+  const giveBack = ({ from, at }: Touch) => {
+    const before = Object.is(value, at) ? from : value;
+    if (!Object.is(before, at)) moveTo(before);
+  };
+  const end = (how: TouchEnd = 'lifted') => {
+    if (!touch.current) return;
+    if (how !== 'lifted') giveBack(touch.current);
+    const { at } = touch.current;
+    touch.current = undefined;
+    setHeld(undefined);
+    if (how === 'gone' || (how === 'taken' && owner.onSlidingCancel)) owner.onSlidingCancel?.();
+    else owner.onSlidingComplete?.(at);
   };
   const stepBy = (steps: number) => {
     start();
@@ -51,8 +71,8 @@ export function useHeldValue({ label, value, minimumValue = 0, maximumValue = 1,
   const shown = held ?? value;
   const share = shareOf(shown, scale);
   const finger = {
-    // oxlint-disable-next-line react/refs -- both are handlers, called later
-    ...sideways.props(end, stepBy),
+    // oxlint-disable-next-line react/refs -- a handler, called later
+    ...stepping(stepBy),
     role: 'slider' as const,
     'aria-label': label,
     // Phones take only whole numbers for the range and the place in it.
@@ -60,9 +80,8 @@ export function useHeldValue({ label, value, minimumValue = 0, maximumValue = 1,
     'aria-valuemax': 100,
     'aria-valuenow': Math.round(share * 100),
     'aria-valuetext': String(shown),
-    onStart: start,
     onEnd: end,
     testID: owner.testID,
   };
-  return { scale, share, moveTo, finger };
+  return { scale, share, start, isHeld: () => touch.current !== undefined, moveTo, finger };
 }

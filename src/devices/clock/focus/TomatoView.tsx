@@ -97,11 +97,11 @@ function Period(props: { label: string; least: number; minutes: Minutes; set: (m
       <View style={styles.slider}>
         <Slider
           label={label}
-          min={least}
-          max={99}
+          minimumValue={least}
+          maximumValue={99}
           value={minutes === '' ? 1 : minutes}
-          onChange={set}
-          onRelease={set}
+          onValueChange={set}
+          onSlidingComplete={set}
         />
       </View>
     </View>

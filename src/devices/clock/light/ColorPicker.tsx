@@ -52,9 +52,8 @@ export function ColorPicker(props: ColorPickerProps) {
             bare
             label={t('WEATHER亮度')}
             value={color.v}
-            max={100}
-            onChange={() => undefined}
-            onRelease={v => onColorChangeComplete({ ...color, v })}
+            maximumValue={100}
+            onSlidingComplete={v => onColorChangeComplete({ ...color, v })}
             testID="color-brightness"
           />
         </View>
@@ -66,7 +65,14 @@ export function ColorPicker(props: ColorPickerProps) {
         {size > 0 ? (
           <View style={[styles.wheel, { width: size, height: size }]}>
             <Wheel size={size} />
-            <FingerArea aria-label={t('WEATHER色盘')} onStart={touch} onMove={touch} onEnd={lift} testID="wheel" />
+            <FingerArea
+              grip="firm"
+              aria-label={t('WEATHER色盘')}
+              onStart={touch}
+              onMove={touch}
+              onEnd={lift}
+              testID="wheel"
+            />
             <Touch
               label={t('WEATHER白色')}
               onPress={() => onColorChangeComplete({ h: 0, s: 0, v: color.v })}

@@ -134,9 +134,9 @@ export class ClockSettings extends Screen<DeviceParams> {
         label: t('DIANYUAN背光'),
         value: data.bl ?? 0,
         text: String(data.bl ?? '--'),
-        max: 90,
-        onChange: bl => (this.state.data = { ...this.state.data, bl }),
-        onRelease: bl => this.set('bl', bl),
+        maximumValue: 90,
+        onValueChange: bl => (this.state.data = { ...this.state.data, bl }),
+        onSlidingComplete: bl => this.set('bl', bl),
       },
       this.list(
         'app',

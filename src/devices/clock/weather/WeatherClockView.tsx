@@ -104,9 +104,9 @@ const Light = observer(({ screen }: Props) => {
           <Slider
             label={t('WEATHER亮度')}
             value={state.lightVal}
-            max={100}
-            onChange={value => (state.lightVal = value)}
-            onRelease={value => screen.changeLight(value)}
+            maximumValue={100}
+            onValueChange={value => (state.lightVal = value)}
+            onSlidingComplete={value => screen.changeLight(value)}
             testID="brightness"
           />
         </View>

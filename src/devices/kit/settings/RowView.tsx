@@ -101,17 +101,14 @@ function List({ row, last }: Props<ListRow>) {
   );
 }
 
-const Sliding = ({
-  row: { id, label, value, min, max, text, textWidth, onStart, onChange, onRelease },
-  last,
-}: Props<SliderRow>) => (
+const Sliding = ({ row: { id, text, textWidth, ...slider }, last }: Props<SliderRow>) => (
   <Row
-    label={label}
+    label={slider.label}
     last={last}
     value={
       <>
         <View style={[styles.track, textWidth ? styles.shortTrack : null]}>
-          <Slider {...{ label, value, min, max, onStart, onRelease }} onChange={now => onChange?.(now)} testID={id} />
+          <Slider {...slider} testID={id} />
         </View>
         {text || textWidth ? <Text style={[styles.value, styles.level, { width: textWidth }]}>{text}</Text> : null}
       </>

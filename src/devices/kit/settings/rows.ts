@@ -2,6 +2,7 @@
 import { t, type TextKey } from '../../../shell/i18n';
 import type { PictureName } from '../../../widgets/Picture';
 import type { Choice } from '../../../widgets/entry/Segments';
+import type { SliderProps } from '../../../widgets/slider/Slider';
 
 interface Labelled {
   /** Tells the row from the others of its page; also its test id. */
@@ -56,19 +57,12 @@ export interface ListRow extends Choosing {
   firm?: boolean;
 }
 
-export interface SliderRow extends Labelled {
+export interface SliderRow extends Labelled, Omit<SliderProps, 'label' | 'testID' | 'bare' | 'disabled'> {
   kind: 'slider';
-  value: number;
-  min?: number;
-  max: number;
   /** Beside the slider. */
   text?: string;
   /** Kept free for that text, so that sliders below each other stand in line. */
   textWidth?: number;
-  /** The finger is on it. */
-  onStart?: () => void;
-  onChange?: (value: number) => void;
-  onRelease: (value: number) => void;
 }
 
 export type SettingsRow =

@@ -83,10 +83,10 @@ const Controls = observer(({ screen, flat }: Props) => {
             key={unit}
             label={t('ALISLSINDEX频次调整')}
             value={clamp(numberOf(shownValue) || 1, 1, most)}
-            min={1}
-            max={most}
-            onChange={value => screen.slide(value)}
-            onRelease={value => screen.wenDuSheBeiSet(value)}
+            minimumValue={1}
+            maximumValue={most}
+            onValueChange={value => screen.slide(value)}
+            onSlidingComplete={value => screen.wenDuSheBeiSet(value)}
             testID="interval-slider"
           />
         </View>

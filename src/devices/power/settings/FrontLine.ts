@@ -1,7 +1,7 @@
 /** The line of the second generation's settings pages: a guest on the way of the screen beneath, which reads "front". */
-import { clamp } from '../../../shell/clamp';
 import { type Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
+import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { failureText, hasFailed, refreshText, stages } from '../../kit/firmware/firmware';
@@ -37,8 +37,15 @@ const subscriptions = [
 
 /** A reply that ends before a slider's position means its lowest value. */
 const sliders = {
-  backlightValue: { id: 'backlight', label: 'DIANYUAN背光', method: 'power_bl', at: 9, min: 1, max: 5 },
-  sleepTimeValue: { id: 'sleep', label: 'SC1000322', method: 'power_sleep', at: 10, min: 0, max: 9 },
+  backlightValue: {
+    id: 'backlight',
+    label: 'DIANYUAN背光',
+    method: 'power_bl',
+    at: 9,
+    minimumValue: 1,
+    maximumValue: 5,
+  },
+  sleepTimeValue: { id: 'sleep', label: 'SC1000322', method: 'power_sleep', at: 10, minimumValue: 0, maximumValue: 9 },
 } as const;
 type SliderName = keyof typeof sliders;
 
@@ -92,7 +99,7 @@ export class FrontLine {
     const cityName = cityNameOf([chinese, english]) || defaultCityName();
     Object.assign(this.state, { zone: numberOf(zone), cityName, wechatValue: numberOf(wechat) });
     for (const name of ['backlightValue', 'sleepTimeValue'] as const)
-      if (name !== this.held) this.state[name] = numberOf(param[sliders[name].at]) || sliders[name].min;
+      if (name !== this.held) this.state[name] = numberOf(param[sliders[name].at]) || sliders[name].minimumValue;
   }
 
   private send(text: () => string): void {
@@ -118,19 +125,20 @@ export class FrontLine {
   }
 
   sliderRow(name: SliderName): SliderRow {
-    const { id, label, method, min, max } = sliders[name];
+    const { id, label, method, minimumValue, maximumValue } = sliders[name];
     const value = this.state[name];
     return {
       kind: 'slider',
       id,
       label: t(label),
-      min,
-      max,
-      value: clamp(value ?? min, min, max),
+      minimumValue,
+      maximumValue,
+      value: clamp(value ?? minimumValue, minimumValue, maximumValue),
       text: String(value ?? '--'),
-      onStart: () => (this.held = name),
-      onChange: now => (this.state[name] = now),
-      onRelease: now => {
+      onSlidingStart: () => (this.held = name),
+      onValueChange: now => (this.state[name] = now),
+      onSlidingCancel: () => (this.held = undefined),
+      onSlidingComplete: now => {
         this.held = undefined;
         this.state[name] = now;
         this.commonSingleMessage(method, now);

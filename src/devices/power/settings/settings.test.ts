@@ -202,8 +202,8 @@ test('no reply pulls a slider from under the finger; after an outage its value g
   const { page, line, tap } = await open('second');
   const sleep = () => page.rows.find(row => row && row.id === 'sleep') as SliderRow;
   expect(sleep().text).toBe('--');
-  sleep().onStart!();
-  sleep().onChange!(5);
+  sleep().onSlidingStart!(1);
+  sleep().onValueChange!(5);
   say('PROWT', front(usualFront));
   expect([line('sleep'), line('backlight')]).toEqual(['Sleep=5', 'BACK=4']);
   steps();

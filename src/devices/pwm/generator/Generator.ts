@@ -141,7 +141,8 @@ export class Generator extends Screen<DeviceParams> {
 
   slid(panel: Panel, name: ValueName, to: number): void {
     const { method, slider } = this.rowOf(panel, name);
-    if (slider) this.link.sheBeiSet(method, slider.paramOf(to));
+    // A touch without a move hands back what is shown, and that may never have been reported.
+    if (slider && Number.isFinite(to)) this.link.sheBeiSet(method, slider.paramOf(to));
   }
 
   edit(panel: Panel, name: ValueName): void {

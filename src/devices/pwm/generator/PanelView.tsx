@@ -51,7 +51,7 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
   const toggle = switches[name]?.(screen.sourceOf(panel));
   const dragged = useDraggedText({
     textOf: slider?.textOf ?? String,
-    onRelease: to => screen.slid(panel, name, to),
+    onSlidingComplete: to => screen.slid(panel, name, to),
     dropsAtOnce: slider?.dropsAtOnce,
   });
   return (

@@ -91,7 +91,9 @@ function frequency({ name, channel, limits }: Source): Value {
       maximumValue: freqLimitToPos(...upper) ?? lastPosition,
       step: 1,
       textOf: at => formatFreq(at === position ? freq : posToFreq(at)),
-      paramOf: at => freqToGearValue(posToFreq(at)),
+      // The places on the slider are coarser than what was typed: a thumb that nobody moved changes nothing.
+      paramOf: at =>
+        at === position && freq ? [channel.freqRange, channel.freqValue] : freqToGearValue(posToFreq(at)),
     },
     // Number and unit both go by the size: a pair may lie outside its gear.
     entry: frequencyEntry(formatFreqWithoutDanWei(freq), unitOf(bandIndexOf(freq))),

@@ -88,8 +88,8 @@ function FullScale({ screen, analogMax }: { screen: PwmSettingPage; analogMax: n
   const label = t('模拟信号最大量程');
   const dragged = useDraggedText({
     textOf: String,
-    onMove: volts => screen.analogMaxMoved(volts),
-    onRelease: volts => screen.setAnalogMax(volts),
+    onValueChange: volts => screen.analogMaxMoved(volts),
+    onSlidingComplete: volts => screen.setAnalogMax(volts),
   });
   return (
     <View style={styles.fullScale}>

@@ -108,11 +108,11 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
   }
 
   private sliderRow(method: 'light_lv' | 'sleep', label: TextKey, text?: string): SliderRow {
-    const onRelease = (level: number) => {
+    const onSlidingComplete = (level: number) => {
       this.thumbs[method] = level;
       this.line.tell(method, level);
     };
     const look = { id: method, label: t(label), text, textWidth: 42 };
-    return { ...look, kind: 'slider', value: this.thumbs[method], max: highestLevel, onRelease };
+    return { ...look, kind: 'slider', value: this.thumbs[method], maximumValue: highestLevel, onSlidingComplete };
   }
 }

@@ -34,7 +34,9 @@ export const EqualizerSheet = ({ visible, gains, onBand, onReset, onClose }: Equ
       </View>
       {bands.map((label, n) => (
         <View key={label} style={styles.band}>
-          {gains && n >= gains.length ? null : <Band label={label} gain={gains?.[n]} onRelease={to => onBand(n, to)} />}
+          {gains && n >= gains.length ? null : (
+            <Band label={label} gain={gains?.[n]} onSlidingComplete={to => onBand(n, to)} />
+          )}
           <Text style={[styles.small, styles.line]}>{label}</Text>
         </View>
       ))}
@@ -46,13 +48,13 @@ export const EqualizerSheet = ({ visible, gains, onBand, onReset, onClose }: Equ
 function Band({
   label,
   gain,
-  onRelease,
+  onSlidingComplete,
 }: {
   label: string;
   gain: number | undefined;
-  onRelease: (to: number) => void;
+  onSlidingComplete: (to: number) => void;
 }) {
-  const { text: dragged, handlers } = useDraggedText({ textOf: String, onRelease, dropsAtOnce: true });
+  const { text: dragged, handlers } = useDraggedText({ textOf: String, onSlidingComplete, dropsAtOnce: true });
   return (
     <>
       <Text style={[styles.gain, styles.line]} testID="gain">

@@ -67,12 +67,19 @@ interface Volume {
   volume: number | undefined;
 }
 
-export function VolumeSlider({
-  volume,
-  onGrab,
-  onRelease,
-}: Volume & { onGrab?: () => void; onRelease: (to: number) => void }) {
-  const { text: dragged, handlers } = useDraggedText({ textOf: String, onRelease, dropsAtOnce: true });
+interface VolumeSliderProps extends Volume {
+  onSlidingStart?: () => void;
+  onSlidingComplete: (to: number) => void;
+  onSlidingCancel?: () => void;
+}
+
+export function VolumeSlider({ volume, ...owner }: VolumeSliderProps) {
+  const { text: dragged, handlers } = useDraggedText({
+    ...owner,
+    textOf: String,
+    dropsAtOnce: true,
+    onSlidingCancel: () => owner.onSlidingCancel?.(),
+  });
   return (
     <View>
       <View style={styles.slider}>
@@ -81,10 +88,8 @@ export function VolumeSlider({
           <Slider
             label={t('LANYA当前音量')}
             value={volume ?? 0}
-            max={30}
-            onStart={onGrab}
-            onChange={handlers.onValueChange}
-            onRelease={handlers.onSlidingComplete}
+            maximumValue={30}
+            {...handlers}
             testID="volume-slider"
           />
         </View>

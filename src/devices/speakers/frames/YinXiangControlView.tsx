@@ -30,7 +30,7 @@ const Player = observer(({ screen }: Props) => {
       onNext={() => panel.command(commands.xiaYiQu)}
     >
       {panel.hasVersion() ? (
-        <VolumeSlider volume={volume} onRelease={to => screen.setVolume(to)} />
+        <VolumeSlider volume={volume} onSlidingComplete={to => screen.setVolume(to)} />
       ) : (
         <VolumeStepper
           volume={volume}

@@ -205,8 +205,12 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     this.volumeDragging = true;
   }
 
-  setVolume(volume: number): void {
+  letVolumeGo(): void {
     this.volumeDragging = false;
+  }
+
+  setVolume(volume: number): void {
+    this.letVolumeGo();
     this.send(JsonCmd.setVolume((this.state.volume = volume)));
   }
 

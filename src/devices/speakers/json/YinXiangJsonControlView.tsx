@@ -49,7 +49,12 @@ const Player = observer(({ screen }: Props) => {
       onPlay={() => screen.togglePlay()}
       onNext={() => screen.skip('next')}
     >
-      <VolumeSlider volume={volume} onGrab={() => screen.grabVolume()} onRelease={to => screen.setVolume(to)} />
+      <VolumeSlider
+        volume={volume}
+        onSlidingStart={() => screen.grabVolume()}
+        onSlidingComplete={to => screen.setVolume(to)}
+        onSlidingCancel={() => screen.letVolumeGo()}
+      />
     </PlayerCard>
   );
 });

@@ -1,0 +1,23 @@
+/** What a view needs to follow a finger on a page that scrolls up and down. A browser decides by itself whose the finger is. */
+export interface Holding {
+  /** `firm`: the page never gets the finger. */
+  style(firm: boolean): object | undefined;
+  /** `taken`: the page has taken the finger for scrolling. */
+  props(taken: () => void): object;
+  /** A finger that comes down now only stops a page that still glides. */
+  stopsPage(): boolean;
+}
+
+let scrolledAt = -Infinity;
+document.addEventListener('scroll', () => (scrolledAt = performance.now()), true);
+/** Longer than the ms from one step of a gliding page to the next. */
+const step = 100;
+
+export const holding: Holding = {
+  style: firm => ({ touchAction: firm ? 'none' : 'pan-y' }),
+  props: taken => ({
+    onPointerDown: (event: PointerEvent) => (event.currentTarget as Element).setPointerCapture(event.pointerId),
+    onPointerCancel: taken,
+  }),
+  stopsPage: () => performance.now() - scrolledAt < step,
+};
