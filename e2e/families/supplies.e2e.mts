@@ -124,11 +124,11 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
   await reads('SLEEP', /^4m/);
 
   await cell('rate').click();
-  await desk.tap('19200');
+  await page.getByRole('radio', { name: '19200' }).click();
   await page.getByTestId('alert').getByText('Modbus communication is abnormal').waitFor();
   await desk.tap('OK');
   await cell('rate').click();
-  await desk.tap('9600');
+  await page.getByRole('radio', { name: '9600' }).click();
   await limitAndClear(desk);
 
   const [download] = await Promise.all([page.waitForEvent('download'), desk.tap('Export')]);

@@ -123,7 +123,7 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
 
   await page.getByTestId('baudRate').click();
   await desk.picture('thermostat-baud');
-  await tap('56000');
+  await choose('56000');
   await shows('baudRate', '56000');
   await page.getByRole('alert').getByText('Modbus error').waitFor();
   // Neither the start nor this page has loaded the web chart.

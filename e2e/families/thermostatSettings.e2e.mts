@@ -159,7 +159,7 @@ test.concurrent("a regulator's page that opens during an outage gets its record,
   await turn('beep', false);
   await turn('lock', true);
   await row('rate').click();
-  await person.tap('115200');
+  await page.getByRole('radio', { name: '115200' }).click();
   await reads('rate', '波特率:115200');
 
   await field('设备地址').fill('248');

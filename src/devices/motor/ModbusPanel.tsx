@@ -58,7 +58,7 @@ export const ModbusPanel = observer(({ motor }: { motor: Motor }) => {
 export const RatePicker = observer(({ motor: { state, dialogs } }: { motor: Motor }) => (
   <BaudRateDialog
     visible={dialogs.state.selectBoTeLvVisable}
-    marked={state.boTeLv}
+    rate={state.boTeLv}
     onChoice={rate => dialogs.chooseRate(rate)}
     onClose={() => (dialogs.state.selectBoTeLvVisable = false)}
   />

@@ -38,7 +38,7 @@ const Controls = observer(({ screen }: { screen: Thermostat }) => {
       <CalibrationDialog calibration={calibration} />
       <KeepTimeDialog inching={inching} />
       <StopQuestion switches={switches} />
-      <BaudRatePicker switches={switches} />
+      <BaudRatePicker line={line} switches={switches} />
       <KeypadView keypad={values.keypad} />
     </>
   );

@@ -1,5 +1,5 @@
 /** Asks what a relay shall do when power comes back. A choice counts at once. */
-import { t } from '../../../shell/i18n';
+import { t, type TextKey } from '../../../shell/i18n';
 import { ChoiceDialog, type ChoiceDialogProps } from '../../../widgets/overlay/ChoiceDialog';
 
 export type PowerOnCode = 0 | 1 | 2;
@@ -7,10 +7,16 @@ export type PowerOnCode = 0 | 1 | 2;
 /** By the code that devices use. */
 export const powerOnWords = ['SC1000222', 'SC1000221', 'SC1000223'] as const;
 
-export const PowerOnDialog = (dialog: Omit<ChoiceDialogProps<PowerOnCode>, 'title' | 'choices'>) => (
+interface PowerOnDialogProps extends Omit<ChoiceDialogProps<PowerOnCode>, 'title' | 'choices'> {
+  words?: Readonly<Record<PowerOnCode, TextKey>>;
+  /** From top to bottom. */
+  order?: readonly PowerOnCode[];
+}
+
+export const PowerOnDialog = ({ words = powerOnWords, order = [1, 0, 2], ...dialog }: PowerOnDialogProps) => (
   <ChoiceDialog<PowerOnCode>
     {...dialog}
     title={t('SC1000257')}
-    choices={([1, 0, 2] as const).map(value => ({ label: t(powerOnWords[value]), value }))}
+    choices={order.map(value => ({ label: t(words[value]), value }))}
   />
 );

@@ -1,20 +1,24 @@
 /** The choice of the rate at which a Wi-Fi module speaks to its controller. */
 import { t } from '../../../shell/i18n';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
+import { numberOf } from '../readings/numberOf';
 import { baudRates } from './modbus';
 
 export interface BaudRateDialogProps {
   visible: boolean;
-  marked?: number;
+  rates?: readonly number[];
+  /** In force, as the device has told it. */
+  rate: unknown;
   onChoice: (rate: number) => void;
   onClose: () => void;
 }
 
-export const BaudRateDialog = (props: BaudRateDialogProps) => (
+export const BaudRateDialog = ({ rates = baudRates, rate, ...dialog }: BaudRateDialogProps) => (
   <ChoiceDialog
-    {...props}
+    {...dialog}
     title={t('INDEXWENDU01选择波特率')}
     titleCloses
-    choices={baudRates.map(rate => ({ label: String(rate), value: rate }))}
+    choices={rates.map(value => ({ label: String(value), value }))}
+    marked={numberOf(rate)}
   />
 );

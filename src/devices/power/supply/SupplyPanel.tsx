@@ -6,7 +6,6 @@ import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import { ArcProgressCard } from '../../../widgets/charts/gauges/ArcProgressCard';
 import { VoltAmpChart } from '../../../widgets/charts/live/VoltAmpChart';
-import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { SliderDialog } from '../../../widgets/overlay/valueDialogs';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
@@ -16,6 +15,7 @@ import { BusyCover } from '../../kit/line/BusyCover';
 import { TileGrid } from '../../kit/page/TileGrid';
 import { formatChartCurrent, formatVoltage } from '../../kit/readings/formats';
 import { registers, shownOf, smallPercent } from '../../kit/readings/registers';
+import { BaudRateDialog } from '../../kit/settings/BaudRateDialog';
 import { Readings, StatusBar, TileRow } from './CellRows';
 import { withUnit } from './cells';
 import { BusRow, Limits } from './Limits';
@@ -126,11 +126,10 @@ const Dialogs = observer(({ screen }: Props) => {
           onClose={() => (state.slider = undefined)}
         />
       ) : null}
-      <ChoiceDialog
+      <BaudRateDialog
         visible={state.selectBoTeLvVisable}
-        title={t('INDEXWENDU01选择波特率')}
-        titleCloses
-        choices={screen.baudRates.map(value => ({ label: String(value), value }))}
+        rates={screen.baudRates}
+        rate={state.boTeLv}
         onChoice={rate => screen.pickBoTeLv(rate)}
         onClose={() => (state.selectBoTeLvVisable = false)}
       />

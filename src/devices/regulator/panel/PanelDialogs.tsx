@@ -2,21 +2,21 @@
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
-import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { InchingDialog } from '../../kit/entry/InchingDialog';
+import { PowerOnDialog } from '../../kit/entry/PowerOnDialog';
 import type { Panel } from './Panel';
 
-const powerOnStates = ['SC1000222', 'SC1000221', '上电保持'] as const;
+const powerOnWords = ['SC1000222', 'SC1000221', '上电保持'] as const;
 
 export const PanelDialogs = observer(({ panel }: { panel: Panel }) => {
   const { state, inching } = panel;
   return (
     <>
-      <ChoiceDialog
+      <PowerOnDialog
         visible={state.selectShangDianVisable}
-        title={t('SC1000257')}
         titleCloses
-        choices={powerOnStates.map((key, value) => ({ label: t(key), value }))}
+        words={powerOnWords}
+        order={[0, 1, 2]}
         onChoice={value => panel.setPowerOn(value)}
         onClose={() => (state.selectShangDianVisable = false)}
       />

@@ -10,6 +10,7 @@ import { BaudRateDialog } from '../../kit/settings/BaudRateDialog';
 import type { Calibration } from '../controls/Calibration';
 import type { Switches } from '../controls/Switches';
 import type { ThermostatInching, TimeField } from '../controls/ThermostatInching';
+import type { ThermostatLine } from '../line/ThermostatLine';
 
 export const CalibrationDialog = observer(({ calibration }: { calibration: Calibration }) => {
   const { state, unit, limit } = calibration;
@@ -70,9 +71,10 @@ export const PowerOnPicker = observer(({ switches }: { switches: Switches }) => 
   />
 ));
 
-export const BaudRatePicker = observer(({ switches }: { switches: Switches }) => (
+export const BaudRatePicker = observer(({ line, switches }: { line: ThermostatLine; switches: Switches }) => (
   <BaudRateDialog
     visible={switches.state.selectBoTeLvVisable}
+    rate={line.state.status?.baudRate}
     onChoice={rate => switches.setBaudRate(String(rate))}
     onClose={() => (switches.state.selectBoTeLvVisable = false)}
   />

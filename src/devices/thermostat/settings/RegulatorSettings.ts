@@ -151,7 +151,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
         title: t('INDEXWENDU01选择波特率'),
         firm: true,
         choices: baudRates.map(value => ({ label: String(value), value })),
-        marked: undefined,
+        marked: numberOf(this.state.bus.rate),
         onChoice: (rate: number) => this.set('rate', rate),
       },
       { kind: 'own', id: 'address', label: `${t('INDEXWENDU01设备地址')}:` },
