@@ -52,7 +52,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return this.phase === 'open';
   }
 
-  /** The view calls these two. */
+  /** `asScreen` calls these two: when the route is first shown, and when it has left the stack. */
   begin(): void {
     if (this.phase !== 'new') return;
     this.phase = 'open';

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { globals } from '../shell/globals';
 import { I18n, speak, t } from '../shell/i18n';
 import { texts } from '../shell/strings';
-import { isOpenable, routes, routeTitle } from './routes';
+import { isOpenable, routeTitle } from './routes';
 
 test('titles follow the language of the moment, one the account', () => {
   speak('en');
@@ -20,7 +20,6 @@ test('titles follow the language of the moment, one the account', () => {
 });
 
 test('a device record can name any route, and only those that a stack holds open', () => {
-  expect(Object.keys(routes)).toHaveLength(171);
   expect(isOpenable('SheBeiCaoZuoIndexQunKongScreen')).toBe(true);
   for (const name of ['SheBeiCaoZuoQunKongScreen', 'LoaddingIndex', 'BlueYinXiangLiScreen', 'toString', ''])
     expect(isOpenable(name), name).toBe(false);

@@ -29,6 +29,7 @@ export const DateUtils = {
   formatBjTime: (date: Date): string =>
     new Date(date.getTime() + 8 * 3_600_000).toISOString().slice(0, 16).replace('T', ' '),
 
+  /** Both give the instant itself, whatever the phone's time zone: `formatDate` makes the text. */
   formatTimeZone: (ms: number): Date => new Date(ms),
   formatTimeZoneZero: (seconds: number): Date => new Date(seconds * 1000),
 

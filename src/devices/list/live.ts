@@ -136,7 +136,10 @@ class LiveDevices {
 
   // What the devices say
 
-  /** Reads a report; one that is none, or lacks what it needs, gives a line on the console. */
+  /**
+   * Reads a report; one that is none, or lacks what it needs, gives a line on the console. What the list shows is told in
+   * strict JSON: a looser text is meant for a device's own page.
+   */
   hear({ destinationName: topic, payloadString: text, retained }: Message): void {
     try {
       if (topic.includes('ClientProducerToServer')) {

@@ -7,13 +7,15 @@ export type PowerOnCode = 0 | 1 | 2;
 /** By the code that devices use. */
 export const powerOnWords = ['SC1000222', 'SC1000221', 'SC1000223'] as const;
 
+/** From top to bottom. */
+const usualOrder: readonly PowerOnCode[] = [1, 0, 2];
+
 interface PowerOnDialogProps extends Omit<ChoiceDialogProps<PowerOnCode>, 'title' | 'choices'> {
   words?: Readonly<Record<PowerOnCode, TextKey>>;
-  /** From top to bottom. */
   order?: readonly PowerOnCode[];
 }
 
-export const PowerOnDialog = ({ words = powerOnWords, order = [1, 0, 2], ...dialog }: PowerOnDialogProps) => (
+export const PowerOnDialog = ({ words = powerOnWords, order = usualOrder, ...dialog }: PowerOnDialogProps) => (
   <ChoiceDialog<PowerOnCode>
     {...dialog}
     title={t('SC1000257')}
