@@ -17,6 +17,8 @@ export interface Sample {
 }
 
 export class SampleLog extends Screen<LogParams & { wenDuDanWei: string }> {
+  /** Its head has nothing to change. */
+  readonly hasOneUnit: boolean = false;
   /** "C", "F" or "%"; a device may not have told. */
   readonly state = watched({ wenDuDianWei: this.params.wenDuDanWei });
   readonly range = new LogRange(this);
@@ -68,6 +70,8 @@ export class SampleLog extends Screen<LogParams & { wenDuDanWei: string }> {
 
 /** A level is a percentage in every unit. */
 export class LevelLog extends SampleLog {
+  override readonly hasOneUnit = true;
+
   override get valueHead(): string {
     return '%';
   }

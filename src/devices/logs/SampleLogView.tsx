@@ -35,7 +35,9 @@ const SampleLogView = ({ screen }: { screen: SampleLog }) => {
     ),
     [screen],
   );
-  const unit = (
+  const unit = screen.hasOneUnit ? (
+    screen.valueHead
+  ) : (
     <Touch onPress={() => screen.switchUnit()} reach={12} style={styles.unit} testID="value-head">
       <Picture name="swap" size={14} color={colors.accentDeep} />
       <Text style={styles.unitText}>{screen.valueHead}</Text>

@@ -98,18 +98,21 @@ describe('lists', () => {
     expect((await texts(LevelActionLog)).slice(0, 2)).toEqual(['APP/Relay ON', '液位过高/ON']);
   });
 
-  test.each([
-    [SampleLog, ['Humi% SD 25 23.5 -40 0.25', 'Temp℃ WSD 25 23.5 -40 0.25', 'Temp℉ WSD 77 74.3 -40 32.5']],
-    [LevelLog, ['% SD 25 23.5 -40 0.25', '% WSD 25 23.5 -40 0.25', '% WSD 25 23.5 -40 0.25']],
-  ])('%# taps on the head go from % to °C to °F', async (Class, lines) => {
+  test('taps on the head go from % to °C to °F; a level is a percentage in every unit', async () => {
     records = ['25', '23.50', -40, '0.25'].map(wd => ({ wd }));
-    const screen = await open(Class, { wenDuDanWei: '%' });
-    for (const line of [...lines, lines[1]]) {
+    const lineOf = (screen: SampleLog) => {
       const cells = screen.list.state.list.map(sample => screen.cellOf(sample));
-      expect([screen.valueHead, pagesAsked().at(-1)!.query.topic, ...cells].join(' ')).toBe(line);
+      return [screen.valueHead, pagesAsked().at(-1)!.query.topic, ...cells].join(' ');
+    };
+    const screen = await open(SampleLog, { wenDuDanWei: '%' });
+    const celsius = 'Temp℃ WSD 25 23.5 -40 0.25';
+    for (const line of ['Humi% SD 25 23.5 -40 0.25', celsius, 'Temp℉ WSD 77 74.3 -40 32.5', celsius]) {
+      expect(lineOf(screen)).toBe(line);
       screen.switchUnit();
       await pass();
     }
+    expect(lineOf(await open(LevelLog, { wenDuDanWei: '%' }))).toBe('% SD 25 23.5 -40 0.25');
+    expect(lineOf(await open(LevelLog, { wenDuDanWei: 'F' }))).toBe('% WSD 25 23.5 -40 0.25');
   });
 
   test('the range: day, then time, seconds kept; a start after the end is refused; nothing loads by itself', async () => {
