@@ -136,7 +136,7 @@ test('a search over Bluetooth asks for what the system guards, and listens all t
   const available = jest.spyOn(position, 'available').mockResolvedValueOnce(false);
   const question = new SettingsQuestion();
   expect(await question.allowsSearch('PoweredOn')).toBe(!needsLocation);
-  expect(question.state.scanTiShi).toBe(needsLocation ? 'Please enable location first.' : '');
+  expect(alerts.pop()?.message).toBe(needsLocation ? 'Please enable location first.' : undefined);
   expect(await question.allowsSearch('PoweredOn')).toBe(true);
   expect(available).toHaveBeenCalledTimes(needsLocation ? 2 : 0);
   expect(permissions.mock.calls.flat(2).join()).toMatch(guards);

@@ -36,6 +36,18 @@ const explainBluetooth = (): Promise<boolean> =>
 /** An older Android takes the search for one for the phone's place. */
 const needsLocation = (guards: readonly PermissionName[] = permissions.forBluetooth) => guards.includes('location');
 
+/** With the location off, such a phone searches and finds nothing: then the user is told, and this gives false. */
+export async function hasNeededLocation(): Promise<boolean> {
+  if (!needsLocation()) return true;
+  if (!(await isGranted(['location']))) return false;
+  if (await position.available()) return true;
+  alert(t('WODESHEBEI提醒'), t('请先打开位置信息'), [
+    { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('location') },
+    { text: t('WODESHEBEI取消'), tone: 'quiet' },
+  ]);
+  return false;
+}
+
 export const openAppSettings = (): void =>
   void phone.open('app-settings:').catch((error: unknown) => console.log('error', error));
 
@@ -75,17 +87,10 @@ export class SettingsQuestion {
     names?: readonly PermissionName[],
     complain = (text: string) => alert('', text),
   ): Promise<boolean> {
-    if (radio === 'PoweredOn') return (await this.requestBluetoothPermissions(names)) && this.isLocationOn();
+    if (radio === 'PoweredOn') return (await this.requestBluetoothPermissions(names)) && hasNeededLocation();
     if (radio === 'PoweredOff') this.ask(t('请先打开蓝牙'), () => openNetworkSettings('bluetooth'));
     else if (radio === 'Unauthorized') this.ask(t('LANYAPEIWANG连接蓝牙权限申请内容'));
     else complain(chinese(radio === 'Unsupported' ? '此设备不支持蓝牙' : `蓝牙状态异常: ${radio}`));
-    return false;
-  }
-
-  /** With it off, such a phone searches and finds nothing. */
-  private async isLocationOn(): Promise<boolean> {
-    if (!needsLocation() || (await position.available())) return true;
-    this.ask(t('请先打开位置信息'), () => openNetworkSettings('location'));
     return false;
   }
 }

@@ -1,6 +1,7 @@
 /** The row of a settings page that says how its Bluetooth link stands, and looks for the device while there is none. */
 import { t } from '../../../shell/i18n';
 import type { ConnStat } from '../line/NearbyModule';
+import { hasNeededLocation } from '../phone/SettingsQuestion';
 import type { ValueRow } from './rows';
 
 const texts = { 1: 'SC1000272', 2: 'SC1000116', 3: 'DIANYUAN连接成功' } as const;
@@ -12,5 +13,10 @@ export function bluetoothRow(connStat: ConnStat | undefined, scan: () => void): 
     label: t('DIANYUAN蓝牙连接'),
     value: connStat && t(texts[connStat]),
   } as const;
-  return connStat === 2 ? { ...row, picture: 'refresh', onPress: scan } : row;
+  if (connStat !== 2) return row;
+  const search = () => {
+    scan();
+    hasNeededLocation().catch(() => undefined);
+  };
+  return { ...row, picture: 'refresh', onPress: search };
 }
