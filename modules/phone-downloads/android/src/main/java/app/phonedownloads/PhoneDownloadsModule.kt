@@ -22,9 +22,9 @@ class PhoneDownloadsModule : Module() {
     if (Build.VERSION.SDK_INT < Build.VERSION_CODES.Q) return
     val resolver = appContext.reactContext!!.contentResolver
     val folder = Downloads.EXTERNAL_CONTENT_URI
-    // The system would name the new file "… (1)" beside it. It lets an app find only what is the app's own.
+    // The new file takes the place of the app's own of that name. Beside any other one the system calls it "… (1)".
     val sameName = "${Downloads.DISPLAY_NAME} = ? AND ${Downloads.RELATIVE_PATH} = ?"
-    resolver.delete(folder, sameName, arrayOf(name, "${Environment.DIRECTORY_DOWNLOADS}/"))
+    runCatching { resolver.delete(folder, sameName, arrayOf(name, "${Environment.DIRECTORY_DOWNLOADS}/")) }
 
     val entry = ContentValues().apply {
       put(Downloads.DISPLAY_NAME, name)
@@ -38,7 +38,7 @@ class PhoneDownloadsModule : Module() {
       }
       resolver.update(file, ContentValues().apply { put(Downloads.IS_PENDING, 0) }, null, null)
     } catch (error: Exception) {
-      resolver.delete(file, null, null)
+      runCatching { resolver.delete(file, null, null) }
       throw error
     }
   }
