@@ -97,6 +97,7 @@ const Search = observer(({ roster }: { roster: Roster }) => (
 ));
 
 const Cards = observer(({ screen }: Props) => {
+  const { counts: heard } = screen.roster.state;
   // A search may bring a window full of other cards: the typed letter does not wait for them.
   const shown = useDeferredValue(screen.roster.state.shown);
   return (
@@ -107,7 +108,7 @@ const Cards = observer(({ screen }: Props) => {
       contentContainerStyle={styles.cards}
       testID="cards"
     >
-      {shown.length ? null : <Empty picture="search" lines={[t('未找到从机')]} />}
+      {heard && !screen.roster.state.shown.length ? <Empty picture="search" lines={[t('未找到从机')]} /> : null}
       <Button picture="add" text={t('添加新从机')} onPress={() => screen.adding.openPanel()} />
     </WindowedList>
   );

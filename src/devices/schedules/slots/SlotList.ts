@@ -5,19 +5,17 @@ import { chinese, t } from '../../../shell/i18n';
 import { daysOfMask, getChongFuStr } from '../../../widgets/wheels/week';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
+import { ListWait } from '../../kit/lists/ListWait';
 import type { Lines } from '../EntryCard';
 import { endLabel, type KindOf, shownValue, type SlotKind, startLabel } from './kinds';
 import { changed, readSlots, type ScheduleParams, type TempReserveSlot, texts, topicsOf } from './slot';
-
-/** A device that has not answered by then is away, or the answer was lost. */
-const answerTakes = 10_000;
 
 export class SlotList extends Screen<ScheduleParams> {
   readonly state = watched({
     /** Nothing until the device has told it. */
     list: undefined as TempReserveSlot[] | undefined,
-    isLost: false,
   });
+  readonly wait = new ListWait(this, () => this.link.command(() => this.findtemp()));
   readonly busy = new Busy(this);
   private readonly kind: SlotKind;
   private readonly topics = topicsOf(this.params.macAddress);
@@ -46,21 +44,11 @@ export class SlotList extends Screen<ScheduleParams> {
 
   protected override open(): void {
     this.link.open();
-    this.wait();
-  }
-
-  private wait(): void {
-    this.state.isLost = false;
-    this.later(answerTakes, () => (this.state.isLost = true));
+    this.wait.begin();
   }
 
   private findtemp(): void {
     this.link.publish(this.topics.toDevice, texts.findtemp());
-  }
-
-  retry(): void {
-    this.wait();
-    this.link.command(() => this.findtemp());
   }
 
   /** The row changes only with the device's answer. */

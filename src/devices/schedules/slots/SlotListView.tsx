@@ -24,8 +24,8 @@ function SlotListView({ screen }: { screen: SlotList }) {
     <Page testID="slots">
       <ListState
         list={list}
-        isLost={screen.state.isLost}
-        onRetry={() => screen.retry()}
+        isLost={screen.wait.state.isLost}
+        onRetry={() => screen.wait.retry()}
         lines={[t('FENDUANWENKONG未设置温控器'), t('SC100028')]}
       />
       {list?.map((slot, n) => (

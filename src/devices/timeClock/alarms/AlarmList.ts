@@ -3,19 +3,24 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
+import { ListWait } from '../../kit/lists/ListWait';
 import type { AlarmEditorParams } from './AlarmEditor';
 import { type ClockAlarmRecord, dayText, readAlarms, toggled, writeAlarm } from './alarms';
 
 export class AlarmList extends Screen<{ businessId: string; macAddress: string }> {
   readonly mac = this.params.macAddress;
-  readonly state = watched({ alarms: [] as ClockAlarmRecord[] });
+  readonly state = watched({
+    /** Nothing until the clock has told them. */
+    alarms: undefined as ClockAlarmRecord[] | undefined,
+  });
+  readonly wait = new ListWait(this, () => this.link.command(() => this.find()));
   readonly busy = new Busy(this, { toast: true });
 
   readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: ['refNaoZhongLieBiao', 'mqttChongLian'],
     connectQjMqtt: () => {
       this.link.subscribe(`ReturnAlarm${this.mac}`, 0);
-      this.link.publish(`Alarm${this.mac}`, `{method: "find",MAC:"${this.mac}"}`);
+      this.find();
     },
     reports: {
       [`ReturnAlarm${this.mac}`]: ({ method, alarm }) => {
@@ -27,6 +32,11 @@ export class AlarmList extends Screen<{ businessId: string; macAddress: string }
 
   protected override open() {
     this.link.open();
+    this.wait.begin();
+  }
+
+  private find() {
+    this.link.publish(`Alarm${this.mac}`, `{method: "find",MAC:"${this.mac}"}`);
   }
 
   protected override close() {

@@ -3,7 +3,6 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
-import { Empty } from '../../../widgets/Empty';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
@@ -11,7 +10,7 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyCover } from '../../kit/line/BusyCover';
-import { Appear } from '../../kit/page/Appear';
+import { ListState } from '../../kit/lists/ListState';
 import { AlarmList } from './AlarmList';
 import { type ClockAlarmRecord, repeatText, timeText } from './alarms';
 
@@ -36,15 +35,16 @@ function AlarmRow({ list, alarm }: { list: AlarmList; alarm: ClockAlarmRecord })
 
 const AlarmListView = ({ screen }: { screen: AlarmList }) => (
   <Page testID="alarms">
-    {screen.state.alarms.map((alarm, n) => (
+    {screen.state.alarms?.map((alarm, n) => (
       // oxlint-disable-next-line react/no-array-index-key -- the slots are the clock's, and may repeat
       <AlarmRow key={n} list={screen} alarm={alarm} />
     ))}
-    {screen.state.alarms.length ? null : (
-      <Appear after={500}>
-        <Empty picture="warning" lines={[t('SC100027'), t('SC100028')]} />
-      </Appear>
-    )}
+    <ListState
+      list={screen.state.alarms}
+      isLost={screen.wait.state.isLost}
+      onRetry={() => screen.wait.retry()}
+      lines={[t('SC100027'), t('SC100028')]}
+    />
     <BusyCover busy={screen.busy} firm />
   </Page>
 );

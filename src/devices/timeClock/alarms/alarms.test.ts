@@ -53,7 +53,7 @@ test('the list asks, leaves out what is no alarm, and switches the others', () =
   const past = seconds('06-09T07:00');
   answer(`{method:"find",alarm:[[1,${past},131,"1"],["2","${past}",0,0],[3,1],[4,{},0,1],[5,1e30,0,1],null,"x"]}`);
   answer('{method:"find"}');
-  for (const alarm of list.state.alarms) list.toggle(alarm);
+  for (const alarm of list.state.alarms!) list.toggle(alarm);
   expect(brokerSteps(mac)).toEqual([add(1, past, 3, 0), add(2, seconds('06-11T07:00'), 0, 1)]);
   answer('{method:"add",alarm:[]}');
   expect([list.state.alarms, list.busy.state.kaiGuanZheZhao]).toEqual([[], false]);
