@@ -168,7 +168,9 @@ export function testKeyboard() {
     listeners.add(listener);
     return () => void listeners.delete(listener);
   });
-  return () => listeners.forEach(listener => listener());
+  const hide = () => listeners.forEach(listener => listener());
+  vi.spyOn(keyboard, 'dismiss').mockImplementation(hide);
+  return hide;
 }
 
 /** The downloads folder and the share sheet: `writable` is the test's to switch. */

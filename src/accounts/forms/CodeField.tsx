@@ -31,7 +31,7 @@ export const CodeField = ({ code, onSend, ...rest }: CodeFieldProps) => (
 const CodeButton = observer(({ code, onPress }: { code: VerificationCode; onPress: () => void }) => {
   const { sendMsg, time } = code.state;
   return (
-    <Touch onPress={() => sendMsg || onPress()} style={styles.button} testID="code-button">
+    <Touch onPress={() => sendMsg || onPress()} keepsKeyboard style={styles.button} testID="code-button">
       <Text numberOfLines={2} style={[styles.text, sendMsg && styles.counting]}>
         {sendMsg ? `${time}s${t('ZHUCE重新发送')}` : t('S0000032').trim()}
       </Text>

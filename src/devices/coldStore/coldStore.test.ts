@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { keyboard } from '../../platform/input/keyboard';
 import { globals } from '../../shell/globals';
 import { speak } from '../../shell/i18n';
 import { wenDuData01Storage } from '../../shell/storage';
@@ -42,7 +41,6 @@ beforeEach(async () => {
   broker = testBroker();
   testBackEnd();
   keyboardGoes = testKeyboard();
-  vi.spyOn(keyboard, 'dismiss').mockReturnValue(undefined);
   toasted();
 });
 
@@ -96,8 +94,10 @@ test('a command waits for the broker once, with the time of its tap; any message
   const screen = openDevicePage(IndexLengKu, record);
   expect(steps()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);
   Object.assign(broker, { up: false, reachable: false });
+  // A connection that was short is made anew after a second.
+  vi.setSystemTime(76_000);
   screen.setPower(true);
-  await vi.advanceTimersByTimeAsync(1);
+  await vi.advanceTimersByTimeAsync(1000);
   broker.reachable = true;
   screen.setPower(false);
   vi.setSystemTime(99_000);

@@ -83,6 +83,7 @@ const Search = observer(({ screen }: Props) => {
         <Touch
           label={t('清空')}
           onPress={() => screen.clearSearch()}
+          keepsKeyboard
           reach={8}
           style={styles.clear}
           testID="clear-search"

@@ -2,6 +2,7 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
+import { keyboard } from '../../platform/input/keyboard';
 import { t } from '../../shell/i18n';
 import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
@@ -184,9 +185,9 @@ export class Motor extends Screen<DeviceParams> {
     this.commonArrayMessage(method, calFreqMQVal(value, unit, this.state.workMode));
   }
 
-  /** One thing is edited at a time: what was typed into a field is dropped. */
+  /** One thing is edited at a time: what was typed into a field goes out first. */
   drag(slider: 'freqDragged' | 'dutyDragged', position: number) {
-    this.fields.abandon();
+    keyboard.dismiss();
     this.state[slider] = position;
   }
 

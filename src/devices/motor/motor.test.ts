@@ -152,12 +152,12 @@ describe('texts out', () => {
     expect(commands()).toEqual([]);
   });
 
-  test('a keyboard that goes during a drag sends nothing; the release sends the frequency', () => {
+  test('a drag sends what was typed before, then its own frequency once it ends', () => {
     report();
     motor.fields.edit.type('duty', '70');
     motor.drag('freqDragged', 1100);
     hideKeyboard();
-    expect([commands(), motor.state.freqDragged]).toEqual([[], 1100]);
+    expect([commands(), motor.state.freqDragged]).toEqual([['duty 70'], 1100]);
     motor.releaseFreq(1150);
     expect([commands(), motor.state.freq]).toEqual([['fre [250,1]'], { value: '2.50', unit: 1 }]);
   });

@@ -30,7 +30,10 @@ export const keyboard = {
     return () => document.removeEventListener('focusout', left);
   },
   onShown: _listener => () => undefined,
-  dismiss: () => void (isField(document.activeElement) && (document.activeElement as HTMLElement).blur()),
+  dismiss() {
+    const { activeElement } = document;
+    if (isField(activeElement)) (activeElement as HTMLElement).blur();
+  },
 } satisfies Keyboard;
 
 /** For a text field's focus listeners: a browser tells of a loss at once. */
