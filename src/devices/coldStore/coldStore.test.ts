@@ -94,13 +94,11 @@ test('a command waits for the broker once, with the time of its tap; any message
   const screen = openDevicePage(IndexLengKu, record);
   expect(steps()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);
   Object.assign(broker, { up: false, reachable: false });
-  // A connection that was short is made anew after a second.
-  vi.setSystemTime(76_000);
   screen.setPower(true);
-  await vi.advanceTimersByTimeAsync(1000);
+  await vi.advanceTimersByTimeAsync(1);
   broker.reachable = true;
   screen.setPower(false);
-  vi.setSystemTime(99_000);
+  vi.setSystemTime(80_000);
   await vi.advanceTimersByTimeAsync(1);
   expect(steps().filter(step => step.includes('poweron'))).toEqual([command('poweron', '0')]);
   say(status, 'c_mode');
