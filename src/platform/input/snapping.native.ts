@@ -13,4 +13,5 @@ export const snapping = {
     contentInsetAdjustmentBehavior: 'never',
   }),
   row: undefined,
+  onWheel: () => () => undefined,
 } satisfies Snapping;

@@ -1,5 +1,14 @@
 /** A window of a few rows onto a longer list, which opens at a given row and always rests on whole ones. */
-import { type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { ScrollView, type ScrollViewInstance, View } from 'react-native';
 
 import { snapping } from '../../platform/input/snapping';
@@ -46,13 +55,14 @@ export function SnapRows({ rowHeight, rows, count, topRow, onMoved, children, re
     goal.current = undefined;
     list.current?.scrollTo({ y: offset, animated: false });
   }, [count, offset]);
-  useImperativeHandle(ref, () => ({
-    turnTo(row) {
-      goal.current = possible(row) * rowHeight;
-      onMoved?.(possible(row));
-      list.current?.scrollTo({ y: goal.current });
-    },
-  }));
+  const turnTo = (row: number) => {
+    goal.current = possible(row) * rowHeight;
+    onMoved?.(possible(row));
+    list.current?.scrollTo({ y: goal.current });
+  };
+  useImperativeHandle(ref, () => ({ turnTo }));
+  const turnBy = useEffectEvent((by: number) => turnTo(Math.round((goal.current ?? now.current) / rowHeight) + by));
+  useEffect(() => snapping.onWheel(list.current!, rowHeight, by => turnBy(by)), [rowHeight]);
 
   function scrolledTo(y: number) {
     const before = now.current;

@@ -2,6 +2,7 @@
 import { memo, useCallback, useRef } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
+import { stepping } from '../../platform/input/stepping';
 import { twoDigits } from '../../shell/dates';
 import { Text } from '../Text';
 import { colors } from '../theme';
@@ -24,8 +25,6 @@ export interface WheelColumnProps {
   testID?: string;
 }
 
-const steps = [{ name: 'increment' }, { name: 'decrement' }];
-
 export function WheelColumn(props: WheelColumnProps) {
   const { label, first = 0, last, value, onChange, onBlank, rows = 3, rowHeight = 40, style, testID } = props;
   const beside = (rows - 1) / 2;
@@ -45,10 +44,8 @@ export function WheelColumn(props: WheelColumnProps) {
       aria-valuemax={last}
       aria-valuenow={value}
       aria-valuetext={value === undefined ? undefined : twoDigits(value)}
-      accessibilityActions={steps}
-      onAccessibilityAction={({ nativeEvent }) =>
-        turnTo(value === undefined ? first : value + (nativeEvent.actionName === 'increment' ? 1 : -1))
-      }
+      // oxlint-disable-next-line react/refs -- a handler, called later
+      {...stepping(by => turnTo(value === undefined ? first : value + by))}
       style={[styles.column, style]}
       testID={testID}
     >

@@ -23,6 +23,17 @@ test('a wheel keeps its own scrolling to itself, and reports every step of the u
   expect(onChange.mock.calls.flat()).toEqual([5, 6, 5, 0, 23]);
 });
 
+test('a notch of the mouse turns by one row however far it scrolls, and a trackpad by as many as it passes', () => {
+  const onChange = vi.fn();
+  render(<WheelColumn label="" last={23} value={5} onChange={onChange} testID="wheel-hour" />);
+  const turned = (...deltas: number[]) => {
+    for (const deltaY of deltas) fireEvent.wheel(listOf('hour'), { deltaY });
+    return onChange.mock.calls.splice(0).flat();
+  };
+  expect([turned(120, 100), turned(-53)]).toEqual([[6, 7], [6]]);
+  expect(turned(...Array<number>(25).fill(2))).toEqual([7]);
+});
+
 function picker(mode: 'date' | 'time', value: Date) {
   const onChange = vi.fn();
   const draw = (more?: Partial<DateTimePickerProps>) => (
