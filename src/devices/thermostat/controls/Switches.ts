@@ -15,7 +15,7 @@ const toggles = {
   relay: [status => status.relay === 1, 'open', 'close'],
   hot_relay: [status => status.twoRelays.heatOn, 'open', 'close'],
   cold_relay: [status => status.twoRelays.coolOn, 'open', 'close'],
-  led: [status => status.twoRelays.ledOn, '0', '1'],
+  led: [status => status.ledOn, '0', '1'],
 } satisfies Record<string, [isOn: (status: ThermostatStatus) => boolean, on: string, off: string]>;
 export type Toggle = keyof typeof toggles;
 

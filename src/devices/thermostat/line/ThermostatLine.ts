@@ -175,8 +175,9 @@ export class ThermostatLine {
     this.state.tongXunYiChang = !is(ERR, 0);
     if (!Array.isArray(param)) return undefined;
     this.wenDuParam = param;
-    if (exported) this.daoChuData.push(liveRow(textOf(param[3])));
-    return (this.state.status = statusOf(param));
+    const status = (this.state.status = statusOf(param));
+    if (exported) this.daoChuData.push(liveRow(status.panel.reading));
+    return status;
   }
 
   private reported(report: Report) {

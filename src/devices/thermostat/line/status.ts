@@ -38,8 +38,11 @@ export function statusOf(param: readonly unknown[]) {
     delayOn: isOn(place.delayOn),
     baudRate: textOf(param[place.baudRate]),
     address: number(place.address),
+    /** Base thermostats and level controllers keep model and firmware there, so both are off for them. */
+    noticeOn: isOn(20),
+    ledOn: number(21) === 0,
     /** With two relays; `relay` is then 0 at rest, 1 heating, 2 cooling. */
-    twoRelays: { ledOn: number(21) === 0, power: textOf(param[26]), heatOn: isOn(29), coolOn: isOn(30) },
+    twoRelays: { power: textOf(param[26]), heatOn: isOn(29), coolOn: isOn(30) },
     /** With a program. Its segments count from 1, and 0 is one that has not started. */
     preAlarm: number(26),
     running: { segment: number(27), minutesLeft: number(28) },

@@ -2,7 +2,7 @@
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { at, is, textOf } from '../../kit/readings/readings';
+import { is, textOf } from '../../kit/readings/readings';
 import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
 import { noticeChannels } from '../../kit/settings/noticeChannels';
 import { Notices } from '../../kit/settings/Notices';
@@ -10,6 +10,7 @@ import type { ThermostatSettingsParams } from '../../kit/settings/params';
 import { ProductInfo } from '../../kit/settings/ProductInfo';
 import { gap, optionsRow, type Rows, section, toggleRow } from '../../kit/settings/rows';
 import { SettingsLink } from '../../kit/settings/SettingsLink';
+import { statusOf } from '../line/status';
 import type { RowName, ThermostatPage } from './pages';
 
 const units = [
@@ -17,13 +18,10 @@ const units = [
   { label: '℉', value: 'F' },
 ];
 
-/** Base thermostats and level controllers keep model and firmware at 20 and 21: both switches stay off for them. */
-const readStatus = (status: unknown) => ({
-  mode: textOf(at(status, 1)),
-  unit: textOf(at(status, 4)),
-  notice: is(at(status, 20), 1),
-  led: is(at(status, 21), 0),
-});
+const readStatus = (param: readonly unknown[] = []) => {
+  const { mode, unit, noticeOn, ledOn } = statusOf(param);
+  return { mode, unit, noticeOn, ledOn };
+};
 
 export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
   readonly state = watched(readStatus(this.params.wenDuParam));
@@ -90,7 +88,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
     firmware: () => this.line.upgrades.firmwareRow(),
     ip: () => this.info.ipRow(),
     unit: () => optionsRow('unit', 'SC1000258', units, this.state.unit, unit => this.set('unit', unit)),
-    led: () => toggleRow('led', 'INDEXWENDU01指示灯', this.state.led, on => this.set('led', on ? '0' : '1')),
+    led: () => toggleRow('led', 'INDEXWENDU01指示灯', this.state.ledOn, on => this.set('led', on ? '0' : '1')),
     mode: () => {
       const [auto, manual] = this.page.modes;
       const modes = [
@@ -99,11 +97,11 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
       ];
       return optionsRow('mode', 'WENDU工作模式', modes, this.state.mode, mode => this.set('oprate', mode));
     },
-    notices: () => this.notices.rows(this.state.notice, this.setNotice),
+    notices: () => this.notices.rows(this.state.noticeOn, this.setNotice),
     // The switch is the thermostat's flag, the tap beside it the Wi-Fi module's.
     wechat: () =>
       this.notices.offered && {
-        ...toggleRow('notice', 'INDEXWENDU01微信邮件通知', this.state.notice, this.setNotice),
+        ...toggleRow('notice', 'INDEXWENDU01微信邮件通知', this.state.noticeOn, this.setNotice),
         icon: this.notices.receiversIcon(noticeChannels.wechat),
         onPress: () => this.line.module.weiXinTongZhi(),
       },
