@@ -41,7 +41,7 @@ const pictures = {
 const extensions = ['.web.tsx', '.web.ts', '.web.mjs', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
 // Bundled once into node_modules/.vite, in their browser form: no native module needs a mock.
 const phoneOnly =
-  /^(react-native|react-native-(ble-manager|permissions|webview)|expo-(build-properties|secure-store)|@expo\/.*)$/;
+  /^(react-native|react-native-(ble-manager|permissions|webview)|expo-(build-properties|secure-store|splash-screen)|@expo\/.*)$/;
 const include = [
   ...Object.keys(app.dependencies).filter(name => /react|expo|mobx/.test(name) && !phoneOnly.test(name)),
   'react-dom/client',
