@@ -1,6 +1,23 @@
-// The browser that tests and benchmarks drive: the one that CHROMIUM names, or where systems put it.
+// The browser that tests and benchmarks drive: the one that CHROMIUM names, or where systems put Chrome and its kin.
 import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 
-const places = ['/usr/bin/chromium', '/usr/bin/chromium-browser', '/usr/bin/google-chrome'];
+const { env } = process;
+const places = {
+  darwin: ['/Applications', join(homedir(), 'Applications')].flatMap(folder =>
+    ['Google Chrome', 'Chromium', 'Microsoft Edge'].map(name => join(folder, `${name}.app/Contents/MacOS/${name}`)),
+  ),
+  win32: [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA].flatMap(folder =>
+    ['Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe'].map(file => `${folder}/${file}`),
+  ),
+  linux: [
+    ...['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'].map(
+      name => `/usr/bin/${name}`,
+    ),
+    '/opt/google/chrome/chrome',
+    '/snap/bin/chromium',
+  ],
+};
 
-export const findChromium = () => process.env.CHROMIUM ?? places.find(path => existsSync(path));
+export const findChromium = () => env.CHROMIUM ?? places[process.platform]?.find(path => existsSync(path));

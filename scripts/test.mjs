@@ -1,24 +1,23 @@
 // `npm test`: installs what is missing, then types, lint, unit tests, and the walks of phones and browsers.
 import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 
 import { findChromium } from '../e2e/chromium.mjs';
 import { build, install } from './prepare.mjs';
 
-function needChromium() {
-  if (findChromium()) return;
+function hasBrowser() {
+  if (findChromium()) return true;
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get'))
     try {
       console.log('installing Chromium for the browser tests');
       const quiet = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
       execFileSync('apt-get', ['update'], quiet);
       execFileSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], quiet);
-      return;
     } catch {
       // Then somebody has to do it by hand.
     }
-  console.error('The browser tests need Chromium: install it, or name its path in CHROMIUM.');
-  process.exit(1);
+  return findChromium() !== undefined;
 }
 
 const count = { passed: 0, failed: 0 };
@@ -30,6 +29,8 @@ const run = (name, command, args) =>
     const child = spawn(command, args, {
       env: { ...process.env, NO_COLOR: '1' },
       stdio: ['ignore', 'pipe', 'pipe'],
+      // There a tool is a command file, which only a shell can run.
+      shell: process.platform === 'win32',
     });
     let text = '';
     for (const stream of [child.stdout, child.stderr]) stream.on('data', data => (text += data));
@@ -44,10 +45,10 @@ const run = (name, command, args) =>
       else resolve();
     });
   });
-const tool = (name, ...args) => [`node_modules/.bin/${name}`, args];
+const tool = (name, ...args) => [join('node_modules/.bin', name), args];
 
 await install();
-needChromium();
+const withBrowser = hasBrowser();
 const results = await Promise.allSettled([
   run('types', ...tool('tsc', '--noEmit')),
   run('lint', ...tool('oxlint', '--type-aware', '--deny-warnings')),
@@ -58,12 +59,12 @@ const results = await Promise.allSettled([
 const failed = results.filter(({ status }) => status === 'rejected').map(({ reason }) => reason.message);
 await run('phones', ...tool('jest', '--config', 'phone/jest.config.js')).catch(error => failed.push(error.message));
 // After the others: browsers that wait for a busy machine fail for no fault of the app.
-if (results.at(-1).status === 'fulfilled')
+if (withBrowser && results.at(-1).status === 'fulfilled')
   await run('browser tests', ...tool('vitest', 'run', '--config', 'vitest.e2e.mts')).catch(error =>
     failed.push(error.message),
   );
 console.log(`\n${count.passed} passed, ${count.failed} failed`);
-if (failed.length) {
-  console.error(`\nfailed: ${failed.join(', ')}`);
-  process.exit(1);
-}
+if (failed.length) console.error(`\nfailed: ${failed.join(', ')}`);
+if (!withBrowser)
+  console.error('\nnot run: browser tests. They need Chrome or Chromium: install it, or name its path in CHROMIUM.');
+if (failed.length || !withBrowser) process.exit(1);

@@ -12,7 +12,7 @@ test('only the first hyphen parts the dial code from the account', () => {
 
 test.each([
   // dial code, text, good for a registration, good for a recovery
-  ['+86', ' 13800138000 ', true, true],
+  ['+86', ' 138 0013\u00a08000 ', true, true],
   ['+86', '0912345678', true, true],
   ['+86', '138001380001', false, false],
   ['+86', '23800138000', false, false],
@@ -28,7 +28,7 @@ test.each([
   ['+1', '"a b"@b.com', false, true],
   ['+1', 'a@[10.0.0.1]', false, true],
   ['+1', 'a@b@c.com', false, false],
-  ['+1', 'a b@c.com', false, false],
+  ['+1', ' a b@c.com', true, true],
 ])('%s %s can be an account: %s, %s', (dialCode, text, registration, recovery) => {
   expect(isAccountValid(dialCode, text)).toBe(registration);
   expect(isAccountValid(dialCode, text, dottedEmailAddress)).toBe(recovery);

@@ -22,6 +22,9 @@ export const joinAccount = ({ dialCode, account }: Account): string => `${dialCo
 /** What a sub-account signs in with: the second of its parts, which hyphens divide. */
 export const subAccountLogin = (stored: string): string => stored.split('-')[1] ?? '';
 
+/** An account as it is sent: numbers are written in groups, and whoever copies one brings its blanks along. */
+export const bareAccount = (typed: string): string => typed.replace(/\s/g, '');
+
 const mobileNumber = /^(1\d{10}|09\d{8})$/;
 
 /** What browsers take for an address: it needs no dot behind the "@". */
@@ -32,9 +35,9 @@ export const emailAddress =
 export const dottedEmailAddress =
   /^([^()[\]\\.,;:\s@"]+(\.[^()[\]\\.,;:\s@"]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
 
-/** Whether a typed text can be an account under a dial code. Blanks at its ends don't count. */
+/** Whether a typed text can be an account under a dial code. Its blanks don't count. */
 export const isAccountValid = (dialCode: string, typed: string, email = emailAddress): boolean =>
-  (dialCode === numberCode ? mobileNumber : email).test(typed.trim());
+  (dialCode === numberCode ? mobileNumber : email).test(bareAccount(typed));
 
 /** The signed-in account as the back end tells of it. */
 export interface CurUserInfo {

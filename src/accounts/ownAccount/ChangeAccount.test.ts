@@ -22,7 +22,7 @@ function open(account: string, answers = {}) {
   screen.begin();
   return { screen, place, ...backEnd };
 }
-const filled = { oldMsgCode: ' 1 ', newMsgCode: '2', newAccount: ' 13900139000 ' };
+const filled = { oldMsgCode: ' 1 ', newMsgCode: '2', newAccount: ' 139 0013 9000 ' };
 
 test('a new number takes the place of the old one, here too, and the token stays', async () => {
   await storage.save({ key: 'submitLogin', data: { phone: number, loginToken: 'token' } });
@@ -66,11 +66,11 @@ test.each([
   [number, { oldMsgCode: '', newAccount: '' }, '请输入验证码'],
   [number, { newAccount: '' }, '请输入新的手机号'],
   [number, { newAccount: '1390013900' }, '请输入正确的手机号'],
-  [number, { newAccount: '  ', newMsgCode: '' }, '请输入正确的手机号'],
+  [number, { newAccount: '  ', newMsgCode: '' }, '请输入新的手机号'],
   [number, { newMsgCode: '' }, '请输入验证码'],
   [number, { newAccount: ' 13800138000' }, '新账号不能与当前账号相同'],
   [address, { newAccount: '' }, '请输入新的邮箱地址'],
-  [address, { newAccount: 'a b@c' }, '请输入正确的邮箱地址'],
+  [address, { newAccount: 'a@b@c' }, '请输入正确的邮箱地址'],
   [address, { newAccount: 'a-b@c.d ' }, '新账号不能与当前账号相同'],
 ])('%s with %j is not sent', async (account, typed, refusal) => {
   const { screen, asked } = open(account);

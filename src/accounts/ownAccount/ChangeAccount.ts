@@ -4,7 +4,7 @@ import type { LoginRecord } from '../../shell/AppStart';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { forGood, storage } from '../../shell/storage';
-import { curUserOf, cutAccount, isAccountValid, joinAccount, numberCode } from '../account';
+import { bareAccount, curUserOf, cutAccount, isAccountValid, joinAccount, numberCode } from '../account';
 import { endpoints } from '../endpoints';
 import { VerificationCode } from '../forms/VerificationCode';
 
@@ -28,7 +28,7 @@ export const kinds = {
   },
 } as const;
 
-const sent = (typed: string) => typed.trim().replaceAll('"', '');
+const sent = (typed: string) => bareAccount(typed).replaceAll('"', '');
 
 export class ChangeAccount extends Screen {
   readonly state = watched({
@@ -85,7 +85,7 @@ export class ChangeAccount extends Screen {
 
   private newFault() {
     const { curQuHao, newAccount } = this.state;
-    if (!newAccount) return kinds[this.type].enterNew;
+    if (!bareAccount(newAccount)) return kinds[this.type].enterNew;
     return isAccountValid(curQuHao, newAccount) ? undefined : kinds[this.type].malformed;
   }
 
@@ -96,7 +96,7 @@ export class ChangeAccount extends Screen {
       (oldMsgCode ? undefined : 'S0000017') ??
       this.newFault() ??
       (newMsgCode ? undefined : 'S0000017') ??
-      (newAccount.trim() === curAccount ? 'WODE新账号不能与当前账号相同' : undefined)
+      (bareAccount(newAccount) === curAccount ? 'WODE新账号不能与当前账号相同' : undefined)
     );
   }
 
@@ -106,7 +106,7 @@ export class ChangeAccount extends Screen {
     const fault = this.fault();
     if (fault) return this.toast(t(fault));
     const { endpoint } = kinds[type];
-    const account = state.newAccount.trim();
+    const account = bareAccount(state.newAccount);
     state.waitModalShow = true;
     const answer = await this.ask(endpoint, {
       lang: globals.curHouDuanYuYan,

@@ -92,14 +92,14 @@ test('while an update is urged the consent waits, for 21 seconds at most', async
   expect(state.versionRight).toBe(false);
 });
 
-test('a sign-in sends what was typed, and shows all that a refusal says', async () => {
+test('a sign-in sends the account without its blanks and the password as it was typed, and shows all that a refusal says', async () => {
   const { screen, state, asked, answers, place } = await open({
     '/api/user/login': { success: false, errorMsg: ['one', 'two'] },
   });
-  Object.assign(state, { confirm: true, phone: ' 1"', password: '\\', textQuHaoInputValue: '+1' });
+  Object.assign(state, { confirm: true, phone: ' 13 8"', password: ' \\', textQuHaoInputValue: '+1' });
   screen.login();
   await pass();
-  expect(asked.at(-1)?.text).toBe('{dianHuaQuHao:"+1",phone:" 1\\"",password:"\\\\",locale:"en_US"}');
+  expect(asked.at(-1)?.text).toBe('{dianHuaQuHao:"+1",phone:"138\\"",password:" \\\\",locale:"en_US"}');
   expect(toasts.middle?.text).toBe('one\ntwo');
 
   answers['/api/user/login'] = { success: false, msg: 'Please login again' };

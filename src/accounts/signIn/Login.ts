@@ -4,7 +4,7 @@ import { type BackEndLanguage, globals, type Language } from '../../shell/global
 import { backEndLanguage, speak, t } from '../../shell/i18n';
 import { request } from '../../shell/backEnd/rest';
 import { forGood, userLangStorageDB, yinSiStorageDB } from '../../shell/storage';
-import { numberCode } from '../account';
+import { bareAccount, numberCode } from '../account';
 import { countryName } from '../forms/countries';
 import { endpoints } from '../endpoints';
 import { type Credentials, enter, lastAccount, signIn, takeTurn, visitor } from '../session';
@@ -115,9 +115,13 @@ export class Login extends Screen {
     this.tick();
   }
 
+  get account(): string {
+    return bareAccount(this.state.phone);
+  }
+
   login() {
-    const { textQuHaoInputValue: dianHuaQuHao, phone, password } = this.state;
-    void this.signIn({ dianHuaQuHao, phone, password });
+    const { textQuHaoInputValue: dianHuaQuHao, password } = this.state;
+    void this.signIn({ dianHuaQuHao, phone: this.account, password });
   }
 
   customLogin() {

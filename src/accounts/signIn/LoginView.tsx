@@ -29,7 +29,7 @@ const LoginView = ({ screen }: { screen: Login }) => {
   const { state } = screen;
   const { top, bottom } = useSafeAreaInsets();
   const [height, setHeight] = useState(Infinity);
-  const order = useFieldOrder(1, () => state.phone && screen.login());
+  const order = useFieldOrder(1, () => screen.account && screen.login());
   return (
     <View style={styles.page} onLayout={event => setHeight(event.nativeEvent.layout.height)}>
       <DarkStatusBar />
@@ -72,7 +72,7 @@ const LoginView = ({ screen }: { screen: Login }) => {
             <Picture name="down" size={20} color={colors.faint} />
           </Touch>
         </View>
-        {state.phone ? (
+        {screen.account ? (
           <Button
             text={t('S000006')}
             busy={state.busy}

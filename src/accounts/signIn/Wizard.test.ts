@@ -22,7 +22,7 @@ function open(Class: typeof Registration | typeof Recovery, answers = {}) {
   const place = testPlace<Record<string, unknown>>();
   const screen = new Class(place);
   screen.begin();
-  Object.assign(screen.state, { step: 2, phonePad: '13800138000' });
+  Object.assign(screen.state, { step: 2, phonePad: '138 0013 8000 ' });
   return { screen, place, ...backEnd, paths: () => backEnd.asked.map(({ path }) => path.split('/').at(-1)) };
 }
 const signedIn = { result: { phone: '+86-13800138000', appLoginToken: 'token' } };

@@ -7,7 +7,7 @@ import { globals } from '../../shell/globals';
 import { backEndLanguage, I18n, t, type TextKey } from '../../shell/i18n';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import type { PictureName } from '../../widgets/Picture';
-import { dottedEmailAddress, emailAddress, isAccountValid, joinAccount, numberCode } from '../account';
+import { bareAccount, dottedEmailAddress, emailAddress, isAccountValid, joinAccount, numberCode } from '../account';
 import { countryName } from '../forms/countries';
 import { endpoints } from '../endpoints';
 import { takeTurn, enterByRestart, signIn } from '../session';
@@ -78,15 +78,22 @@ export abstract class Wizard extends Screen {
     return isAccountValid(this.state.textQuHaoInputValue, account, this.kind.email);
   }
 
+  get account(): string {
+    return bareAccount(this.state.phonePad);
+  }
+
   /** Whether nobody has the account. Without an answer that counts as true. */
   private async checkAccount(): Promise<boolean> {
-    const { textQuHaoInputValue: dialCode, phonePad: account } = this.state;
-    const values = { account: joinAccount({ dialCode, account }), tenantId: globals.tenantId };
+    const { account } = this;
+    const values = {
+      account: joinAccount({ dialCode: this.state.textQuHaoInputValue, account }),
+      tenantId: globals.tenantId,
+    };
     return (await this.ask(endpoints.getUserByAccount, values))?.success !== false;
   }
 
   async sendFirstCode() {
-    if (!this.isPoneAvailable(this.state.phonePad)) return this.toast(t('S0000023'));
+    if (!this.isPoneAvailable(this.account)) return this.toast(t('S0000023'));
     this.state.waitModalShow = true;
     const free = await this.checkAccount();
     this.state.waitModalShow = false;
@@ -105,11 +112,12 @@ export abstract class Wizard extends Screen {
   }
 
   private getSmsCode(): Promise<boolean> {
-    return this.code.send(this.state.textQuHaoInputValue, this.state.phonePad);
+    return this.code.send(this.state.textQuHaoInputValue, this.account);
   }
 
   async submit() {
-    const { textQuHaoInputValue: dianHuaQuHao, phonePad: phone, msgCode, password, querenPassword } = this.state;
+    const { account: phone } = this;
+    const { textQuHaoInputValue: dianHuaQuHao, msgCode, password, querenPassword } = this.state;
     if (password !== querenPassword) return this.toast(t('SC1000209'));
     if (!password) return this.toast(t('S000004'));
     this.state.waitModalShow = true;

@@ -61,7 +61,7 @@ const AccountStep = observer(({ screen }: StepProps) => {
           isNumber={isNumber}
           label={t(isNumber ? 'S0000026' : 'SC1000204')}
           value={state.phonePad}
-          onChangeText={typed => (state.phonePad = typed.trim())}
+          onChangeText={typed => (state.phonePad = typed)}
           returnKeyType="send"
           // Whoever mistyped goes on typing.
           blurOnSubmit={false}
@@ -82,7 +82,7 @@ const PasswordStep = observer(({ screen }: StepProps) => {
     <>
       <View style={styles.sent}>
         <Text style={styles.middle}>{t('ZHUCE验证码发送')}</Text>
-        <Text style={styles.account}>{dialCode === numberCode ? `${dialCode} ${state.phonePad}` : state.phonePad}</Text>
+        <Text style={styles.account}>{dialCode === numberCode ? `${dialCode} ${screen.account}` : screen.account}</Text>
       </View>
       <Card>
         <CodeField

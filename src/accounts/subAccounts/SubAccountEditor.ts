@@ -1,6 +1,7 @@
 /** One sub-account: made, changed, and given categories to manage. */
 import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
+import { bareAccount } from '../account';
 import { categoriesOf, categoryCalls, isReceived, type UserDeviceClassify } from '../categories';
 import { endpoints } from '../endpoints';
 import { subAccountsOf, type ZiZhangHao } from './SubAccounts';
@@ -36,7 +37,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     const answer = await this.call<{ businessId: string } | null>(
       isCreate ? endpoints.createChildUser : endpoints.updateChildUser,
       {
-        childName: ziZhangHao.phone ?? '',
+        childName: bareAccount(ziZhangHao.phone ?? ''),
         childBusinessId: ziZhangHao.businessId,
         password: ziZhangHao.password ?? '',
         nickName: ziZhangHao.userName ?? '',

@@ -1,4 +1,5 @@
 /** Who is told of a device's alarms over one channel, and how many notices are left for it. */
+import { bareAccount } from '../../accounts/account';
 import { Screen, watched } from '../../navigation/Screen';
 import { chinese } from '../../shell/i18n';
 import { text } from '../../shell/backEnd/records';
@@ -36,7 +37,7 @@ export class Receivers extends Screen<CreditParams & { type: string }> {
 
   /** The back end judges what was typed. */
   add() {
-    const typed = this.state.tianJiaProperty;
+    const typed = bareAccount(this.state.tianJiaProperty);
     if (!typed) return this.toast(chinese('内容不能为空'));
     void this.receivers.add(typed);
     this.closeForm();

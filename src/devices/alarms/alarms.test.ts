@@ -68,7 +68,7 @@ test.each([
   expect([doors, screen.offersVideo]).toEqual([[[`SheBeiCaoZuoGouMai${shop}AlarmScreen`, ids]], type === '4']);
 });
 
-test('a receiver goes out unchecked, but never empty; only changes lead to the sign-in', async () => {
+test('a receiver goes out unchecked, but never empty or with blanks; only changes lead to the sign-in', async () => {
   Object.assign(backEnd.answers, { [list]: expired, [count]: expired, [remove]: expired });
   const { screen, doors } = open(Receivers, '3');
   await requests();
@@ -77,11 +77,11 @@ test('a receiver goes out unchecked, but never empty; only changes lead to the s
   screen.state.tianJiaVisable = true;
   screen.add();
   expect([toasted(), screen.state.tianJiaVisable, await requests()]).toEqual(['内容不能为空', true, []]);
-  screen.state.tianJiaProperty = ' a+b&type=1';
+  screen.state.tianJiaProperty = ' a +b&type=1';
   screen.add();
   expect(screen.state).toMatchObject({ tianJiaVisable: false, tianJiaProperty: '' });
   expect([await requests(), toasted()]).toEqual([
-    [`${add}?deviceBusinessId=d&property=%20a%2Bb%26type%3D1&type=3`, `${list}?deviceBusinessId=d&type=3`],
+    [`${add}?deviceBusinessId=d&property=a%2Bb%26type%3D1&type=3`, `${list}?deviceBusinessId=d&type=3`],
     'Added',
   ]);
 

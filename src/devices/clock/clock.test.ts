@@ -555,7 +555,7 @@ describe('pairing and chat', () => {
       [path('applyDeviceRelevance')]: {},
       [query]: relation({ businessId: 'r2' }),
     });
-    screen.state.phonePad = '139';
+    screen.state.phonePad = '13 9 ';
     await screen.apply();
     await pass();
     screen.chat.sendText('hello');

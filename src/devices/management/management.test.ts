@@ -276,7 +276,7 @@ test('a device is shared with a number or an address', async () => {
   await screen.xinZengFenXiangRen();
   expect([toasts.middle?.text, sent('createDeviceShare').length]).toEqual([t('SC100034'), 0]);
 
-  state.phonePad = '13800138001';
+  state.phonePad = ' 138 0013 8001';
   await screen.xinZengFenXiangRen();
   expect(alerts[0]?.message).toMatch(/^TypeError/);
   answers[path('createDeviceShare')] = signInAgain;

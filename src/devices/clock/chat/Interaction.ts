@@ -1,4 +1,5 @@
 /** Pairs this account's clock with another's. The back end holds the relation; a request is answered on the clock itself. */
+import { bareAccount, joinAccount } from '../../../accounts/account';
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { I18n, t } from '../../../shell/i18n';
@@ -84,9 +85,10 @@ export class Interaction extends Screen<DeviceParams> {
   }
 
   async apply() {
-    const { textQuHaoInputValue, phonePad } = this.state;
-    if (!phonePad) return this.toast(t('SC100034'));
-    const releUserPhone = `${textQuHaoInputValue}-${phonePad}`;
+    const { textQuHaoInputValue: dialCode, phonePad } = this.state;
+    const account = bareAccount(phonePad);
+    if (!account) return this.toast(t('SC100034'));
+    const releUserPhone = joinAccount({ dialCode, account });
     const values = { userDeviceMac: this.userDeviceMac, productTypeId: this.device.productBusinessId, releUserPhone };
     if (!(await this.call(calls.apply, values))) return;
     this.toast(t('WEATHER申请成功'));

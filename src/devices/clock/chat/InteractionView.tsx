@@ -34,7 +34,7 @@ const Apply = observer(({ screen }: Props) => {
           label={t(byNumber ? 'S0000026' : 'SC1000204')}
           keyboardType={byNumber ? 'phone-pad' : 'email-address'}
           value={state.phonePad}
-          onChangeText={typed => (state.phonePad = typed.trim())}
+          onChangeText={typed => (state.phonePad = typed)}
           onSubmitEditing={() => void screen.apply()}
         />
       </Card>

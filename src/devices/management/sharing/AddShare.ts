@@ -1,5 +1,5 @@
 /** Shares a device with one more account. */
-import { joinAccount, numberCode } from '../../../accounts/account';
+import { bareAccount, joinAccount, numberCode } from '../../../accounts/account';
 import { countryName } from '../../../accounts/forms/countries';
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
@@ -15,7 +15,7 @@ interface Params {
 
 export class AddShare extends Screen<Params> {
   state = watched({
-    /** The number or address as it was typed, without blanks at its ends. */
+    /** The number or address as it was typed. */
     phonePad: '',
     textQuHaoInputValue: numberCode,
     textQuHaoInputName: countryName(numberCode) ?? '',
@@ -28,7 +28,8 @@ export class AddShare extends Screen<Params> {
 
   /** Whoever leaves before the answer still learns of it, and the list of shares does too. */
   async xinZengFenXiangRen() {
-    const { phonePad: account, textQuHaoInputValue: dialCode } = this.state;
+    const { phonePad, textQuHaoInputValue: dialCode } = this.state;
+    const account = bareAccount(phonePad);
     if (!account) return this.toast(t('SC100034'));
     const values = { businessId: this.params.sheBeiBusinessId, shareUserPhone: joinAccount({ dialCode, account }) };
     const answer = await request(calls.createDeviceShare, values).catch((error: unknown) => alert('', String(error)));

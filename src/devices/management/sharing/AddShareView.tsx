@@ -29,7 +29,7 @@ const AddShareView = ({ screen }: { screen: AddShare }) => {
         label={hint}
         placeholder={hint}
         value={state.phonePad}
-        onChangeText={text => (state.phonePad = text.trim())}
+        onChangeText={typed => (state.phonePad = typed)}
         keyboardType={isNumber ? 'phone-pad' : 'email-address'}
         // The phone would offer its owner's own account, which is never the one that is meant.
         autoComplete="off"
