@@ -5,19 +5,11 @@ import { buildSync } from 'esbuild';
 import { connectAsync } from 'mqtt';
 import { type ExpectStatic, test } from 'vitest';
 
-import { RECEIVED } from '../../sandbox/cloud/store.mts';
-import { type Desk, openDesk, soon } from '../desk.mts';
+import { type Desk, openDesk } from '../desk.mts';
+import { findTile, type Held, heldDevices, oneOfEachKind } from '../heldDevices.mts';
 import type { spoiler as Spoiler, Said, Telltale } from '../spoiler.mts';
 
 declare const spoiler: typeof Spoiler;
-
-interface Held {
-  mac: string;
-  nickName: string;
-  controllerURL: string;
-  category: string;
-  businessId: string | null;
-}
 
 /** The fan's page talks to no device. */
 const mute = 'SheBeiCaoZuoSiLuFengShanScreen';
@@ -48,23 +40,6 @@ async function overhear({ url }: Desk) {
       .toSorted()
       .map(kind => latest.get(kind)!)
       .filter(({ topic }) => topics.includes(topic));
-}
-
-async function findTile({ page }: Desk, { mac, category }: Held) {
-  await page
-    .getByRole('tab', { name: category === RECEIVED ? 'device witch share to me' : category, exact: true })
-    .click();
-  const tile = page.getByTestId(`tile-${mac}`);
-  // A long category draws its further tiles only as they come near.
-  await soon(async () => {
-    if (await tile.count()) return;
-    await page
-      .getByTestId(/^tile-/)
-      .last()
-      .scrollIntoViewIfNeeded({ timeout: 1000 });
-    throw new Error(`${mac} has no tile`);
-  }, patiently.timeout);
-  return tile.getByRole('button').first();
 }
 
 async function walk(desk: Desk, device: Held, thorough: boolean, expect: ExpectStatic) {
@@ -119,14 +94,11 @@ test.concurrent.for(shares)(
     // Only the broker is fed here, and its reports don't count while Bluetooth or the LAN is in use.
     await desk.phone({ scan: [], lan: { devices: [] } });
     await desk.page.evaluate(spoilerScript());
-    const all = ((await (await fetch(`${desk.url}/sandbox/devices`)).json()) as Held[]).filter(
-      ({ businessId, controllerURL }) => businessId && controllerURL !== mute,
-    );
-    // The first device of each screen also has each of its values spoilt singly.
-    const isFirst = (device: Held) =>
-      all.find(({ controllerURL }) => controllerURL === device.controllerURL) === device;
+    const all = (await heldDevices(desk)).filter(({ controllerURL }) => controllerURL !== mute);
+    // These also have each of their values spoilt singly.
+    const thorough = new Set(oneOfEachKind(all));
     for (const device of all.filter((_, n) => n % shares.length === share))
-      await walk(desk, device, isFirst(device), expect);
+      await walk(desk, device, thorough.has(device), expect);
     expect(desk.errors).toEqual([]);
   },
 );

@@ -1,0 +1,55 @@
+/** The first hour at a desk: what `npm start` prints, typed into a window as wide as a screen, and every kind of device. */
+import { spawn } from 'node:child_process';
+
+import { expect, onTestFinished, test } from 'vitest';
+
+import app from '../../package.json' with { type: 'json' };
+import { besideColumn } from '../column.mts';
+import { openDesk, soon } from '../desk.mts';
+import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
+import { openPerson } from '../person.mts';
+
+const wide = { width: 1280, height: 800 };
+
+test('the sign-in that "npm start" prints signs in, typed as it is printed', async () => {
+  const [node, ...args] = app.scripts.start.split(' ');
+  const started = spawn(node!, args, { env: { ...process.env, PORT: '0' } });
+  onTestFinished(() => void started.kill());
+  let printed = '';
+  for (const stream of [started.stdout, started.stderr]) stream.on('data', text => (printed += String(text)));
+  const found = () => /at (http\S+)[^]*Sign in with (.+), password (.+)\n/.exec(printed);
+  await soon(() => expect(found(), printed).toBeTruthy(), 100_000);
+  const [, url, account, password] = found()!;
+
+  const { page, tap, fill } = await openPerson({ account: null, beside: { url: url! }, ...wide });
+  await tap('agree');
+  await fill('phone,account', account!);
+  await fill('Please input your password ', password!);
+  await tap('Login');
+  await page.getByRole('tab', { name: 'Devices' }).waitFor();
+});
+
+test(
+  'every kind of device stays in its column in a wide window, and follows when that is resized',
+  { timeout: 400_000 },
+  async () => {
+    const desk = await openDesk(wide);
+    const { page } = desk;
+    for (const device of oneOfEachKind(await heldDevices(desk))) {
+      await (await findTile(desk, device)).click();
+      await page.getByTestId('back').waitFor();
+      for (const size of [wide, { width: 390, height: 844 }, wide]) {
+        await page.setViewportSize(size);
+        // A history's card is whole only once it has loaded.
+        await soon(async () => {
+          expect(await page.getByRole('progressbar').count(), `${device.nickName} has loaded`).toBe(0);
+          expect(await page.evaluate(besideColumn), `${device.nickName} at ${size.width}`).toEqual([]);
+        });
+      }
+      await page.getByTestId('back').click();
+      await page.getByTestId('back').waitFor({ state: 'detached' });
+    }
+    expect(await page.getByTestId('column').boundingBox()).toMatchObject({ x: 400, width: 480 });
+    expect(desk.errors).toEqual([]);
+  },
+);
