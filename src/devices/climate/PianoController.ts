@@ -3,6 +3,7 @@ import { reaction } from 'mobx';
 
 import { DateUtils } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
+import { showEarly } from '../../shell/links/early';
 import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { onWire } from '../kit/entry/typed';
@@ -146,9 +147,8 @@ export class IndexWenShiDu02 extends ClimateController {
 
   /** Only the sign changes; the numbers come with the next status. */
   chooseUnit(unit: Unit) {
-    this.state.unit = unit;
     this.busy.caoZuoZhongEnable();
-    this.commonSingleMessage('unit', unit);
+    showEarly(this.state, { unit }, () => this.commonSingleMessage('unit', unit));
   }
 
   sheZhiMoShi(automatic: boolean) {

@@ -1,5 +1,6 @@
 /** The controller that has a topic for each value. It counts in °C whatever is shown, and a range goes out with "Save". */
 import { DateUtils } from '../../shell/dates';
+import { ifLost } from '../../shell/links/early';
 import type { Report } from '../../shell/links/report';
 import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
@@ -220,9 +221,13 @@ export class IndexWenShiDu01 extends ClimateController {
   }
 
   chooseUnit(unit: Unit) {
+    const before = this.state.unit;
     this.showIn(unit);
     this.busy.caoZuoZhongEnable();
-    this.link.command(() => this.tell('/settempunit', 'setTempUnit', `"${unit}"`));
+    ifLost(
+      () => this.showIn(before),
+      () => this.link.command(() => this.tell('/settempunit', 'setTempUnit', `"${unit}"`)),
+    );
   }
 
   sheZhiMoShi(automatic: boolean) {

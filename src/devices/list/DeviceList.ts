@@ -16,6 +16,7 @@ import { DateUtils } from '../../shell/dates';
 import type { AppEvents } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
+import { ifThisIsLost } from '../../shell/links/early';
 import { isPlain, type Message, mqttClient, mqttInit } from '../../shell/links/mqtt';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
@@ -459,7 +460,10 @@ export class DeviceList extends Screen implements TileActions {
 
   /** The device's own report turns the picture. A text that can't go out now must not go out later. */
   send(verb: string, mac: string, text: string): void {
-    if (!mqttClient.isConnected()) return console.log(`no broker for ${verb}${mac}`);
+    if (!mqttClient.isConnected()) {
+      ifThisIsLost()?.();
+      return console.log(`no broker for ${verb}${mac}`);
+    }
     mqttClient.send(verb + mac, text, 1, false);
     live.awaitAnswer(mac);
   }

@@ -5,6 +5,7 @@ import { speak } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import type { DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
+import { ifThisIsLost } from '../../shell/links/early';
 import { live } from './live';
 import { TileView } from './TileView';
 
@@ -136,6 +137,9 @@ test('one report redraws one tile, at the next draw; the run button turns at onc
   report(0, 0);
   expect(button()).toBe('STOP Device 1');
   report(1, 0);
+  expect(button()).toBe('START Device 1');
+  asked.mockImplementation(() => ifThisIsLost()?.());
+  fireEvent.click(page.getByTestId('toggle-M1'));
   expect(button()).toBe('START Device 1');
   expect(drawn).not.toHaveBeenCalled();
 });

@@ -5,6 +5,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Pulse } from '../../platform/display/Pulse';
 import { t } from '../../shell/i18n';
+import { ifLost } from '../../shell/links/early';
 import { useColumn } from '../../widgets/column';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
@@ -358,19 +359,26 @@ function ControlView({ control, name, screen, testID }: ControlProps & { control
   );
 }
 
-/** Turns at the tap; what the generator reports counts as soon as it differs from what it reported before. */
+/**
+ * Turns at the tap; what the generator reports counts as soon as it differs from what it reported before, or when the
+ * command was lost.
+ */
 function RunButton({ control, name, screen, testID }: ControlProps & { control: Control & { kind: 'run' } }) {
   const { now, tap } = control;
   const [reported, setReported] = useState(now);
-  const [{ powered, running }, setShown] = useState(now);
+  const [chosen, setChosen] = useState<PwmState>();
   if (now.powered !== reported.powered || now.running !== reported.running) {
     setReported(now);
-    setShown(now);
+    setChosen(undefined);
   }
+  const { powered, running } = chosen ?? now;
   const press = () => {
     const next: PwmState = { powered: true, running: powered && !running };
-    setShown(next);
-    tap(screen, next);
+    setChosen(next);
+    ifLost(
+      () => setChosen(undefined),
+      () => tap(screen, next),
+    );
   };
   // The picture shows what is, the label says what a tap does.
   const [picture, label, ground, color] = !powered

@@ -4,6 +4,7 @@ import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { keyboard } from '../../platform/input/keyboard';
 import { t } from '../../shell/i18n';
+import { showEarly } from '../../shell/links/early';
 import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
 import { deviceOf } from '../kit/binding/deviceOf';
@@ -131,24 +132,25 @@ export class Motor extends Screen<DeviceParams> {
 
   setButtonLock(on: boolean) {
     if (!this.state.zaiXian) return this.toast(t('SC1000169'));
-    this.state.buttonLock = Number(on);
-    this.commonSingleMessage('lock', Number(on));
+    showEarly(this.state, { buttonLock: Number(on) }, () => this.commonSingleMessage('lock', Number(on)));
   }
 
   setWeiXinNotice(on: boolean) {
     this.busy.caoZuoZhongEnable();
-    this.state.weixinNotice = on;
-    this.commonSingleMessage('wechat', Number(on));
+    showEarly(this.state, { weixinNotice: on }, () => this.commonSingleMessage('wechat', Number(on)));
   }
 
   /** The duties keep their whole percent until the controller tells its own. */
   setMode(workMode: 0 | 1) {
     const { state } = this;
     if (workMode === state.workMode) return;
-    for (const name of ['duty', 'dutyLowerLimit', 'dutyTopLimit'] as const)
-      state[name] = Math.trunc(Number(getdutyShow(state[name], state.workMode))) * (workMode ? 10 : 1);
-    state.workMode = workMode;
-    this.commonSingleMessage('mode', workMode);
+    const inMode = (duty: number) => Math.trunc(Number(getdutyShow(duty, state.workMode))) * (workMode ? 10 : 1);
+    const duties = {
+      duty: inMode(state.duty),
+      dutyLowerLimit: inMode(state.dutyLowerLimit),
+      dutyTopLimit: inMode(state.dutyTopLimit),
+    };
+    showEarly(state, { ...duties, workMode }, () => this.commonSingleMessage('mode', workMode));
   }
 
   /** A control of the panels whose position waits for the report. */
@@ -163,8 +165,8 @@ export class Motor extends Screen<DeviceParams> {
   tick(method: keyof typeof ticks) {
     if (!this.state.hasStatus) return;
     const field = ticks[method];
-    this.state[field] = this.state[field] === 1 ? 0 : 1;
-    this.commonSingleMessage(method, this.state[field]);
+    const ticked = this.state[field] === 1 ? 0 : 1;
+    showEarly(this.state, { [field]: ticked }, () => this.commonSingleMessage(method, ticked));
   }
 
   /** 1 while the output brakes, or turns forward; nothing until both its levels are known. */
@@ -177,8 +179,8 @@ export class Motor extends Screen<DeviceParams> {
   setSide(output: Output, side: 0 | 1) {
     if (!this.state.hasStatus || side === this.sideOf(output)) return;
     const active = this.state[outputs[output].active];
-    this.state[outputs[output].level] = side ? active : Number(active !== 1);
-    this.commonSingleMessage(output, side);
+    const level = side ? active : Number(active !== 1);
+    showEarly(this.state, { [outputs[output].level]: level }, () => this.commonSingleMessage(output, side));
   }
 
   sendFrequency(method: 'fre' | 'f-n' | 'f-u', { value, unit }: Quantity) {
@@ -193,8 +195,8 @@ export class Motor extends Screen<DeviceParams> {
 
   releaseFreq(position: number) {
     const freq = setFreqBySliderValue(position, this.state.workMode);
-    Object.assign(this.state, { freq, freqSliderValue: position, freqDragged: undefined });
-    this.sendFrequency('fre', freq);
+    this.state.freqDragged = undefined;
+    showEarly(this.state, { freq, freqSliderValue: position }, () => this.sendFrequency('fre', freq));
   }
 
   releaseDuty(position: number) {

@@ -1,5 +1,6 @@
 /** A relay controller that reports its whole state as one list, and can tell its owner of changes. */
 import { Screen, watched } from '../../navigation/Screen';
+import { showEarly } from '../../shell/links/early';
 import { emit } from '../../shell/events';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { Busy } from '../kit/line/Busy';
@@ -90,8 +91,8 @@ export class OfflineController extends Screen<DeviceParams> {
   /** This switch alone moves at once. */
   setWeiXinNotice(on: boolean) {
     this.busy.caoZuoZhongEnable();
-    this.state.weixinNotice = on;
-    this.link.command(() => this.tell(`{"method":"wechat","param":${on ? 1 : 0}, "time":"${secMs()}"}`));
+    const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":"${secMs()}"}`;
+    showEarly(this.state, { weixinNotice: on }, () => this.link.command(() => this.tell(text())));
   }
 
   setZhiShiDeng(lamp: 0 | 1) {

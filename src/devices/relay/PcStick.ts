@@ -3,6 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
+import { showEarly } from '../../shell/links/early';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
@@ -89,19 +90,17 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   setBoot(on: boolean) {
-    this.state.shangDianZiDongKaiJi = on;
-    this.setDevice('boot', on ? '1' : '0');
+    showEarly(this.state, { shangDianZiDongKaiJi: on }, () => this.setDevice('boot', on ? '1' : '0'));
   }
 
   setKeyLock(on: boolean) {
-    this.state.jinZhiShouDongGuanJi = on;
-    this.setDevice('manual', on ? '1' : '0');
+    showEarly(this.state, { jinZhiShouDongGuanJi: on }, () => this.setDevice('manual', on ? '1' : '0'));
   }
 
   setWeiXinNotice(on: boolean) {
-    this.state.weixinNotice = on;
     this.busy.hold();
-    this.tell(`{"method":"wechat","param":${on ? 1 : 0}, "time":${secMs()}}`);
+    const text = `{"method":"wechat","param":${on ? 1 : 0}, "time":${secMs()}}`;
+    showEarly(this.state, { weixinNotice: on }, () => this.tell(text));
   }
 
   openAutoOff() {

@@ -3,6 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { clamp } from '../../shell/clamp';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
+import { showEarly } from '../../shell/links/early';
 import { escaped } from '../../shell/backEnd/rest';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
@@ -152,8 +153,7 @@ export class Receiver extends Screen<DeviceParams> {
 
   /** This switch alone moves at once. */
   setWeiXinNotice(on: boolean) {
-    this.state.weixinNotice = on;
-    this.commonSingleMessage('wechat', Number(on));
+    showEarly(this.state, { weixinNotice: on }, () => this.commonSingleMessage('wechat', Number(on)));
   }
 
   editFreq() {

@@ -56,7 +56,7 @@ test('one connect at a time; nothing is sent or queued while down', async () => 
   await client.connect();
   expect(opened).toHaveLength(1);
   client.send('t', '{a: open}', 1, false);
-  expect(opened[0]!.publish).toHaveBeenCalledExactlyOnceWith('t', '{a: open}', 1, false);
+  expect(opened[0]!.publish).toHaveBeenCalledExactlyOnceWith('t', '{a: open}', 1, false, undefined);
   hold();
   opened[0]!.drop();
   expect(() => client.send('t', 'x', 1, false)).toThrow('not connected');

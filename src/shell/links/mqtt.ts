@@ -1,6 +1,7 @@
 /** The app's one connection to the broker. It never reconnects by itself: the check below and the screens ask for it. */
 import { onLineInDoubt } from '../../platform/network/lineInDoubt';
 import { emit } from '../events';
+import { belonging, ifThisIsLost } from './early';
 import { MqttLink } from './mqttLink';
 import { settings } from '../settings';
 import { pause } from '../waiting';
@@ -135,7 +136,7 @@ export class MqttConnection {
   /** Fails at once while the connection is down; nothing is queued. */
   send(topic: string, text: string, qos: 0 | 1, retained: boolean): void {
     const { connected } = this;
-    if (isTopic(topic)) connected.publish(topic, text, qos, retained);
+    if (isTopic(topic)) connected.publish(topic, text, qos, retained, ifThisIsLost());
   }
 
   /** With a keeper (an open screen) the topic is subscribed again after each connect until `release`. */
@@ -177,7 +178,7 @@ const decoder = new TextDecoder();
 
 export const mqttClient = new MqttConnection(settings.broker);
 
-let waiting: { since: number; callback: () => void }[] = [];
+let waiting: { since: number; callback: () => void; takeBack?: () => void }[] = [];
 let running = false;
 /** Nobody is signed in any more. */
 let away = false;
@@ -188,8 +189,9 @@ let away = false;
  */
 export function mqttInit(callback?: () => void): void {
   if (mqttClient.isConnected()) return run(callback);
-  if (away) return;
-  if (callback) waiting.push({ since: Date.now(), callback });
+  const takeBack = ifThisIsLost();
+  if (away) return takeBack?.();
+  if (callback) waiting.push({ since: Date.now(), callback, takeBack });
   if (running) return;
   running = true;
   void connectAndTell();
@@ -214,8 +216,11 @@ async function connectAndTell(): Promise<void> {
   const callbacks = waiting;
   waiting = [];
   running = false;
+  const isGood = ({ since }: { since: number }) => connected && Date.now() - since <= tooLate;
+  // The last first: what one took back may have been shown early itself.
+  for (const { takeBack } of callbacks.filter(one => !isGood(one)).toReversed()) run(takeBack);
   if (!connected) return;
-  for (const { since, callback } of callbacks) if (Date.now() - since <= tooLate) run(callback);
+  for (const { callback, takeBack } of callbacks.filter(isGood)) belonging(takeBack, () => run(callback));
   emit('mqttChongLian');
   mqttClient.renewKept();
 }

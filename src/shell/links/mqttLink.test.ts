@@ -166,23 +166,25 @@ function onPlayedLine() {
 const puback = [0x40, 2, 0, 1];
 const report = [0x30, 4, 0, 1, 0x61, 0x31];
 
-test('a line that says nothing within 5 s of a command is ended, and nothing goes out afterwards', async () => {
+test('a line that says nothing within 5 s of a command is ended, and what it owed is lost', async () => {
   const { link, say, frames, standsAfter } = onPlayedLine();
-  link.publish('a', 'answered', 1, false);
+  const lost: string[] = [];
+  const noted = (what: string) => () => void lost.push(what);
+  link.publish('a', 'answered', 1, false, noted('answered'));
   say(...puback);
   link.publish('a', 'needs no answer', 0, false);
   expect(await standsAfter(10_000)).toBe(true);
 
-  link.publish('a', 'on', 1, false);
+  link.publish('a', 'on', 1, false, noted('on'));
   // What was on its way when the line stalled is no answer.
   say(...report);
   expect(await standsAfter(3000)).toBe(true);
-  link.publish('a', 'on again', 1, false);
+  link.publish('a', 'on again', 1, false, noted('on again'));
   expect(await standsAfter(1999)).toBe(true);
   frames.length = 0;
   link.publish('a', 'held', 1, false);
   vi.advanceTimersByTime(1);
-  expect([await standsAfter(0), frames]).toEqual([false, []]);
+  expect([await standsAfter(0), frames, lost]).toEqual([false, [], ['on again', 'on']]);
 });
 
 test('a silent line is found by a probe at once, and by itself within 35 s', async () => {

@@ -76,6 +76,8 @@ export class MqttLink {
   private owed = 0;
   private stalled: ReturnType<typeof setTimeout> | undefined;
   private lastId = 0;
+  /** By packet, what to do if the broker never answers it. */
+  private readonly unanswered = new Map<number, () => void>();
   /** Topics whose subscription the broker has not answered yet, by packet. */
   private readonly asked = new Map<number, string>();
   /** The begin of a packet whose end is still to come. */
@@ -125,10 +127,14 @@ export class MqttLink {
     clearTimeout(this.stalled);
     this.settle?.reject(new Error('no broker'));
     this.settle = undefined;
+    const lost = [...this.unanswered.values()].toReversed();
+    this.unanswered.clear();
+    for (const takeBack of lost) takeBack();
   }
 
-  publish(topic: string, payload: string, qos: 0 | 1, retained: boolean): void {
+  publish(topic: string, payload: string, qos: 0 | 1, retained: boolean, ifLost?: () => void): void {
     const id = qos ? [uint16(this.nextId())] : [];
+    if (qos && ifLost) this.unanswered.set(this.lastId, ifLost);
     this.send(packet(type.publish, (qos << 1) | Number(retained), ...text(topic), ...id, encoder.encode(payload)));
     if (qos) this.expectAnswer();
   }
@@ -215,9 +221,10 @@ export class MqttLink {
     const kind = head >> 4;
     if (!this.welcome) return kind === type.connack && body.length === 2 ? this.greeted(body[1]!) : this.unreadable();
     if (kind === type.publish) this.takeMessage(head, body);
-    else if ((kind === type.puback && body.length === 2) || (kind === type.pingresp && !body.length))
+    else if ((kind === type.puback && body.length === 2) || (kind === type.pingresp && !body.length)) {
       this.owed = Math.max(0, this.owed - 1);
-    else if (kind === type.suback && body.length === 3) {
+      if (kind === type.puback) this.unanswered.delete((body[0]! << 8) | body[1]!);
+    } else if (kind === type.suback && body.length === 3) {
       const id = (body[0]! << 8) | body[1]!;
       if (body[2] === refused) console.warn(`the broker refuses the subscription to ${this.asked.get(id)}`);
       this.asked.delete(id);

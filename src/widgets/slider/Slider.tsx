@@ -1,6 +1,10 @@
-/** A slider that jumps to the finger, and stays where it was left until its owner's value changes. */
+/**
+ * A slider that jumps to the finger, and stays where it was left until its owner's value changes. When the command that
+ * its owner gives is lost, it goes back to where it stood.
+ */
 import { useRef, useState } from 'react';
 
+import { ifLost } from '../../shell/links/early';
 import { FingerArea } from '../FingerArea';
 import { thumbWidth, valueAt } from './sliderScale';
 import { Track, type TrackProps } from './Track';
@@ -22,21 +26,32 @@ export function Slider({ value, step = 1, disabled, bare, ...owner }: SliderProp
   const [left, setLeft] = useState<{ at: number; insteadOf: number }>();
   if (left && !Object.is(left.insteadOf, value)) setLeft(undefined);
   const told = useRef(value);
+  const before = useRef(value);
   const width = useRef(0);
   const { scale, share, start, isHeld, moveTo, finger } = useHeldValue({
     ...owner,
     value: left?.at ?? value,
     step,
     onSlidingStart(from) {
-      told.current = from;
+      told.current = before.current = from;
       owner.onSlidingStart?.(from);
     },
     onValueChange(to) {
       if (to !== told.current) owner.onValueChange?.((told.current = to));
     },
     onSlidingComplete(at) {
-      setLeft({ at, insteadOf: value });
-      owner.onSlidingComplete?.(at);
+      const mine = { at, insteadOf: value };
+      const from = before.current;
+      setLeft(mine);
+      ifLost(
+        () => {
+          setLeft(now => (now === mine ? undefined : now));
+          if (isHeld()) return;
+          owner.onValueChange?.(from);
+          owner.onSlidingCancel?.();
+        },
+        () => owner.onSlidingComplete?.(at),
+      );
     },
     onSlidingCancel: () => owner.onSlidingCancel?.(),
   });

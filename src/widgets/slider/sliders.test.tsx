@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { layOut } from '../../testing/reactPrivates';
+import { ifThisIsLost } from '../../shell/links/early';
 import { Slider } from './Slider';
 import { DragSlider } from './DragSlider';
 import { shareOf, thumbWidth, valueAt } from './sliderScale';
@@ -142,4 +143,13 @@ test.each([
     expect(told.join(', ')).toBe(expected);
     unmount();
   }
+});
+
+test('a slider whose command is lost goes back, and so does what its owner has taken over', () => {
+  const { told, handlers } = noting();
+  const lose = () => ifThisIsLost()?.();
+  render(<Slider label="Duty" value={20} maximumValue={100} {...handlers} onSlidingComplete={lose} />);
+  const { area, shown } = laidOutSlider();
+  fireEvent.keyDown(area, { key: 'ArrowRight' });
+  expect([...told, shown()]).toEqual(['start 20', 'move 21', 'move 20', '20']);
 });

@@ -1,5 +1,6 @@
 /** The clock's night light: its effect, its colour and brightness, on and off. */
 import { Screen, watched } from '../../../navigation/Screen';
+import { ifLost, showEarly } from '../../../shell/links/early';
 import { type BelowClock, ClockLink } from '../ClockLink';
 import { listOf } from '../lists';
 import type { Hsv } from './colors';
@@ -56,18 +57,22 @@ export class NightLight extends Screen<NightLightParams> {
 
   completeColor(color: Hsv) {
     if (!this.colorZheng) return;
+    const before = this.colorZheng;
     this.state.color = color;
     const [h = 0, s = 0, v = 0] = [color.h < 0 ? color.h + 360 : color.h, color.s, color.v].map(Math.trunc);
     this.colorZheng = { h, s, v };
     if (this.colorChanging) return;
     this.colorChanging = true;
     this.later(sendWindow, () => (this.colorChanging = false));
-    this.link.commonArrayMessage('lightcolor', [h, s, v]);
+    ifLost(
+      () => (this.state.color = this.colorZheng = before),
+      () => this.link.commonArrayMessage('lightcolor', [h, s, v]),
+    );
   }
 
   onKaiguanPress() {
     if (this.state.lightOpen === undefined) return;
-    this.state.lightOpen = !this.state.lightOpen;
-    this.link.commonSingleMessage('lightsw', Number(this.state.lightOpen));
+    const lightOpen = !this.state.lightOpen;
+    showEarly(this.state, { lightOpen }, () => this.link.commonSingleMessage('lightsw', Number(lightOpen)));
   }
 }

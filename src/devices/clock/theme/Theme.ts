@@ -2,6 +2,7 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { phone } from '../../../platform/phone';
 import { I18n, t } from '../../../shell/i18n';
+import { showEarly } from '../../../shell/links/early';
 import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import { cut } from '../../kit/readings/decimals';
@@ -88,8 +89,7 @@ export class Theme extends Screen<BelowClock> {
   }
 
   switchAutoPlay(on: boolean) {
-    this.state.autoPlay = on;
-    this.link.commonSingleMessage('play_auto', Number(on));
+    showEarly(this.state, { autoPlay: on }, () => this.link.commonSingleMessage('play_auto', Number(on)));
   }
 
   leaveSpeed() {

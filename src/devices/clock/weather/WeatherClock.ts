@@ -2,6 +2,7 @@
 import type { RouteName } from '../../../navigation/routes';
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
+import { showEarly } from '../../../shell/links/early';
 import { text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import type { PictureName } from '../../../widgets/Picture';
@@ -133,8 +134,8 @@ export class WeatherClock extends Screen<DeviceParams> {
   }
 
   switchLight() {
-    this.state.lightOpen = !this.state.lightOpen;
-    this.link.commonSingleMessage('lightsw', Number(this.state.lightOpen));
+    const lightOpen = !this.state.lightOpen;
+    showEarly(this.state, { lightOpen }, () => this.link.commonSingleMessage('lightsw', Number(lightOpen)));
   }
 
   changeLight(brightness: number) {

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
+import { showEarly } from '../../../shell/links/early';
 import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
 import { DeviceLink, type LinkPlan } from './DeviceLink';
 
@@ -58,4 +59,22 @@ test('what a screen started ends with it, but for the steps that are meant to ou
   await vi.advanceTimersByTimeAsync(5000);
   expect(broker.sent.map(({ topic }) => topic)).toEqual(['saved']);
   await vi.waitFor(() => expect(done.sort()).toEqual(['/api/saved', 'delayed write']));
+});
+
+test.each([
+  ['waits in vain for the broker', false, 'off'],
+  ['waits for the broker', true, 'out'],
+])('what shows before a report goes back when its command is lost: it %s', async (_, reachable, expected) => {
+  vi.useFakeTimers();
+  const { broker, link } = open();
+  Object.assign(broker, { up: false, reachable });
+  const state = { output: 'off', lamp: 'off' };
+  const set = (output: string) => showEarly(state, { output }, () => link.command(() => link.publish('set', output)));
+  showEarly(state, { lamp: 'on' }, () => link.publish('now or never', ''));
+  // Each shows over the one before it.
+  set('on');
+  set('out');
+  expect(state).toEqual({ output: 'out', lamp: 'off' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(state.output).toBe(expected);
 });

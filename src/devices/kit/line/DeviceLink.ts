@@ -1,5 +1,6 @@
 /** A device screen's line to its device over the broker. */
 import type { Screen } from '../../../navigation/Screen';
+import { ifThisIsLost } from '../../../shell/links/early';
 import type { EventName } from '../../../shell/events';
 import { mqttClient, mqttInit, type Message } from '../../../shell/links/mqtt';
 import { parseRelaxedJson } from '../../../shell/links/relaxedJson';
@@ -92,7 +93,10 @@ export class DeviceLink {
 
   /** Tells whether the text went out. While the client is down it is lost. */
   publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
-    if (!mqttClient.isConnected()) return false;
+    if (!mqttClient.isConnected()) {
+      ifThisIsLost()?.();
+      return false;
+    }
     mqttClient.send(topic, text, qos, retained);
     return true;
   }

@@ -4,6 +4,7 @@ import { runInAction, when } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { t, type TextKey } from '../../../shell/i18n';
+import { showEarly } from '../../../shell/links/early';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
@@ -157,8 +158,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   /** The value shows at once; the next report says what the supply took. */
   private sBaoHu(name: TypedName, raw: number): void {
     const powerReadParam = Object.assign([...this.powerReadParam], { [registers[name].at]: raw });
-    Object.assign(this.state, { powerReadParam, supply: readSupply(powerReadParam) });
-    this.commonSingleMessage(name, raw);
+    const supply = readSupply(powerReadParam);
+    showEarly(this.state, { powerReadParam, supply }, () => this.commonSingleMessage(name, raw));
   }
 
   openSlider(name: SliderName): void {

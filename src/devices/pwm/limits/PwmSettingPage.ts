@@ -2,6 +2,7 @@
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { ifLost } from '../../../shell/links/early';
 import { Keypad } from '../../kit/entry/Keypad';
 import type { HandedOver } from '../../kit/line/ThreeWayLink';
 import { rawOf } from '../../kit/readings/decimals';
@@ -30,6 +31,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private readonly channel = this.params.channel ?? 0;
   /** The last report with every change since, so that a quick second change does not undo the first. */
   private workingCopy: Limits | undefined;
+  private reported: Limits | undefined;
 
   constructor(
     place: Place<LimitsParams>,
@@ -50,7 +52,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private takeLimits(param: unknown[]): boolean {
     const read = readLimits(this.kind.layout, param);
     if (!read.every(Boolean)) return false;
-    this.state.limits = this.workingCopy = read[this.channel];
+    this.state.limits = this.workingCopy = this.reported = read[this.channel];
     return true;
   }
 
@@ -91,7 +93,10 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     if (isCrossed?.(next)) return this.toastAtTop(t('下限值只能低于上限值'));
     this.workingCopy = next;
     const { layout, limitWrites, limitBlank } = this.kind;
-    this.link.sheBeiSet(limitWrites[this.channel]!, limitSlots(layout, next), limitBlank);
+    ifLost(
+      () => (this.state.limits = this.workingCopy = this.reported),
+      () => this.link.sheBeiSet(limitWrites[this.channel]!, limitSlots(layout, next), limitBlank),
+    );
   }
 }
 

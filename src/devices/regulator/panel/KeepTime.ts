@@ -1,5 +1,6 @@
 /** A regulator's inching as its dialog edits it: the switch goes out at once, the keep time with Confirm. */
 import { watched } from '../../../navigation/Screen';
+import { showEarly } from '../../../shell/links/early';
 import { decimalTextFilter } from '../../kit/entry/typed';
 import { cut, scaled, shifted } from '../../kit/readings/decimals';
 import type { Param } from '../Commands';
@@ -51,9 +52,8 @@ export class KeepTime {
   }
 
   jiDianQiZiSuoKaiGuan(on: boolean): void {
-    this.state.isOn = on;
     if (this.plan.getJiDianQiZiSuo) this.state.typed = undefined;
-    this.plan.tell('insh_sw', on ? 1 : 0);
+    showEarly(this.state, { isOn: on }, () => this.plan.tell('insh_sw', on ? 1 : 0));
   }
 
   /** Writes the keep time in latching mode too, but none that nobody knows. */

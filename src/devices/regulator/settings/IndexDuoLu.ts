@@ -5,6 +5,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { clamp } from '../../../shell/clamp';
 import { emit } from '../../../shell/events';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
+import { showEarly } from '../../../shell/links/early';
 import { renameDevice } from '../../kit/binding/calls';
 import { numberOf } from '../../kit/readings/numberOf';
 import { shareRow } from '../../kit/settings/links';
@@ -109,8 +110,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
 
   private sliderRow(method: 'light_lv' | 'sleep', label: TextKey, text?: string): SliderRow {
     const onSlidingComplete = (level: number) => {
-      this.thumbs[method] = level;
-      this.line.tell(method, level);
+      showEarly(this.thumbs, { [method]: level }, () => this.line.tell(method, level));
     };
     const look = { id: method, label: t(label), text, textWidth: 42 };
     return { ...look, kind: 'slider', value: this.thumbs[method], maximumValue: highestLevel, onSlidingComplete };
