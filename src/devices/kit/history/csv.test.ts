@@ -7,7 +7,7 @@ import { daoChuShuJu } from './csv';
 
 test.each([
   ['Lab PSU', 'Lab PSU20240307091505.csv'],
-  ['../电源\\b:?\n', '.._电源_b___20240307091505.csv'],
+  ['../电源\\b:?\n', '_._电源_b___20240307091505.csv'],
 ])('the export of %j is written, then shared', async (nickName, name) => {
   vi.useFakeTimers({ now: new Date(2024, 2, 7, 9, 15, 5) });
   const folder = testFiles();

@@ -10,10 +10,10 @@ const type = 'text/csv';
 
 const getNowDate = (): string => DateUtils.formatDate(new Date(), 'yyyyMMddhhmmss');
 
-/** Whoever shares a device chooses its name: it must not lead out of the folder, nor grow beyond what a folder takes. */
+/** Whoever shares a device chooses its name: it must not lead out of the folder, hide the file there, nor grow too long. */
 const plainName = (nickName: string): string =>
   // oxlint-disable-next-line no-control-regex
-  Array.from(nickName.replace(/[/\\:*?"<>|\0-\x1f]/g, '_'))
+  Array.from(nickName.replace(/^\.|[/\\:*?"<>|\0-\x1f]/g, '_'))
     .slice(0, 58)
     .join('');
 
