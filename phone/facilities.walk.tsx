@@ -1,6 +1,6 @@
 /** The phone forms that no screen uses merely by opening: what they ask of the native side, and what they make of its word. */
 import { expect, jest, test } from '@jest/globals';
-import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { File } from 'expo-file-system';
 import sharing from 'expo-sharing/build/SharingNativeModule';
 import * as sqlite from 'expo-sqlite';
@@ -9,10 +9,9 @@ import { AppState, DeviceEventEmitter, Linking, NativeModules, Platform } from '
 import PhoneDownloads from '../modules/phone-downloads';
 import PhoneNet from '../modules/phone-net';
 import { daoChuShuJu } from '../src/devices/kit/history/csv';
-import { askForBluetooth, SettingsQuestion } from '../src/devices/kit/phone/SettingsQuestion';
+import { askForBluetooth, hasNeededLocation, SettingsQuestion } from '../src/devices/kit/phone/SettingsQuestion';
 import { clipboard } from '../src/platform/clipboard';
 import { keyboard } from '../src/platform/input/keyboard';
-import { ble } from '../src/platform/network/ble';
 import { lan } from '../src/platform/network/lan';
 import { onLineInDoubt } from '../src/platform/network/lineInDoubt';
 import { openNetworkSettings } from '../src/platform/network/networkSettings';
@@ -20,6 +19,7 @@ import { position } from '../src/platform/position';
 import { keyValue } from '../src/platform/storage/keyValue';
 import { alerts, answerAlert } from '../src/shell/alerts';
 import { speak } from '../src/shell/i18n';
+import { bleCentral } from '../src/shell/links/bleCentral';
 import { NumberField } from '../src/widgets/entry/NumberField';
 import { Slider } from '../src/widgets/slider/Slider';
 import { Touch } from '../src/widgets/Touch';
@@ -64,7 +64,7 @@ test('the help for joining a network by hand: clipboard, position and settings',
   expect([await clipboard.set('12345678'), await position.available()]).toEqual([true, true]);
 });
 
-test('a field is left once: by a tap before its own work, by the next field, or with the keyboard', async () => {
+test('a field is left once: by a tap before its own work, by the next field, with the keyboard, or without one', async () => {
   const steps: string[] = [];
   const note = (step: string) => () => void steps.push(step);
   const stop = keyboard.onGone(note('gone'));
@@ -92,9 +92,17 @@ test('a field is left once: by a tap before its own work, by the next field, or 
   await fireEvent(start, 'blur');
   await fireEvent.press(screen.getByLabelText('Back'));
   expect(steps.splice(0)).toEqual(['start left', 'stop entered', 'back']);
+  // Of the field before.
+  DeviceEventEmitter.emit('keyboardDidHide');
+  expect(steps).toEqual([]);
+  jest.spyOn(Date, 'now').mockReturnValueOnce(Date.now() + 1000);
   DeviceEventEmitter.emit('keyboardDidHide');
   await fireEvent(end, 'blur');
   expect(steps.splice(0)).toEqual(['stop left', 'gone']);
+  // A connected keyboard never hides.
+  await fireEvent(end, 'focus');
+  await fireEvent(end, 'blur');
+  await waitFor(() => expect(steps).toEqual(['stop entered', 'stop left', 'gone']));
   stop();
 });
 
@@ -133,15 +141,24 @@ test('a search over Bluetooth asks for what the system guards, and listens all t
   const needsLocation = Platform.Version === 30;
   const permissions = jest.spyOn(NativeModules.RNPermissions, 'requestMultiple');
   const scan = jest.spyOn(NativeModules.BleManager, 'scan');
-  const available = jest.spyOn(position, 'available').mockResolvedValueOnce(false);
+  const available = jest.spyOn(position, 'available');
   const question = new SettingsQuestion();
+  for (const _ of ['before the question', 'after it']) available.mockResolvedValueOnce(false);
   expect(await question.allowsSearch('PoweredOn')).toBe(!needsLocation);
   expect(alerts.pop()?.message).toBe(needsLocation ? 'Please enable location first.' : undefined);
+  available.mockReset().mockResolvedValue(true);
   expect(await question.allowsSearch('PoweredOn')).toBe(true);
-  expect(available).toHaveBeenCalledTimes(needsLocation ? 2 : 0);
+  expect(available).toHaveBeenCalledTimes(needsLocation ? 1 : 0);
   expect(permissions.mock.calls.flat(2).join()).toMatch(guards);
-  await ble.scan();
-  expect(scan.mock.calls[0]![0]).toMatchObject({ scanMode: 2 });
+
+  const search = bleCentral.scan(() => undefined);
+  await settled();
+  expect(scan.mock.calls).toEqual([[expect.objectContaining({ scanMode: 2 }), expect.anything()]]);
+  available.mockResolvedValueOnce(false);
+  expect(await hasNeededLocation()).toBe(true);
+  await settled();
+  expect(scan).toHaveBeenCalledTimes(needsLocation ? 2 : 1);
+  search.remove();
 });
 
 test('after a refusal the app says why it asks again, and takes a no', async () => {

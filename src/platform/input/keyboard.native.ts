@@ -5,16 +5,24 @@ import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform, type Tex
 import type { Keyboard, Visits } from './keyboard';
 
 const whenGone = new Set<() => void>();
+const tellGone = () => whenGone.forEach(listener => listener());
 /** Ends the visit to the field that has the focus. */
 let leaveField: (() => void) | undefined;
+let enteredAt = -Infinity;
 
 function endTyping(): void {
   leaveField?.();
-  for (const listener of whenGone) listener();
+  tellGone();
   // Android's back key hides the keyboard and leaves the focus: the next tap into the field would begin no visit.
   PhoneKeyboard.dismiss();
 }
-PhoneKeyboard.addListener('keyboardDidHide', endTyping);
+
+/** A keyboard takes fewer ms to slide away. Its end is told only then, when a dialog's field may have the focus already. */
+const sliding = 500;
+PhoneKeyboard.addListener('keyboardDidHide', () => Date.now() - enteredAt > sliding && endTyping());
+
+/** Within so many ms after one field is left, the next is entered. */
+const change = 50;
 
 export const keyboard = {
   onGone(listener) {
@@ -52,9 +60,15 @@ export function useVisits(visits: Visits): Visits {
     onFocus() {
       leaveField?.();
       leaveField = leave;
+      enteredAt = Date.now();
       latest.current.onFocus?.();
     },
-    onBlur: leave,
+    onBlur() {
+      if (leaveField !== leave) return;
+      leave();
+      // Whoever types on a connected keyboard sees none that could go.
+      setTimeout(() => leaveField ?? tellGone(), change);
+    },
   };
 }
 

@@ -33,6 +33,12 @@ class Switch {
     void this.settle();
   }
 
+  /** Switches it on once more, if it is on. */
+  renew(): void {
+    this.on = false;
+    this.set(this.wanted);
+  }
+
   private async settle(): Promise<void> {
     await Promise.resolve();
     while (this.on !== this.wanted) {
@@ -109,6 +115,11 @@ export class BleCentral {
     this.report = report;
     this.scanning.set(true);
     return { remove: () => this.report === report && this.stopScan() };
+  }
+
+  /** For what a phone looks at only when a scan begins: whether the app may know the place. */
+  renewScan(): void {
+    this.scanning.renew();
   }
 
   stopScan(): void {

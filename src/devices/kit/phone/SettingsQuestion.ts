@@ -8,6 +8,7 @@ import { position } from '../../../platform/position';
 import type { PermissionName } from '../../../platform/phoneWire';
 import { alert } from '../../../shell/alerts';
 import { chinese, t } from '../../../shell/i18n';
+import { bleCentral } from '../../../shell/links/bleCentral';
 
 /** Whether all of them are granted, after asking the user for those that are not yet. */
 export const isGranted = async (names: readonly PermissionName[]): Promise<boolean> =>
@@ -38,8 +39,10 @@ const needsLocation = (guards: readonly PermissionName[] = permissions.forBlueto
 
 /** With the location off, such a phone searches and finds nothing: then the user is told, and this gives false. */
 export async function hasNeededLocation(): Promise<boolean> {
-  if (!needsLocation()) return true;
+  if (!needsLocation() || (await position.available())) return true;
   if (!(await isGranted(['location']))) return false;
+  // A search that began before the user's yes would go on finding nothing.
+  bleCentral.renewScan();
   if (await position.available()) return true;
   alert(t('WODESHEBEI提醒'), t('请先打开位置信息'), [
     { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('location') },
