@@ -4,7 +4,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { type DeskOptions, soon } from '../desk.mts';
-import { isOn, openPerson } from '../person.mts';
+import { holds, isOn, openPerson } from '../person.mts';
 
 const bedside = 'A4:C1:38:00:00:0C';
 const friends = 'A4:C1:38:00:06:01';
@@ -353,8 +353,12 @@ test.concurrent('two owners pair their clocks, chat through an outage and a rest
   await ben.device(friends, { pairing: 'accept' });
   for (const owner of [anna, ben]) await reopen(owner);
 
-  await say(anna, 'Good "morning"');
+  await anna.fill('Message', 'Good "morning"');
+  await anna.page.keyboard.press('Enter');
   await has(ben, 'Good "morning"');
+  // The next message needs no tap.
+  await anna.page.keyboard.type('Well?');
+  await holds(anna.field('Message'), 'Well?');
   await has(anna, 'Read');
   await ben.tap('Emoji');
   await ben.picture('clock-emoji');

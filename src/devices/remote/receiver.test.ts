@@ -60,7 +60,7 @@ test.each<[text: string, covered: boolean, act: () => void]>([
   ['"key","param":1', true, () => receiver.setKeyDisable(true)],
   ['"wechat","param":0', true, () => receiver.setWeiXinNotice(false)],
   ['"fre","param":433.90', true, enter('433.9')],
-  ['"fre","param":315.50', true, enter('315,5')],
+  ['"fre","param":315.50', true, enter('315.5')],
   ['"fre","param":310.00', true, enter('')],
   ['"fre","param":580.00', true, enter('600')],
 ])('out: %s', (text, covered, act) => {

@@ -44,5 +44,4 @@ export class ValueEdit {
   }
 }
 
-/** The number pads of many countries have a comma for the point. */
-export const typedNumber = (text: string): string => decimalTextFilter(text.replace(/,/g, '.'), { negative: true });
+export const typedNumber = (text: string): string => decimalTextFilter(text, { negative: true });
