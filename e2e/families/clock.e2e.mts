@@ -4,7 +4,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { type DeskOptions, soon } from '../desk.mts';
-import { holds, isOn, openPerson } from '../person.mts';
+import { isOn, openPerson } from '../person.mts';
 
 const bedside = 'A4:C1:38:00:00:0C';
 const friends = 'A4:C1:38:00:06:01';
@@ -358,7 +358,7 @@ test.concurrent('two owners pair their clocks, chat through an outage and a rest
   await has(ben, 'Good "morning"');
   // The next message needs no tap.
   await anna.page.keyboard.type('Well?');
-  await holds(anna.field('Message'), 'Well?');
+  await soon(async () => expect(await anna.field('Message').inputValue()).toBe('Well?'));
   await has(anna, 'Read');
   await ben.tap('Emoji');
   await ben.picture('clock-emoji');

@@ -10,7 +10,7 @@ import { testLan } from '../../testing/radios';
 import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceParams } from '../record';
 import type { ValueName } from './controls/Values';
-import { IndexWenDu01, IndexWenDu02, type Thermostat } from './Thermostat';
+import { IndexWenDu01, IndexWenDu02, IndexWenDuYeWeiDingZhi, type Thermostat } from './Thermostat';
 
 const mac = 'A4:C1:38:00:00:05';
 const time = 1_700_000_000;
@@ -276,6 +276,18 @@ test('a typed offset warns by unit and model, and stands against reports until i
   calibration.confirm();
   report({ 8: 1.5 });
   expect(calibration.state.jiaoZhengWenDu).toBe('1.5');
+});
+
+test.each([
+  ['2', '0'],
+  ['0', '1'],
+  ['', '1'],
+])('with %j minutes a level controller makes %s of a 0 typed into the seconds', (minutes, seconds) => {
+  const { inching } = running(IndexWenDuYeWeiDingZhi);
+  inching.type('minutes', minutes);
+  inching.type('seconds', '30');
+  inching.type('seconds', '0');
+  expect(inching.textOf('seconds')).toBe(seconds);
 });
 
 test('inching is written only once it is read, with what was typed, also after an outage', async () => {
