@@ -52,12 +52,18 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
   private stopPoll: (() => void) | undefined;
   private isSaved = false;
   private isAnswered = false;
+  /** Whether the category has been handed back, before the module was saved and after it. */
+  private readonly handedBack = new Set<boolean>();
   /** What ends the timers of the wait for the online report. */
   private waiting: (() => void)[] = [];
 
   protected override open(): void {
     if (this.mac) this.link.open();
     this.listen('goBackTwo', () => this.place.close());
+    const watch = BleModuleYinXiang.manager.onDisconnected(globals.LanYaPeiDuiSheBei, () => {
+      if (this.notSent()) this.toast(t('蓝牙已断开连接'));
+    });
+    this.own(() => watch.remove());
     this.naming.open();
   }
 
@@ -81,7 +87,7 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
     globals.LanYaPeiDui = noAnswerYet;
     this.state.chengGongMsg = ['将WIFI信息下发到设备加载'];
     BleModuleYinXiang.writeNT({ name, pwd, utc: this.utcIndex, city: ',' }).catch((error: unknown) => {
-      if (this.isOpen && String(error).includes('not connected')) this.toast(t('蓝牙已断开连接'));
+      if (this.isOpen && this.notSent() && String(error).includes('not connected')) this.toast(t('蓝牙已断开连接'));
     });
     this.stopPoll = this.every(300, () => {
       const answer = globals.LanYaPeiDui;
@@ -92,6 +98,14 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
       this.replaceLastLine('将WIFI信息下发到设备成功', '保存产品信息到云端加载');
       void this.saveSheBei(mac);
     });
+  }
+
+  /** The module has not taken its network, as far as anybody will ever know. Tells whether that was still open. */
+  private notSent(): boolean {
+    const isOpen =
+      globals.LanYaPeiDui === noAnswerYet && this.state.chengGongMsg.at(-1) === '将WIFI信息下发到设备加载';
+    if (isOpen) this.replaceLastLine('将WIFI信息下发到设备失败');
+    return isOpen;
   }
 
   private async saveSheBei(mac: string): Promise<void> {
@@ -124,10 +138,13 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
   }
 
   private hear(said: unknown): void {
-    const isFirst = !this.isAnswered;
     // The list asks its devices when it is handed a category, so each further answer would bring the next.
-    if (isFirst) void handBack(this.params, this.naming.fenLeiRowData);
+    if (!this.handedBack.has(this.isSaved)) {
+      this.handedBack.add(this.isSaved);
+      void handBack(this.params, this.naming.fenLeiRowData);
+    }
     if (!this.isSaved) return;
+    const isFirst = !this.isAnswered;
     this.isAnswered = true;
     if (!saysOffline(said)) this.finish('等待设备联网成功');
     else if (isFirst && !this.state.lianJieWanCheng)

@@ -71,6 +71,8 @@ export class Scan extends Screen<AddingParams> {
 
   startScan(): void {
     if (this.state.scaning) return;
+    // A module that is linked, or on its way there, is never found again.
+    this.disconnect();
     this.state.data = this.deviceArray = [];
     void this.scan();
   }

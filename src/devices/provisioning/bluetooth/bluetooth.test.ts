@@ -95,6 +95,19 @@ describe('the search', () => {
     expect([shown(), scan.state.connectingDeviceId]).toEqual([['velm-1', 'velm-2'], '']);
   });
 
+  test.each([50, 20_000])('a search %i ms after a tap ends the link, and finds the module again', async ms => {
+    const { radio, scan, shown } = await searching('velm-1', 'velm-2');
+    scan.handleDevicePress({ id: 'velm-2' });
+    await pass(ms);
+    scan.startScan();
+    await pass(200);
+    radio.see('velm-2', 'velm-2');
+    expect([radio.links.size, scan.state.connectingDeviceId, shown()]).toEqual([0, '', ['velm-2']]);
+    scan.handleDevicePress({ id: 'velm-2' });
+    await pass(100);
+    expect([...radio.links]).toEqual(['velm-2']);
+  });
+
   test.each([5000, 10_050, 11_000, 20_000])('leaving after %i ms leaves nothing behind', async ms => {
     const { radio, scan } = await searching('velm-1');
     await pass(ms);
@@ -160,11 +173,32 @@ describe('the run', () => {
     expect(radio.links.size).toBe(0);
   });
 
+  test('a module that the account already has answers each reload of the list, and is handed back twice', async () => {
+    const { start, report, returnData, marks } = await running();
+    returnData.mockImplementation(() => void setTimeout(() => report('{"isOnLine":true}')));
+    report('{"isOnLine":true}');
+    await pass(10_000);
+    expect(returnData).toHaveBeenCalledTimes(1);
+    await start();
+    report('{"isOnLine":true}');
+    await pass(10_000);
+    expect([returnData.mock.calls.length, marks()]).toEqual([2, 'SSS']);
+  });
+
+  test('a link that is lost before the module has answered is told', async () => {
+    const { screen, radio, marks } = await running();
+    screen.start();
+    await pass(100);
+    expect(marks()).toBe('R');
+    radio.lose('velm-1');
+    expect([marks(), toasted()]).toEqual(['F', 'Lost Bluetooth connection']);
+  });
+
   test('a lost link is told, and the poll ends with the screen', async () => {
     const { start, marks, radio, screen, registered } = await running();
     radio.lose('velm-1');
     await start();
-    expect([toasted(), marks(), registered()]).toEqual(['Lost Bluetooth connection', 'R', []]);
+    expect([toasted(), marks(), registered()]).toEqual(['Lost Bluetooth connection', 'F', []]);
     screen.end();
     await pass(2000);
     expect(vi.getTimerCount()).toBe(0);
