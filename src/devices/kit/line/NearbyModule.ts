@@ -24,6 +24,8 @@ export interface NearbyPlan {
 }
 
 const pause = 500;
+/** A module that is asked for reports and has not said a word by then is none that this page knows, or a broken one. */
+const firstWordWithin = 15_000;
 
 /** How the name that a module advertises begins. One byte is little: a neighbour's may be the same. */
 const bluetoothNameOf = (mac: string): string => `velmorax-${mac.slice(mac.lastIndexOf(':') + 1).toLowerCase()}`;
@@ -36,7 +38,7 @@ export class NearbyModule {
   readonly state = watched<{ connStat: ConnStat }>({ connStat: 2 });
   readonly bluetoothName: string;
   readonly link: BluetoothLink;
-  /** Modules with the right name that turned out to be another device. */
+  /** Modules with the right name that turned out to be another device, or mute. */
   private readonly strangers = new Set<string>();
   private askedPermission = false;
 
@@ -112,8 +114,18 @@ export class NearbyModule {
   private linked(id: string): void {
     this.state.connStat = 3;
     this.plan.linked();
-    if (this.plan.firstWrite === undefined) this.monitorAfter();
-    else void this.monitor(id);
+    if (this.plan.firstWrite === undefined) return this.monitorAfter();
+    this.hasSpoken = this.link.later(firstWordWithin, () => this.passOver(id, 'says nothing'));
+    void this.monitor(id);
+  }
+
+  private hasSpoken = (): void => undefined;
+
+  /** Not tried again while this page is open. */
+  private passOver(id: string, why: string): void {
+    console.warn(`${this.bluetoothName} ${why}`);
+    this.strangers.add(id);
+    this.drop();
   }
 
   private unlinked(): void {
@@ -151,10 +163,9 @@ export class NearbyModule {
     const { id } = this.link;
     this.cancelMonitor();
     this.cancelMonitor = this.link.monitorMessages(report => {
+      this.hasSpoken();
       if (report['MAC'] === undefined || report['MAC'] === this.plan.macAddress) return this.plan.heard(report);
-      console.warn(`${this.bluetoothName} is another device`);
-      this.strangers.add(id!);
-      this.drop();
+      this.passOver(id!, 'is another device');
     }, this.plan.tag);
     this.plan.subscribed?.();
   }

@@ -140,6 +140,23 @@ test('a module that names another MAC is dropped and passed over', async () => {
   expect([...radio.links]).toEqual(['near']);
 });
 
+test('a mute module gives the page back to the broker after 15 s, and is passed over', async () => {
+  const { link, command } = opened();
+  await linked('mute');
+  expect(link.connType).toBe(2);
+  await pass(15_000);
+  command('a');
+  await pass(6000);
+  radio.see('mute', name);
+  await pass(600);
+  expect([link.connType, [...radio.links], commands()]).toEqual([1, [], ['a']]);
+  radio.see('near', name);
+  await pass(600);
+  radio.say('near', status(1));
+  await pass(60_000);
+  expect([link.connType, [...radio.links]]).toEqual([2, ['near']]);
+});
+
 test('a refused scan asks once; a failed connect or discovery leaves the broker in use; a late service is waited for', async () => {
   radio.works.scan = false;
   const { link } = opened();
