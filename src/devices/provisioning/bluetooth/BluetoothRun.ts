@@ -139,9 +139,10 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
 
   private hear(said: unknown): void {
     // The list asks its devices when it is handed a category, so each further answer would bring the next.
-    if (!this.handedBack.has(this.isSaved)) {
+    const { fenLeiRowData } = this.naming;
+    if (fenLeiRowData && !this.handedBack.has(this.isSaved)) {
       this.handedBack.add(this.isSaved);
-      void handBack(this.params, this.naming.fenLeiRowData);
+      void handBack(this.params, fenLeiRowData);
     }
     if (!this.isSaved) return;
     const isFirst = !this.isAnswered;
