@@ -188,6 +188,7 @@ export async function openDesk({
     device: (mac: string, patch: object) => control('POST', `device/${mac}`, patch),
     answer: (order: object) => control('POST', 'answer', order),
     breakBroker: (seconds: number) => control('POST', 'broker', { down: seconds }),
+    troubleBroker: (trouble: 'closes' | 'babbles') => control('POST', 'broker', { trouble, down: 0 }),
     moveClock: (by: { minutes?: number; seconds?: number }) => control('POST', 'clock', by),
     setCredits: (mac: string, count: number) => control('POST', 'credits', { mac, count }),
     phone: (patch: object) => control('POST', 'phone', patch),

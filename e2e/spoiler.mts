@@ -147,6 +147,12 @@ export const spoiler = {
     }
   },
 
+  /** The page's clock goes ahead. */
+  passTime(ms: number) {
+    const { now } = Date;
+    Date.now = () => now() + ms;
+  },
+
   async findTelltale(good: Said[]): Promise<Telltale | undefined> {
     if (!broker) return undefined;
     for (const usual of good) {

@@ -77,6 +77,8 @@ async function walk(desk: Desk, device: Held, thorough: boolean, expect: ExpectS
   await feed([usual]);
   await expect.poll(look, { ...patiently, message: `${nickName} shows the one after it` }).not.toEqual(shown);
 
+  // An ordinary outage: a line that is lost soon after each connect is made anew later and later.
+  await page.evaluate(() => spoiler.passTime(10_000));
   await desk.breakBroker(0);
   const heard = () => desk.device(mac, { publish: changed }).then(look);
   await expect.poll(heard, { ...patiently, message: `${nickName} is heard after an outage` }).toEqual(shown);

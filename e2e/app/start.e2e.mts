@@ -73,3 +73,17 @@ test('signed in: five tabs, pages above them, and a connection that comes back',
   await soon(async () => expect((await log()).some(({ kind }) => kind === 'subscribe')).toBe(true));
   expect(errors.filter(text => !/WebSocket/.test(text))).toEqual([]);
 });
+
+test('a broker that closes the line at each subscription is left in peace', async () => {
+  const { page, log, clearLog, troubleBroker } = await openDesk();
+  const seen = async (kind: string) => (await log()).filter(entry => entry.kind === kind).length;
+  await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
+  await soon(async () => expect(await seen('publish')).toBeGreaterThan(0));
+  await troubleBroker('closes');
+  await clearLog();
+  await page.waitForTimeout(10_000);
+  // At 0, 1, 3 and 7 s, each time with the list's two calls.
+  expect(await seen('connect')).toBeGreaterThan(1);
+  expect(await seen('connect')).toBeLessThan(6);
+  expect(await seen('rest')).toBeLessThan(14);
+});

@@ -103,16 +103,13 @@ const areas = [
   wenDuData01Storage,
 ];
 
-/** What lies under a key: a value, none, or something unreadable. An expired one is removed, and gives nothing at all. */
-export async function recall(
-  area: StorageArea,
-  key: string,
-): Promise<{ value?: unknown; unreadable?: boolean } | undefined> {
+/** What lies under a key: a value, or none that can be read. An expired one is removed, and gives nothing at all. */
+export async function recall(area: StorageArea, key: string): Promise<{ value?: unknown } | undefined> {
   try {
     return { value: await area.load({ key }) };
   } catch (error) {
     const { name } = error as Error;
-    if (name !== 'ExpiredError') return { unreadable: name !== 'NotFoundError' };
+    if (name !== 'ExpiredError') return {};
     await area.remove({ key }).catch(() => undefined);
     return undefined;
   }

@@ -86,7 +86,7 @@ class LiveDevices {
 
   /** For a new list: nobody has listened since the last one closed. */
   start(): void {
-    this.subscribedMacs.clear();
+    this.forgetReports();
     this.inRange = new Map();
   }
 

@@ -237,7 +237,7 @@ function run(callback?: () => void): void {
 export function startReconnectCheck(): void {
   onLineInDoubt(() => mqttClient.probe());
   setInterval(() => {
-    if (mqttClient.isConnected()) return;
+    if (away || mqttClient.isConnected()) return;
     console.log('尝试了一次重新连接');
     mqttInit();
   }, 1000);

@@ -1,6 +1,6 @@
 /** The Bluetooth speakers that have passed their handshake on this phone. The back end knows nothing of them. */
 import { maybeText, recordsOf, text } from '../../../shell/backEnd/records';
-import { forGood, recall, userBlueDevicesStorageDB } from '../../../shell/storage';
+import { forGood, recall, storedList, userBlueDevicesStorageDB } from '../../../shell/storage';
 import { type DeviceRecord, speakerProduct } from '../../record';
 
 /** Both ids are the one that Bluetooth knows it by. */
@@ -12,7 +12,6 @@ interface SpeakerRecord {
 }
 
 const key = 'localBlueDevice';
-const load = () => recall(userBlueDevicesStorageDB, key);
 const save = (data: SpeakerRecord[]) => void userBlueDevicesStorageDB.save({ key, data, expires: forGood });
 
 const speakersOf = (value: unknown) =>
@@ -32,22 +31,22 @@ const asDevice = (speaker: SpeakerRecord): DeviceRecord => ({
 });
 
 export async function speakers(): Promise<DeviceRecord[] | undefined> {
-  const stored = await load();
+  const stored = await recall(userBlueDevicesStorageDB, key);
   return stored && speakersOf(stored.value).map(asDevice);
 }
 
 /** Not over a list that could not be read: the others would be lost. */
 export async function saveBlueDevice(id: string, nickName: string | null): Promise<void> {
-  const stored = await load();
-  const known = speakersOf(stored?.value);
-  if (!stored || stored.unreadable || known.some(({ businessId }) => businessId === id)) return;
+  const stored = await storedList(userBlueDevicesStorageDB, key);
+  const known = speakersOf(stored);
+  if (!stored || known.some(({ businessId }) => businessId === id)) return;
   save([...known, { MAC: id, businessId: id, nickName, productBusinessId: speakerProduct }]);
 }
 
 /** Gives those that are left. */
 export async function removeSpeaker(businessId: string): Promise<DeviceRecord[] | undefined> {
-  const stored = await load();
-  const left = speakersOf(stored?.value).filter(speaker => speaker.businessId !== businessId);
-  if (stored?.value) save(left);
+  const stored = await storedList(userBlueDevicesStorageDB, key);
+  const left = speakersOf(stored).filter(speaker => speaker.businessId !== businessId);
+  if (stored?.length) save(left);
   return stored && left.map(asDevice);
 }

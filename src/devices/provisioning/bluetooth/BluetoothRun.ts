@@ -102,8 +102,7 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
 
   /** The module has not taken its network, as far as anybody will ever know. Tells whether that was still open. */
   private notSent(): boolean {
-    const isOpen =
-      globals.LanYaPeiDui === noAnswerYet && this.state.chengGongMsg.at(-1) === '将WIFI信息下发到设备加载';
+    const isOpen = globals.LanYaPeiDui === noAnswerYet && this.state.chengGongMsg.at(-1) === '将WIFI信息下发到设备加载';
     if (isOpen) this.replaceLastLine('将WIFI信息下发到设备失败');
     return isOpen;
   }
