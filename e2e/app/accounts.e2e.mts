@@ -109,10 +109,13 @@ test('in Chinese: the keyboard leaves room for the button, a refusal speaks, and
   await toast('账号或密码错误');
   await page.setViewportSize({ width: 360, height: 640 });
 
+  const pageLanguage = () => page.locator('html').getAttribute('lang');
+  expect(await pageLanguage()).toBe('zh-CN');
   await page.getByTestId('language').click();
   await page.getByText('English', { exact: true }).click();
   await button('Login').waitFor();
   await page.getByText('China（+86）').waitFor();
+  expect(await pageLanguage()).toBe('en');
   await page.getByRole('link', { name: 'Register' }).click();
   await page.getByTestId('back').waitFor();
   expect(await page.getByText('注册').count()).toBe(0);

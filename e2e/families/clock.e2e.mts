@@ -83,6 +83,8 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   await page.getByTestId('weather-page-1').waitFor();
   await page.frameLocator('iframe').locator('text').first().waitFor();
   await desk.picture('clock-days');
+  await page.getByRole('tab', { name: 'Weather 1' }).click();
+  await page.getByTestId('weather-page-0').waitFor();
 
   // A report in the middle of a drag leaves the thumb under the finger.
   const slider = page.getByTestId('brightness');
