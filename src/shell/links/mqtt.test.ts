@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { addListener, emit } from '../events';
+import { ifLost } from './early';
 import { followAccount, MqttConnection, mqttClient, mqttInit, startReconnectCheck } from './mqtt';
 import type { MqttLink } from './mqttLink';
 
@@ -166,6 +167,25 @@ test.each([
   }
   clearInterval(keepAsking);
   expect(connects.map((at, n) => Math.abs(at - expected[n]!) <= 1)).toEqual(expected.map(() => true));
+});
+
+test('what waits for the broker for too long is dropped and taken back, though the attempt goes on', async () => {
+  vi.useFakeTimers();
+  let accept!: () => void;
+  vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
+  vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (accept = resolve)));
+  const steps: string[] = [];
+  ifLost(
+    () => steps.push('taken back'),
+    () => mqttInit(() => steps.push('too late')),
+  );
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(steps).toEqual(['taken back']);
+  mqttInit(() => steps.push('sent'));
+  accept();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(steps).toEqual(['taken back', 'sent']);
+  vi.useRealTimers();
 });
 
 test('after a sign-out nothing is heard and nobody connects, until the next sign-in', async () => {

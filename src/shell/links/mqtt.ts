@@ -178,20 +178,30 @@ const decoder = new TextDecoder();
 
 export const mqttClient = new MqttConnection(settings.broker);
 
-let waiting: { since: number; callback: () => void; takeBack?: () => void }[] = [];
+interface Waiting {
+  callback: () => void;
+  takeBack?: () => void;
+  patience: ReturnType<typeof setTimeout>;
+}
+const waiting = new Set<Waiting>();
 let running = false;
 /** Nobody is signed in any more. */
 let away = false;
 
 /**
  * Connects, then runs the callback and tells every screen with "mqttChongLian". While a connect is under way the callback
- * joins it; a failed connect drops it without a word, and so does one that took too long. On a connected client the callback runs and nobody is told.
+ * joins it; a connect that fails or takes too long drops it without a word. On a connected client the callback runs and
+ * nobody is told.
  */
 export function mqttInit(callback?: () => void): void {
   if (mqttClient.isConnected()) return run(callback);
   const takeBack = ifThisIsLost();
   if (away) return takeBack?.();
-  if (callback) waiting.push({ since: Date.now(), callback, takeBack });
+  if (callback) {
+    const patience = setTimeout(() => drop([one]), tooLate);
+    const one: Waiting = { callback, takeBack, patience };
+    waiting.add(one);
+  }
   if (running) return;
   running = true;
   void connectAndTell();
@@ -204,8 +214,16 @@ export function mqttInit(callback?: () => void): void {
 export function followAccount(signedIn: boolean): void {
   away = !signedIn;
   if (signedIn && !mqttClient.hears) return;
-  waiting = [];
+  drop([...waiting]);
   mqttClient.end();
+}
+
+/** The last first: what one took back may have been shown early itself. */
+function drop(all: Waiting[]): void {
+  for (const one of all.toReversed()) {
+    clearTimeout(one.patience);
+    if (waiting.delete(one)) run(one.takeBack);
+  }
 }
 
 async function connectAndTell(): Promise<void> {
@@ -213,14 +231,14 @@ async function connectAndTell(): Promise<void> {
     () => true,
     () => false,
   );
-  const callbacks = waiting;
-  waiting = [];
   running = false;
-  const isGood = ({ since }: { since: number }) => connected && Date.now() - since <= tooLate;
-  // The last first: what one took back may have been shown early itself.
-  for (const { takeBack } of callbacks.filter(one => !isGood(one)).toReversed()) run(takeBack);
-  if (!connected) return;
-  for (const { callback, takeBack } of callbacks.filter(isGood)) belonging(takeBack, () => run(callback));
+  const all = [...waiting];
+  if (!connected) return drop(all);
+  waiting.clear();
+  for (const { callback, takeBack, patience } of all) {
+    clearTimeout(patience);
+    belonging(takeBack, () => run(callback));
+  }
   emit('mqttChongLian');
   mqttClient.renewKept();
 }

@@ -2,7 +2,7 @@
 import type { Screen } from '../../../navigation/Screen';
 import { ifThisIsLost } from '../../../shell/links/early';
 import type { EventName } from '../../../shell/events';
-import { mqttClient, mqttInit, type Message } from '../../../shell/links/mqtt';
+import { isPlain, mqttClient, mqttInit, type Message } from '../../../shell/links/mqtt';
 import { parseRelaxedJson } from '../../../shell/links/relaxedJson';
 import type { Report } from '../../../shell/links/report';
 
@@ -93,7 +93,7 @@ export class DeviceLink {
 
   /** Tells whether the text went out. While the client is down it is lost. */
   publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
-    if (!mqttClient.isConnected()) {
+    if (!mqttClient.isConnected() || !isPlain(topic)) {
       ifThisIsLost()?.();
       return false;
     }

@@ -77,7 +77,7 @@ export class LogExport {
       records => goOn() && (this.state.exportSize = rows.push(...records.map(read))),
       goOn,
     );
-    if (!goOn()) return never();
+    if (!goOn() || end.kind === 'stopped') return never();
     if (end.kind === 'refused') tellRefusal(end.answer);
     if (end.kind !== 'failed') return rows;
     this.hide();
