@@ -10,13 +10,18 @@ import {
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
+import { globals } from '../shell/globals';
 import { isOpenable } from './routes';
 import type { Place, Screen } from './Screen';
 
 type Nav = NavigationProp<ParamListBase>;
 
-/** Opens a route from anywhere in the tree; one that is on top already only takes the parameters. */
+/**
+ * Opens a route from anywhere in the tree; one that is on top already only takes the parameters. Whoever signs in already
+ * may be filling in a form above the sign-in screen, which no second one covers.
+ */
 function openRoute(navigation: Nav, name: string, params?: object): void {
+  if (name === 'SignedOut' && isSigningIn(navigation)) return;
   if (isOpenable(name)) navigation.dispatch(CommonActions.navigate(name, params));
   else console.log(`no screen is called ${name}`);
 }
@@ -26,6 +31,13 @@ const rootOf = (navigation: Nav): Nav => {
   const parent = navigation.getParent<Nav>();
   return parent ? rootOf(parent) : navigation;
 };
+
+/** The tabs themselves begin with the sign-in screen, or one lies above them. */
+const isSigningIn = (navigation: Nav): boolean =>
+  globals.isSignedIn !== 'true' ||
+  rootOf(navigation)
+    .getState()
+    .routes.some(({ name }) => name === 'SignedOut');
 
 function usePlace<Params extends object>(): Place<Params> {
   const navigation = useNavigation<Nav>();
