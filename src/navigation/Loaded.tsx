@@ -2,6 +2,7 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
+import { followNewBuild } from '../platform/newBuild';
 import { t } from '../shell/i18n';
 import { Button } from '../widgets/buttons/Button';
 import { Fence } from '../widgets/Fence';
@@ -35,7 +36,10 @@ function Content<Props extends object>({ load, props }: { load: Loader<Props>; p
   const [Ready, setReady] = useState(() => loaded.get(load) as ComponentType<Props> | undefined);
   const [failure, setFailure] = useState<unknown>();
   useEffect(() => {
-    contentOf(load).then(content => setReady(() => content), setFailure);
+    contentOf(load).then(
+      content => setReady(() => content),
+      (error: unknown) => void followNewBuild().finally(() => setFailure(error)),
+    );
   }, [load]);
   if (failure) throw failure;
   return Ready ? <Ready {...props} /> : <Loading />;
