@@ -71,9 +71,9 @@ test.concurrent("a thermostat's samples are listed and exported, and the credits
   const lastYear = String(new Date().getFullYear() - 1);
   await page.getByTestId('wheel-year').getByText(lastYear).click();
   await page.locator(`[data-testid=wheel-year][aria-valuenow="${lastYear}"]`).waitFor();
-  await tap('确定');
+  await tap('Ok');
   await page.getByTestId('wheel-hour').waitFor();
-  await tap('确定');
+  await tap('Ok');
   expect(await seen(person, 'startTime').textContent()).toContain(lastYear);
   await tap('Query');
   await soon(async () => expect(await seen(person, 'row').count()).toBe(20));

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { clamp } from '../../shell/clamp';
 import { withDay, withTime } from '../../shell/dates';
-import { chinese, t } from '../../shell/i18n';
+import { t } from '../../shell/i18n';
 import { CustomModal } from '../overlay/dialogs';
 import { Text } from '../Text';
 import { WheelColumn } from './WheelColumn';
@@ -16,6 +16,8 @@ export interface DateTimePickerProps {
   /** Read once at each opening. What the wheels don't show stays as it is here. */
   value: Date;
   locale?: string;
+  /** Of the two buttons, where they don't follow the app's language. */
+  words?: { cancel: string; confirm: string };
   onChange: (date: Date) => void;
   /** The cancel button, or the back key. */
   closeEvent: () => void;
@@ -37,7 +39,7 @@ function resultOf(mode: 'date' | 'time', origin: Date, { year, month, day, hour,
   return hour === undefined || minute === undefined ? undefined : withTime(origin, new Date(2000, 0, 1, hour, minute));
 }
 
-function Opened({ mode, value, locale, onChange, closeEvent }: Omit<DateTimePickerProps, 'show'>) {
+function Opened({ mode, value, locale, words, onChange, closeEvent }: Omit<DateTimePickerProps, 'show'>) {
   const [origin] = useState(value);
   const [selection, setSelection] = useState<Selection>({
     year: clamp(origin.getFullYear(), years.first, years.last),
@@ -71,8 +73,8 @@ function Opened({ mode, value, locale, onChange, closeEvent }: Omit<DateTimePick
     <CustomModal
       visible
       title={mode === 'date' ? dateTitle : t('设置时间')}
-      button1={chinese('取消')}
-      button2={chinese('确定')}
+      button1={words?.cancel ?? t('取消')}
+      button2={words?.confirm ?? t('确定')}
       onCancel={closeEvent}
       onBack={closeEvent}
       onConfirm={() => {

@@ -46,6 +46,8 @@ function picker(mode: 'date' | 'time', value: Date) {
     redraw: (more: Partial<DateTimePickerProps>) => rerender(draw(more)),
     confirm() {
       onChange.mockClear();
+      // Two quick taps would be one.
+      vi.setSystemTime(Date.now() + 1000);
       fireEvent.click(screen.getByText('确定'));
       return onChange.mock.calls[0]?.[0] as Date | undefined;
     },

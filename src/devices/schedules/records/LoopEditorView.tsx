@@ -16,7 +16,7 @@ import { Section, TimeBox } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
 import { DeleteQuestion } from './DeleteQuestion';
 import { LoopEditor } from './LoopEditor';
-import { timeOrNow } from './record';
+import { pickerWords, timeOrNow } from './record';
 
 const upTo = (length: number) => Array.from({ length }, (_, value) => ({ label: twoDigits(value), value }));
 const choices = { hours: upTo(100), minutes: upTo(60) };
@@ -107,13 +107,14 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
         show={state.picker !== undefined}
         mode={state.picker ?? 'time'}
         value={timeOrNow()}
+        words={pickerWords}
         onChange={date => screen.picked(date)}
         closeEvent={() => (state.picker = undefined)}
       />
       <DeleteQuestion
         visible={state.deleteXunHuanVisable}
         texts={['SC100055', 'SC100056', 'SC100057']}
-        onConfirm={() => void screen.deleteXunHuan()}
+        onConfirm={() => screen.deleteXunHuan()}
         onClose={() => (state.deleteXunHuanVisable = false)}
       />
     </Page>

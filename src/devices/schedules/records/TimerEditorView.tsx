@@ -8,7 +8,7 @@ import { Page } from '../../../widgets/Page';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { Repeatability, Section, TimeBox, Week } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
-import { daysOf, timeOrNow } from './record';
+import { daysOf, pickerWords, timeOrNow } from './record';
 import { TimerEditor } from './TimerEditor';
 
 function TimerEditorView({ screen }: { screen: TimerEditor }) {
@@ -35,6 +35,7 @@ function TimerEditorView({ screen }: { screen: TimerEditor }) {
         show={state.picker !== undefined}
         mode={state.picker ?? 'time'}
         value={timeOrNow()}
+        words={pickerWords}
         locale={globals.curYuYan}
         onChange={date => screen.picked(date)}
         closeEvent={() => (state.picker = undefined)}

@@ -2,6 +2,7 @@
 import { DateUtils } from '../../../shell/dates';
 import { type Fields, maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
+import { chinese } from '../../../shell/i18n';
 
 const call = (name: string, ...params: string[]): Endpoint => ({ path: `/api/${name}`, params, signInAgain: 'never' });
 
@@ -35,6 +36,9 @@ export const calls = {
   deleteDingShi: call('device/deleteDingShi', 'businessId', device),
   getDeviceCommand: call('userDevice/getDeviceCommand', 'businessId'),
 };
+
+/** The buttons of the wheels on which a timer gets its date and time. */
+export const pickerWords = { cancel: chinese('取消'), confirm: chinese('确定') };
 
 export interface DingShiRecord {
   businessId: string;
