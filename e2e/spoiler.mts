@@ -141,7 +141,7 @@ export const spoiler = {
 
   /** What a report has raised, such as an error on the bus. */
   async answerAlerts() {
-    for (let button; (button = document.querySelector<HTMLElement>('[role=alertdialog] [role=button]:last-child'));) {
+    for (let button; (button = document.querySelector<HTMLElement>('[role=alertdialog] [role=button]'));) {
       button.click();
       await pause();
     }

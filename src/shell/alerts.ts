@@ -4,13 +4,16 @@ import { observable, runInAction } from 'mobx';
 export interface AlertButton {
   text: string;
   onPress?: () => void;
-  tone?: 'quiet' | 'danger';
+  /** What it does can't be undone. */
+  danger?: boolean;
 }
+/** "Yes" comes last: so it stands in every question of the app. */
+type AlertButtons = [...no: AlertButton[], yes: AlertButton];
 export interface Alert {
   id: number;
   title: string;
   message: string;
-  buttons: AlertButton[];
+  buttons: AlertButtons;
 }
 
 /** The first one is on the screen. */
@@ -19,7 +22,7 @@ export const alerts = observable.array<Alert>([], { deep: false });
 let lastId = 0;
 
 /** Without buttons there is one that only closes. */
-export function alert(title: string, message = '', buttons: AlertButton[] = [{ text: 'OK' }]): void {
+export function alert(title: string, message = '', buttons: AlertButtons = [{ text: 'OK' }]): void {
   runInAction(() => void alerts.push({ id: ++lastId, title, message, buttons }));
 }
 

@@ -19,10 +19,10 @@ async function open(answers = {}) {
   backEnd.asked.length = 0;
   return { screen, place, ...backEnd };
 }
-/** Answers the alert that is up with the button at a place, and gives what it said. */
-async function answer(place: number) {
+/** Answers the alert that is up, and gives what it said. */
+async function answer(word: 'yes' | 'no') {
   const { message, buttons } = alerts[0]!;
-  answerAlert(buttons[place]!);
+  answerAlert(buttons.at(word === 'yes' ? -1 : 0));
   await settle();
   return message;
 }
@@ -32,21 +32,21 @@ test('an account ends only when it was typed, agreed to and confirmed twice', as
   screen.state.agree = true;
   screen.state.zhanghao = 'a-b@c.d ';
   screen.zhuxiao();
-  expect(await answer(0)).toBe('账号输入错误');
+  expect(await answer('yes')).toBe('账号输入错误');
   screen.state.agree = false;
   screen.state.zhanghao = 'a-b@c.d';
   screen.zhuxiao();
-  expect(await answer(0)).toBe('请阅读并同意以上内容');
+  expect(await answer('yes')).toBe('请阅读并同意以上内容');
   screen.state.agree = true;
   for (const no of [0, 1]) {
     screen.zhuxiao();
-    if (no) await answer(0);
-    await answer(1);
+    if (no) await answer('yes');
+    await answer('no');
     expect([asked.length, alerts.length]).toEqual([0, 0]);
   }
   screen.zhuxiao();
-  await answer(0);
-  await answer(0);
+  await answer('yes');
+  await answer('yes');
   expect(asked.map(({ path, field, text }) => [path, field, text])).toEqual([
     ['/api/user/cancelUser', 'param', '{}'],
     ['/api/user/logout', 'param', '{}'],
@@ -59,20 +59,20 @@ test('while the own account is not known, nothing typed is it, and it is asked f
   Object.assign(screen.state, { agree: true, zhanghao: '' });
   answers['/api/user/getCurUserInfo'] = { result: { phone: '+1-a-b@c.d' } };
   screen.getSmsCode();
-  expect(await answer(0)).toMatch('账号信息获取失败');
+  expect(await answer('yes')).toMatch('账号信息获取失败');
   screen.zhuxiao();
-  expect(await answer(0)).toBe('账号输入错误');
+  expect(await answer('yes')).toBe('账号输入错误');
   expect(asked.map(({ path }) => path)).toEqual(['/api/user/getCurUserInfo']);
   screen.state.zhanghao = 'a-b@c.d';
   screen.zhuxiao();
   expect(alerts[0]?.buttons).toHaveLength(2);
-  await answer(1);
+  await answer('no');
 });
 
 test('a refused end is told, one without an answer is not, and nobody is signed out', async () => {
   const { screen, place, answers } = await open({ '/api/user/cancelUser': { success: false } });
   await screen.reqShanChu();
-  expect(await answer(0)).toBe('操作失败');
+  expect(await answer('yes')).toBe('操作失败');
   delete answers['/api/user/cancelUser'];
   await screen.reqShanChu();
   expect([alerts.length, place.opened]).toEqual([0, []]);
@@ -81,7 +81,7 @@ test('a refused end is told, one without an answer is not, and nobody is signed 
 test('the code button is locked for 64 seconds, also when the wrong account keeps the code back', async () => {
   const { screen, asked } = await open({ '/api/code/sendMsgCode': {} });
   screen.getSmsCode();
-  expect([await answer(0), asked.length]).toEqual(['账号输入错误', 0]);
+  expect([await answer('yes'), asked.length]).toEqual(['账号输入错误', 0]);
   await vi.advanceTimersByTimeAsync(63_999);
   expect(screen.code.state).toEqual({ sendMsg: true, time: 0 });
   await vi.advanceTimersByTimeAsync(1);

@@ -65,6 +65,6 @@ export class CancelAccount extends Screen {
 
 const confirm = (question: TextKey, onPress: () => void) =>
   alert(t('DIANYUAN提示'), t(question), [
-    { text: t('DIANYUAN确定'), onPress, tone: 'danger' },
-    { text: t('DIANYUAN取消'), tone: 'quiet' },
+    { text: t('DIANYUAN取消') },
+    { text: t('DIANYUAN确定'), onPress, danger: true },
   ]);

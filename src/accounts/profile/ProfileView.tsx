@@ -124,7 +124,7 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
         button2={t('SW100017')}
         onCancel={() => (state.isShowXiuGaiMiMa = false)}
         onOutside={() => (state.isShowXiuGaiMiMa = false)}
-        onConfirm={() => void screen.xiugaimima()}
+        onConfirm={() => screen.xiugaimima()}
       >
         <Passwords screen={screen} />
       </CustomModal>
@@ -135,7 +135,7 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
         button2={t('SW100020')}
         onCancel={() => (state.logOutVisable = false)}
         onOutside={() => (state.logOutVisable = false)}
-        onConfirm={() => void screen.logout()}
+        onConfirm={() => screen.logout()}
       >
         {t('SW100019')}
       </CustomModal>

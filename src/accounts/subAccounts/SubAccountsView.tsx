@@ -44,7 +44,7 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
         visible={state.shanChuShow}
         title={t('SC1000136')}
         buttonAlone={t('SC1000139')}
-        onConfirm={() => void screen.deleteChildUser()}
+        onConfirm={() => screen.deleteChildUser()}
         onOutside={() => (state.shanChuShow = false)}
       >
         {`${t('WODE子账号管理确认删除数据吗')}?`}

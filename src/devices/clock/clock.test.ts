@@ -45,7 +45,7 @@ const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const says = (method: string, param: unknown) => broker.say(`PROWT${mac}`, JSON.stringify({ method, param }));
 const asked = (...methods: string[]) => methods.map(method => `APPWT 1 {"method":"${method}"}`);
 const command = (method: string, param: string | number) => `APPWT 1 {"method":"${method}","param":${param},${time}}`;
-const agree = () => answerAlert(alerts[0]!.buttons[0]);
+const agree = () => answerAlert(alerts[0]!.buttons.at(-1));
 const covered = ({ link }: { link: AlarmList['link'] }) => link.busy.state.kaiGuanZheZhao;
 
 function open<S extends Screen, Row extends unknown[]>(

@@ -50,7 +50,7 @@ function open(page: Page, params: Partial<UpgradeParams> = {}) {
   opened.push(screen);
   return { screen, place, state: screen.run.state };
 }
-const ok = () => answerAlert(alerts[0]!.buttons[0]!);
+const ok = () => answerAlert(alerts[0]!.buttons.at(-1));
 const say = (report: object, topic = `ClientProducerToServer${mac}`) => broker.say(topic, JSON.stringify(report));
 const commands = () =>
   broker.sent.filter(({ topic }) => topic === `ServerProducerToClient${mac}`).map(({ text, qos }) => `${qos} ${text}`);

@@ -1,7 +1,6 @@
 /** Asks before something is taken away: one sentence with the name of the thing set off in it, and one button. */
-import { Pressable, ScrollView, StyleSheet } from 'react-native';
+import { Pressable, StyleSheet } from 'react-native';
 
-import { useColumn } from '../../widgets/column';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
 import { colors } from '../../widgets/theme';
@@ -13,26 +12,22 @@ interface QuestionProps {
   text: readonly [before: string, behind: string];
   name: string;
   button: string;
-  onConfirm: () => void;
+  onConfirm: () => unknown;
   /** A tap anywhere but on the button. */
   onClose: () => void;
 }
 
 export const Question = ({ visible, title, text, name, button, onConfirm, onClose }: QuestionProps) => (
   <CustomModal visible={visible} title={title} buttonAlone={button} onConfirm={onConfirm} onOutside={onClose}>
-    {/* The names of many devices must not push the button off the screen. */}
-    <ScrollView style={[styles.scroll, { maxHeight: useColumn().height / 2 }]}>
-      <Pressable tabIndex={-1} onPress={onClose}>
-        <Text style={styles.text}>
-          {text[0]}[<Text style={styles.name}>{name}</Text>]{text[1]}
-        </Text>
-      </Pressable>
-    </ScrollView>
+    <Pressable tabIndex={-1} onPress={onClose}>
+      <Text style={styles.text}>
+        {text[0]}[<Text style={styles.name}>{name}</Text>]{text[1]}
+      </Text>
+    </Pressable>
   </CustomModal>
 );
 
 const styles = StyleSheet.create({
-  scroll: { flexGrow: 0 },
   text: { fontSize: 16, lineHeight: 26, textAlign: 'center' },
   name: { fontSize: 18, fontWeight: '600', color: colors.good },
 });

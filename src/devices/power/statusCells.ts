@@ -15,7 +15,7 @@ export function alarmFace(code: number | undefined, screen: Screen, clear: () =>
   if (!code) return { picture: 'checked', tone: 'good' };
   const tap = () =>
     alert(t('SC1000318'), t('SC1000319'), [
-      { text: t('SC1000321'), tone: 'quiet' },
+      { text: t('SC1000321') },
       { text: t('SC1000320'), onPress: () => screen.isOpen && clear() },
     ]);
   return { text: getOCPCode(code), tone: 'bad', tap };

@@ -46,7 +46,7 @@ const command = (method: string, param?: unknown[]) => `APPWT 1 {"method":"${met
 const query = (method: string, param?: unknown[]) =>
   `APPWT 0 {"method":"${method}"${member(param)},"MAC":"${mac}","time":T}`;
 const find = 'APPWT 1 {"method":"find","param":"","time":T}';
-const ok = () => answerAlert(alerts[0]!.buttons[0]);
+const ok = () => answerAlert(alerts[0]!.buttons.at(-1));
 const pairs = (actions: number) => [
   [1, 10],
   [2, 10],

@@ -59,7 +59,7 @@ describe('the Wi-Fi form', () => {
     screen.next();
     await pass();
     expect([desk.backEnd.asked.length, alerts.length > 0, place.opened.length]).toEqual([probes, asks, asks ? 0 : 1]);
-    answerAlert(alerts[0]?.buttons[0]);
+    answerAlert(alerts[0]?.buttons.at(-1));
     expect(place.opened).toEqual([
       ['LianJieDiErBuScreen', { wifiSSID: ssid, wifiPassword: '', tianJiaSheBeiModel: 2, returnData: null }],
     ]);

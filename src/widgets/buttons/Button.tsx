@@ -5,6 +5,7 @@ import { Picture, type PictureName } from '../Picture';
 import { Text } from '../Text';
 import { colors, radius } from '../theme';
 import { Touch } from '../Touch';
+import { useOnce } from '../useOnce';
 
 export interface ButtonProps {
   text: string;
@@ -19,8 +20,8 @@ export interface ButtonProps {
   style?: StyleProp<ViewStyle>;
 }
 
-export const Button = ({ text, picture, tone = 'main', busy, style, ...rest }: ButtonProps) => (
-  <Touch {...rest} label={text} style={[styles.button, styles[tone], style]}>
+export const Button = ({ text, picture, tone = 'main', busy, style, onPress, ...rest }: ButtonProps) => (
+  <Touch {...rest} onPress={useOnce(onPress).press} label={text} style={[styles.button, styles[tone], style]}>
     {busy ? (
       <ActivityIndicator size={20} color={tone === 'quiet' ? colors.text : colors.card} />
     ) : picture ? (

@@ -1,20 +1,21 @@
 /** Draws all that lies above the screens, and decides what the back key reaches. */
 import { observable, observe, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Animated, type HostInstance, StyleSheet, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 import { nativeDriver } from '../../platform/display/animation';
 import { onBackKey } from '../../platform/input/backKey';
 import { outOfReach } from '../../platform/input/outOfReach';
 import { swallowing } from '../../platform/input/swallowing';
-import { type Alert, type AlertButton, alerts, answerAlert } from '../../shell/alerts';
+import { type Alert, alerts, answerAlert } from '../../shell/alerts';
+import { DialogBody, DialogButtons } from './dialogs';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
 import { doubleTap, isShielded, raiseShield } from './shield';
 import { Fence } from '../Fence';
 import { Text } from '../Text';
 import { colors, radius, shadeGround } from '../theme';
-import { Touch } from '../Touch';
 
 /** What threw while it was drawn. It neither shows nor blocks until its owner lays it anew. */
 const broken = observable.set<string>();
@@ -106,44 +107,32 @@ const Shield = observer(() =>
   isShielded() ? <View collapsable={false} {...swallowing} style={StyleSheet.absoluteFill} testID="shield" /> : null,
 );
 
-const AlertBox = ({ alert }: { alert: Alert }) => (
-  <Fade>
-    <View style={shadeGround}>
-      <View role="alertdialog" aria-label={alert.title} style={styles.alert} testID="alert">
-        <View style={styles.alertText}>
-          {alert.title ? <Text style={styles.alertTitle}>{alert.title}</Text> : null}
-          {alert.message ? <Text style={styles.alertMessage}>{alert.message}</Text> : null}
+function AlertBox({ alert: { title, message, buttons } }: { alert: Alert }) {
+  const yes = buttons.at(-1)!;
+  const no = buttons.at(-2);
+  return (
+    <Fade>
+      <View style={shadeGround}>
+        <View role="alertdialog" aria-label={title} style={styles.alert} testID="alert">
+          <DialogBody first style={styles.alertText}>
+            {title ? <Text style={styles.alertTitle}>{title}</Text> : null}
+            {message ? <Text style={styles.alertMessage}>{message}</Text> : null}
+          </DialogBody>
+          {buttons.slice(0, -2).map(other => (
+            <DialogButtons key={other.text} cancel={other.text} onCancel={() => answerAlert(other)} />
+          ))}
+          <DialogButtons
+            cancel={no?.text}
+            confirm={yes.text}
+            danger={yes.danger}
+            onCancel={() => answerAlert(no)}
+            onConfirm={() => answerAlert(yes)}
+          />
         </View>
-        <AlertButtons buttons={alert.buttons} />
       </View>
-    </View>
-  </Fade>
-);
-
-/** The last one, but never the way out. */
-const mainOf = (buttons: AlertButton[]) => [...buttons].reverse().find(({ tone }) => tone !== 'quiet');
-
-const AlertButtons = ({ buttons }: { buttons: AlertButton[] }) => (
-  <View style={buttons.length > 2 ? null : styles.buttonRow}>
-    {buttons.map((button, n) => (
-      <Touch
-        key={button.text}
-        onPress={() => answerAlert(button)}
-        style={[styles.alertButton, buttons.length > 2 ? styles.stacked : n > 0 && styles.beside]}
-      >
-        <Text
-          style={[
-            styles.alertButtonText,
-            button !== mainOf(buttons) && { color: colors.quiet, fontWeight: '400' },
-            button.tone === 'danger' && { color: colors.bad },
-          ]}
-        >
-          {button.text}
-        </Text>
-      </Touch>
-    ))}
-  </View>
-);
+    </Fade>
+  );
+}
 
 /** A layer over the whole window. It appears softly, but for a cover, whose touches are heard. */
 function Fade({ children, onTouch }: { children: ReactNode; onTouch?: () => void }) {
@@ -169,10 +158,13 @@ const ToastBand = observer(({ place }: { place: ToastPlace }) => {
   useEffect(() => {
     Animated.timing(opacity, { toValue: visible ? 1 : 0, duration: fadeTime, useNativeDriver: nativeDriver }).start();
   }, [opacity, visible]);
+  const above = 12 + (use(SafeAreaInsetsContext)?.top ?? 0);
   if (!now || isCovered(now.owner)) return null;
+  // In the middle it would lie across what is open there.
+  const isFree = !shown().length && !alerts.length;
   return (
     <Fence name="toast" onFault={() => runInAction(() => (toasts[place] = undefined))}>
-      <View style={[styles.toastBand, place === 'top' ? styles.top : styles.middle]}>
+      <View style={[styles.toastBand, place === 'top' ? styles.top : isFree ? styles.middle : { top: above }]}>
         <Animated.View role="status" style={[styles.toast, { opacity }]} testID="toast">
           <Text numberOfLines={100} style={styles.toastText}>
             {now.text}
@@ -185,24 +177,17 @@ const ToastBand = observer(({ place }: { place: ToastPlace }) => {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  alert: { width: '100%', maxWidth: 340, backgroundColor: colors.card, borderRadius: radius.card, overflow: 'hidden' },
+  alert: {
+    width: '100%',
+    maxWidth: 340,
+    maxHeight: '100%',
+    backgroundColor: colors.card,
+    borderRadius: radius.card,
+    overflow: 'hidden',
+  },
   alertText: { padding: 22, gap: 10 },
   alertTitle: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
   alertMessage: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet },
-  buttonRow: { flexDirection: 'row' },
-  alertButton: {
-    flexGrow: 1,
-    flexBasis: 0,
-    minHeight: 50,
-    alignItems: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 8,
-    borderTopWidth: 1,
-    borderColor: colors.line,
-  },
-  stacked: { flexBasis: 'auto' },
-  beside: { borderLeftWidth: 1 },
-  alertButtonText: { fontSize: 16, fontWeight: '600', color: colors.accentDeep, textAlign: 'center' },
   toastBand: { position: 'absolute', left: 20, right: 20, alignItems: 'center', zIndex: 99999, pointerEvents: 'none' },
   top: { top: 80 },
   middle: { top: 0, bottom: 0, justifyContent: 'center' },

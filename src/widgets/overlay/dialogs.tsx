@@ -1,6 +1,14 @@
 /** The dialogs that many screens share. They show while a flag of their owner is true; only `WaitModal` hides itself. */
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
-import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
+import {
+  ActivityIndicator,
+  Pressable,
+  ScrollView,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { Overlay } from './Overlay';
@@ -8,6 +16,7 @@ import { Picture } from '../Picture';
 import { Text } from '../Text';
 import { colors, radius } from '../theme';
 import { Touch } from '../Touch';
+import { useOnce } from '../useOnce';
 
 export interface CustomModalProps extends Pick<DialogFrameProps, 'onOutside' | 'titleCloses' | 'onBack'> {
   visible?: boolean;
@@ -18,7 +27,8 @@ export interface CustomModalProps extends Pick<DialogFrameProps, 'onOutside' | '
   /** A text here leaves one button, which confirms. */
   buttonAlone?: string | null;
   onCancel?: () => void;
-  onConfirm?: () => void;
+  /** The button rests until a promise of it has settled. */
+  onConfirm?: () => unknown;
 }
 
 interface DialogFrameProps {
@@ -76,9 +86,7 @@ export const CustomModal = ({
   ...frame
 }: CustomModalProps) => (
   <DialogFrame {...frame} visible={visible} title={title} hasCancel={!buttonAlone}>
-    <View style={styles.body}>
-      {typeof children === 'string' ? <Text style={styles.bodyText}>{children}</Text> : children}
-    </View>
+    <DialogBody>{typeof children === 'string' ? <Text style={styles.bodyText}>{children}</Text> : children}</DialogBody>
     <DialogButtons
       cancel={buttonAlone ? undefined : button1}
       confirm={buttonAlone || button2}
@@ -88,28 +96,51 @@ export const CustomModal = ({
   </DialogFrame>
 );
 
+interface DialogBodyProps {
+  /** Nothing stands above it. */
+  first?: boolean;
+  style?: StyleProp<ViewStyle>;
+  children: ReactNode;
+}
+
+/** In a low window it scrolls, and the buttons stay. */
+export const DialogBody = ({ first, style, children }: DialogBodyProps) => (
+  <ScrollView
+    alwaysBounceVertical={false}
+    keyboardShouldPersistTaps="handled"
+    style={[styles.scroll, first && { borderTopWidth: 0 }]}
+    contentContainerStyle={[styles.body, style]}
+  >
+    {children}
+  </ScrollView>
+);
+
 interface DialogButtonsProps {
-  /** Without it there is one button. */
   cancel?: string;
-  confirm: string;
+  confirm?: string;
   /** What is confirmed can't be undone. */
   danger?: boolean;
   onCancel?: () => void;
-  onConfirm?: () => void;
+  onConfirm?: () => unknown;
 }
 
-export const DialogButtons = ({ cancel, confirm, danger, onCancel, onConfirm }: DialogButtonsProps) => (
-  <View style={styles.buttons}>
-    {cancel === undefined ? null : (
-      <Touch onPress={onCancel} style={[styles.button, styles.divider]} testID="dialog-cancel">
-        <Text style={styles.quiet}>{cancel}</Text>
-      </Touch>
-    )}
-    <Touch onPress={onConfirm} style={styles.button}>
-      <Text style={[styles.main, danger && { color: colors.bad }]}>{confirm}</Text>
-    </Touch>
-  </View>
-);
+export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm }: DialogButtonsProps) {
+  const { busy, press } = useOnce(onConfirm);
+  return (
+    <View style={styles.buttons}>
+      {cancel === undefined ? null : (
+        <Touch onPress={onCancel} style={styles.button} testID="dialog-cancel">
+          <Text style={styles.quiet}>{cancel}</Text>
+        </Touch>
+      )}
+      {confirm === undefined ? null : (
+        <Touch onPress={press} disabled={busy} style={[styles.button, cancel !== undefined && styles.divider]}>
+          <Text style={[styles.main, danger && { color: colors.bad }]}>{confirm}</Text>
+        </Touch>
+      )}
+    </View>
+  );
+}
 
 /** In the corner of a box that "back" takes away: not every phone has a back key. */
 export const CloseControl = ({ onPress, testID }: { onPress: () => void; testID?: string }) => (
@@ -189,18 +220,12 @@ const styles = StyleSheet.create({
   shade: { flex: 1, backgroundColor: colors.shade, alignItems: 'center', justifyContent: 'center' },
   box: { width: '92%', maxWidth: 440, maxHeight: '86%', backgroundColor: colors.card, borderRadius: radius.card },
   title: { fontSize: 18, fontWeight: '600', textAlign: 'center', marginVertical: 16, marginHorizontal: 36 },
-  body: {
-    flexShrink: 1,
-    minHeight: 100,
-    borderTopWidth: 1,
-    borderColor: colors.line,
-    padding: 16,
-    justifyContent: 'center',
-  },
+  scroll: { flexGrow: 0, borderTopWidth: 1, borderColor: colors.line },
+  body: { minHeight: 100, padding: 16, justifyContent: 'center' },
   bodyText: { fontSize: 16, textAlign: 'center', lineHeight: 24 },
   buttons: { flexDirection: 'row', borderTopWidth: 1, borderColor: colors.line },
   button: { flex: 1, minHeight: 52, paddingHorizontal: 8, alignItems: 'center', justifyContent: 'center' },
-  divider: { borderRightWidth: 1, borderColor: colors.line },
+  divider: { borderLeftWidth: 1, borderColor: colors.line },
   quiet: { color: colors.quiet, fontSize: 16, textAlign: 'center' },
   main: { color: colors.accentDeep, fontSize: 16, fontWeight: '600', textAlign: 'center' },
   wait: {

@@ -98,8 +98,8 @@ export class Interaction extends Screen<DeviceParams> {
 
   cancel() {
     alert(t('WEATHER警告'), t('WEATHER确定解除'), [
-      { text: t('SC10008'), tone: 'danger', onPress: () => void this.dissolve() },
-      { text: t('SC10009'), tone: 'quiet' },
+      { text: t('SC10009') },
+      { text: t('SC10008'), danger: true, onPress: () => void this.dissolve() },
     ]);
   }
 

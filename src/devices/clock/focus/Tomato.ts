@@ -53,8 +53,8 @@ export class Tomato extends Screen<BelowClock> {
     const name = this.state.list[data.plan]?.name;
     const question = t('WEATHER当前已有一个番茄钟正在运行') + (name ? `"${name}"` : '');
     alert(question + t('WEATHER当前已有一个番茄钟正在运行2'), '', [
+      { text: t('YINXIANGINDEX取消') },
       { text: t('SC1000269'), onPress: () => this.switchTo(index) },
-      { text: t('YINXIANGINDEX取消'), tone: 'quiet' },
     ]);
   }
 

@@ -97,9 +97,6 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   }
 
   private confirm(question: TextKey, yes: TextKey, onPress: () => void) {
-    alert(t('DIANYUAN提示'), t(question), [
-      { text: t(yes), tone: 'danger', onPress },
-      { text: t('SC10009'), tone: 'quiet' },
-    ]);
+    alert(t('DIANYUAN提示'), t(question), [{ text: t('SC10009') }, { text: t(yes), danger: true, onPress }]);
   }
 }

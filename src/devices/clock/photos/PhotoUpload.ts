@@ -78,7 +78,7 @@ export class PhotoUpload extends Screen<PhotoParams> {
 
   private offerSettings() {
     alert(t('无法访问相册'), t('请在系统设置中开启照片权限'), [
-      { text: t('取消'), tone: 'quiet' },
+      { text: t('取消') },
       { text: t('去设置'), onPress: openAppSettings },
     ]);
   }

@@ -81,8 +81,8 @@ export class FontTransfer {
 
   choose(pack: FontPack): void {
     alert(t('SC1000268'), t('WEATHER确定下载'), [
+      { text: t('YINXIANGINDEX取消') },
       { text: t('SC1000269'), onPress: () => void this.startFontTask(pack) },
-      { text: t('YINXIANGINDEX取消'), tone: 'quiet' },
     ]);
   }
 

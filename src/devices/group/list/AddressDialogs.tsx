@@ -6,7 +6,7 @@ import { type KeyboardTypeOptions, StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Badge, type Tone, tones } from '../../../widgets/marks/Badge';
 import { Field } from '../../../widgets/entry/Field';
-import { CloseControl, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
+import { CloseControl, DialogBody, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, space } from '../../../widgets/theme';
@@ -93,7 +93,7 @@ interface BoxProps {
 
 const Box = ({ title, onClose, onBack, foot, children }: BoxProps) => (
   <DialogFrame visible hasCancel title={title} onOutside={onClose} onBack={onBack ?? onClose}>
-    <View style={styles.body}>{children}</View>
+    <DialogBody style={styles.body}>{children}</DialogBody>
     {foot ? <DialogButtons {...foot} cancel={t('取消')} onCancel={onBack ?? onClose} /> : null}
     {onBack ? (
       <Touch label={t('返回')} onPress={onBack} style={styles.back}>

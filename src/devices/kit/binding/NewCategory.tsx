@@ -33,7 +33,7 @@ export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCa
       visible={state.tianJiaXinFenLei}
       title={title}
       buttonAlone={button}
-      onConfirm={() => void owner.tianJiaXinFenLei()}
+      onConfirm={() => owner.tianJiaXinFenLei()}
       onOutside={() => (state.tianJiaXinFenLei = false)}
     >
       {/* Above the field the hint can wrap; in it a narrow phone would cut it. */}

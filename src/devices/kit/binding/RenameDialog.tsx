@@ -16,7 +16,7 @@ export const RenameDialog = observer(({ binding }: { binding: DeviceBinding }) =
       visible={state.isShowUpdateName}
       title={t('SC1000188')}
       buttonAlone={t('SC1000139')}
-      onConfirm={() => void binding.xiuGaiNickName()}
+      onConfirm={() => binding.xiuGaiNickName()}
       onOutside={() => binding.keepName()}
     >
       <Field

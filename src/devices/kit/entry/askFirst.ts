@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 /** An alert outlives its screen; its "Ok" then does nothing. */
 export function askFirst(screen: Screen, question: string, confirmed: () => void): void {
   alert(t('DIANYUAN提示'), question, [
+    { text: t('DIANYUAN取消') },
     { text: t('DIANYUAN确定'), onPress: () => screen.isOpen && confirmed() },
-    { text: t('DIANYUAN取消'), tone: 'quiet' },
   ]);
 }

@@ -28,8 +28,8 @@ const explainBluetooth = (): Promise<boolean> =>
   new Promise(resolve => {
     const application = t('LANYAPEIWANG连接蓝牙权限申请');
     alert(application, application, [
-      { text: t('LANYAPEIWANG稍后咨询我'), tone: 'quiet', onPress: () => resolve(false) },
-      { text: t('LANYAPEIWANG取消'), tone: 'quiet', onPress: () => resolve(false) },
+      { text: t('LANYAPEIWANG稍后咨询我'), onPress: () => resolve(false) },
+      { text: t('LANYAPEIWANG取消'), onPress: () => resolve(false) },
       { text: t('LANYAPEIWANG确认'), onPress: () => resolve(true) },
     ]);
   });
@@ -45,8 +45,8 @@ export async function hasNeededLocation(): Promise<boolean> {
   bleCentral.renewScan();
   if (await position.available()) return true;
   alert(t('WODESHEBEI提醒'), t('请先打开位置信息'), [
+    { text: t('WODESHEBEI取消') },
     { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('location') },
-    { text: t('WODESHEBEI取消'), tone: 'quiet' },
   ]);
   return false;
 }

@@ -56,7 +56,7 @@ export class LogExport {
   refuse(buy: () => void): void {
     this.hide();
     alert(t('WENDURIZHI次数不足2'), t('WENDURIZHI次数提醒'), [
-      { text: t('DIANYUAN取消'), tone: 'quiet' },
+      { text: t('DIANYUAN取消') },
       { text: t('ALISLSINDEX立即购买'), onPress: buy },
     ]);
   }

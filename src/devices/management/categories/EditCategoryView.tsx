@@ -51,7 +51,7 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
         text={[t('SC1000137'), t('SC1000138')]}
         name={state.fenLeiData.name}
         button={t('SC1000139')}
-        onConfirm={() => void screen.shanChuFenLei()}
+        onConfirm={() => screen.shanChuFenLei()}
         onClose={() => (state.shanChuFenLei = false)}
       />
       <Question
@@ -60,7 +60,7 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
         text={[t('SC1000140'), t('SC1000138')]}
         name={state.deleteSheBeiName}
         button={t('SC1000139')}
-        onConfirm={() => void screen.shanChuSheBei()}
+        onConfirm={() => screen.shanChuSheBei()}
         onClose={() => (state.shanChuSheBei = false)}
       />
     </Page>

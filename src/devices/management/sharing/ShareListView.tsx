@@ -49,7 +49,7 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
         text={[t('SC100038'), t('SC100039')]}
         name={state.fenXiangRenPhone}
         button={t('SC100040')}
-        onConfirm={() => void screen.quXiaoFenXiang(state.fenXiangRenBusinessId)}
+        onConfirm={() => screen.quXiaoFenXiang(state.fenXiangRenBusinessId)}
         onClose={() => (state.quXiaoFenXiangVisable = false)}
       />
     </View>

@@ -48,7 +48,7 @@ const ManageDevicesView = ({ screen }: { screen: ManageDevices }) => {
         text={[t('SC1000140'), t('SC1000138')]}
         name={screen.deleteSheBeiName}
         button={t('SC1000139')}
-        onConfirm={() => void screen.shanChuSheBei()}
+        onConfirm={() => screen.shanChuSheBei()}
         onClose={() => (state.shanChuSheBei = false)}
       />
     </Page>

@@ -19,7 +19,7 @@ type Name = keyof typeof pages;
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const steps = () => brokerSteps(mac).map(timeless);
 const say = (topic: string, report: object) => broker.say(topic + mac, JSON.stringify(report));
-const ok = () => alerts[0] && answerAlert(alerts[0].buttons[0]);
+const ok = () => alerts[0] && answerAlert(alerts[0].buttons.at(-1));
 const front = (param: unknown[]) => ({ method: 'front', param });
 const usualFront = ['深圳', 27, 23, 48, 0, 'Shenzhen', 0, 0, 0, 4, 3];
 const refresh = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":T}`;

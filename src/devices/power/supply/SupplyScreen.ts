@@ -144,8 +144,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     if (!this.hasReported) return;
     const { title, message, yes, no, value }: Question = questions[method];
     alert(t(title), t(message), [
+      { text: t(no) },
       { text: t(yes), onPress: () => this.isOpen && this.commonSingleMessage(method, value) },
-      { text: t(no), tone: 'quiet' },
     ]);
   }
 

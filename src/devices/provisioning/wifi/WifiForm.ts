@@ -55,8 +55,8 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   private offerSettings(why: TextKey): void {
     if (!this.isOpen) return;
     alert(t('WODESHEBEI提醒'), t(why), [
+      { text: t('WODESHEBEI取消') },
       { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('wifi') },
-      { text: t('WODESHEBEI取消'), tone: 'quiet' },
     ]);
   }
 

@@ -122,7 +122,7 @@ function ChannelSetupView({ screen }: { screen: IndexDuoLuTongDao }) {
         title={t('SC1000136')}
         titleCloses
         buttonAlone={t('SC1000139')}
-        onConfirm={() => void screen.shanChuSheBei()}
+        onConfirm={() => screen.shanChuSheBei()}
         onOutside={close}
       >
         <Text onPress={close} style={styles.question}>

@@ -10,7 +10,7 @@ export type QuestionTexts = readonly [title: TextKey, question: TextKey, button:
 interface DeleteQuestionProps {
   visible: boolean;
   texts: QuestionTexts;
-  onConfirm: () => void;
+  onConfirm: () => unknown;
   onClose: () => void;
 }
 

@@ -37,7 +37,7 @@ function RecordListView({ screen }: { screen: RecordList }) {
       <DeleteQuestion
         visible={state.deleteDingShibusinessId !== ''}
         texts={kind.question}
-        onConfirm={() => void screen.deleteDingShi()}
+        onConfirm={() => screen.deleteDingShi()}
         onClose={() => (state.deleteDingShibusinessId = '')}
       />
     </>

@@ -20,7 +20,7 @@ test('an empty scan gives its hint until that is answered; named devices stay li
   radio.switchTo('PoweredOn');
   await pass(10_000);
   expect(alerted()).toEqual([expect.stringContaining('Please confirm')]);
-  answerAlert(alerts[0]!.buttons[1]);
+  answerAlert(alerts[0]!.buttons[0]);
   for (const names of [[''], ['A', 'A'], ['B', 'A']]) {
     screen.scan();
     await pass();

@@ -55,8 +55,8 @@ export class TestConsole extends Screen {
     try {
       if ((await isGranted(['location'])) || !this.isOpen) return;
       alert(t('YINXIANGINDEX提醒'), t('YINXIANGINDEX您未授权位置权限'), [
-        { text: t('YINXIANGINDEX立即设置'), onPress: openSettings },
         { text: t('YINXIANGINDEX取消') },
+        { text: t('YINXIANGINDEX立即设置'), onPress: openSettings },
       ]);
     } catch (error) {
       if (this.isOpen) alert('', JSON.stringify(error, ['message']));
@@ -101,8 +101,8 @@ export class TestConsole extends Screen {
       answered?.();
     };
     alert(t('WODESHEBEI提醒'), t('WIFIPEIZHI蓝牙权限提醒'), [
-      { text: t('WODESHEBEI立即设置'), onPress: toSettings },
       { text: t('WODESHEBEI取消'), onPress: answered },
+      { text: t('WODESHEBEI立即设置'), onPress: toSettings },
     ]);
   }
 

@@ -86,7 +86,7 @@ const say = (word: string, text: string) => broker.say(word + mac, text);
 const push = (places: Record<number, unknown>) => say('PROWT', JSON.stringify({ param: status(places) }));
 const tellRecord = (param = record) => say('PROWT', `{"method":"setting","param":${param}}`);
 const sent = () => brokerSteps(mac);
-const confirm = () => answerAlert(alerts[0]!.buttons[0]);
+const confirm = () => answerAlert(alerts[0]!.buttons.at(-1));
 const told = (method: string, param: string) => `APPWT 1 {"method":"${method}","param":${param},"time":1700000000}`;
 /** What every page begins with. */
 const linking = [
