@@ -60,7 +60,8 @@ export async function openPerson(options: DeskOptions = {}) {
     },
     /** One finger that comes down on the middle of something and goes so far. The page may take it for scrolling. */
     async swipe(from: Locator, across: number, down: number) {
-      await from.scrollIntoViewIfNeeded();
+      // No finger counts before the screen has come to rest.
+      await from.click({ trial: true });
       const { x, y, width, height } = (await from.boundingBox())!;
       const hand = await page.context().newCDPSession(page);
       const steps = 12;

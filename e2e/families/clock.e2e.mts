@@ -207,6 +207,8 @@ async function pickPortrait({ page, tap }: Owner) {
   await tap('Select photos from album');
   await (await dialog).setFiles(portrait());
   await page.getByTestId('crop-stage').locator('img').waitFor({ state: 'attached' });
+  // No finger counts before the screen has come to rest.
+  await page.getByTestId('crop-stage').click({ trial: true });
 }
 
 async function upload({ tap, see, header }: Owner) {
