@@ -11,6 +11,7 @@ class Link {
   publish = vi.fn();
   subscribe = vi.fn();
   end = vi.fn();
+  probe = vi.fn();
   accept!: () => void;
   private refuse!: (error: Error) => void;
   constructor(
@@ -167,6 +168,32 @@ test.each([
   }
   clearInterval(keepAsking);
   expect(connects.map((at, n) => Math.abs(at - expected[n]!) <= 1)).toEqual(expected.map(() => true));
+});
+
+test.each([
+  ['another network or a return to the front', (client: MqttConnection) => client.probe()],
+  ['a sign-out', (client: MqttConnection) => client.end()],
+])('%s ends the rest that bad lines have earned', async (_, cut) => {
+  vi.useFakeTimers();
+  const { client, opened } = desk();
+  const ask = () => void client.connect().catch(() => undefined);
+  for (let times = 1; times <= 4; times++) {
+    ask();
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(opened).toHaveLength(times);
+    opened.at(-1)!.accept();
+    await vi.advanceTimersByTimeAsync(0);
+    opened.at(-1)!.drop();
+  }
+  ask();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(opened).toHaveLength(4);
+  cut(client);
+  await vi.advanceTimersByTimeAsync(0);
+  ask();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(opened).toHaveLength(5);
+  vi.useRealTimers();
 });
 
 test('what waits for the broker for too long is dropped and taken back, though the attempt goes on', async () => {

@@ -61,6 +61,7 @@ export class MqttConnection {
   private upSince: number | undefined;
   /** ms before the present attempt. */
   private rest = 0;
+  private cutRest = (): void => undefined;
   /** Counts up when a connection, or the attempt at one, is ended on purpose. */
   private ended = 0;
   /** Counts up with each connect: what went out before may never have arrived. */
@@ -88,7 +89,7 @@ export class MqttConnection {
       const isShort = Date.now() - this.upSince < soon;
       this.upSince = undefined;
       this.rest = isShort ? Math.min(Math.max(this.rest * 2, shortestRest), longestRest) : 0;
-      if (this.rest) await pause(this.rest);
+      if (this.rest) await Promise.race([pause(this.rest), new Promise<void>(cut => (this.cutRest = cut))]);
       if (ended !== this.ended) throw new Error('ended');
     }
     const client = new this.Link(this.url, this.clientId, (...message) => this.received(...message));
@@ -99,8 +100,12 @@ export class MqttConnection {
     this.upSince = Date.now();
   }
 
-  /** A connection that has died without closing is down within seconds of this. */
+  /**
+   * A connection that has died without closing is down within seconds of this. Another network, or a user who is back,
+   * has not earned the rest that the lines before brought about.
+   */
   probe(): void {
+    this.cutRest();
     this.client?.probe();
   }
 
@@ -112,6 +117,7 @@ export class MqttConnection {
   /** The broker forgets what was subscribed, and so does the app. */
   end(): void {
     this.ended++;
+    this.cutRest();
     this.upSince = undefined;
     this.client?.end();
     this.subscribed.clear();
