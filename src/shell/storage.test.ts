@@ -38,6 +38,17 @@ test('a load sees the save before it, and the last of several saves stays', asyn
   expect(await citySearchStorage.load({ key: 'a' })).toBe('second');
 });
 
+test('a store that is locked for a moment hides nothing, and what is saved meanwhile is what is read', async () => {
+  localStorage.setItem('a', JSON.stringify({ data: 'old', until: null }));
+  const get = vi.spyOn(keyValue, 'get').mockRejectedValueOnce(new Error('database is locked'));
+  expect(await citySearchStorage.load({ key: 'a' })).toBe('old');
+  get.mockRejectedValueOnce(new Error('database is locked'));
+  const read = citySearchStorage.load({ key: 'a' });
+  await Promise.resolve();
+  void citySearchStorage.save({ key: 'a', data: 'new' });
+  expect(await read).toBe('new');
+});
+
 test('a store that fails tells who waits, and nobody else', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(keyValue, 'set').mockRejectedValue(new Error('full'));

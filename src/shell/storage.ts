@@ -1,6 +1,7 @@
 /** What outlives the process: records with an expiry, in one key space that all areas share. */
 import { keyValue } from '../platform/storage/keyValue';
 import { secrets } from '../platform/storage/secrets';
+import { pause } from './waiting';
 
 const day = 86_400_000;
 /** What is meant to stay is saved for 10,000 days. */
@@ -36,6 +37,18 @@ function inTurn(key: string, act: () => Promise<void>): Promise<void> {
   return turn;
 }
 
+/** In ms. A store that is locked for a moment would make a list look empty, and a user signed out. */
+const triesAgainAfter = [100, 400];
+async function patiently<T>(read: () => Promise<T>): Promise<T> {
+  for (const ms of triesAgainAfter)
+    try {
+      return await read();
+    } catch {
+      await pause(ms);
+    }
+  return read();
+}
+
 class StorageArea {
   private readonly cache = new Map<string, string>();
 
@@ -55,13 +68,17 @@ class StorageArea {
 
   /** Fails with the name "NotFoundError" or "ExpiredError"; an expired record stays until it is removed. */
   async load<T = unknown>({ key }: { key: string }): Promise<T> {
-    await writing.get(key);
-    const text = this.cache.get(key) ?? (await storeOf(key).get(key));
+    const text = await patiently(() => this.read(key));
     if (text === null) throw new StorageFailure('NotFoundError', key);
     const stored = JSON.parse(text) as Stored;
     if (stored.until !== null && stored.until < Date.now()) throw new StorageFailure('ExpiredError', key);
     if (this.cached) this.cache.set(key, text);
     return stored.data as T;
+  }
+
+  private async read(key: string): Promise<string | null> {
+    await writing.get(key);
+    return this.cache.get(key) ?? storeOf(key).get(key);
   }
 
   remove({ key }: { key: string }): Promise<void> {

@@ -65,9 +65,10 @@ test('a list that could not be read is not overwritten', async () => {
   testBroker();
   open().screen.pick(city('berlin'));
   await settle();
-  vi.spyOn(keyValue, 'get').mockRejectedValueOnce(new Error('locked')).mockRejectedValueOnce(new Error('locked'));
+  const locked = vi.spyOn(keyValue, 'get').mockRejectedValue(new Error('locked'));
   open().screen.pick(city('vienna'));
-  await settle();
+  await vi.advanceTimersByTimeAsync(1000);
+  locked.mockRestore();
   open().screen.pick(city('tokyo'));
   await settle();
   expect(await citySearchStorage.load({ key: 'list' })).toMatchObject([{ name: 'Berlin' }, { name: 'Tokyo' }]);

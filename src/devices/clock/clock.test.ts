@@ -521,15 +521,17 @@ describe('pairing and chat', () => {
     expect(await userMessageStorageDB.load({ key: `r1 ${mac}` })).toHaveLength(8);
   });
 
-  test('a store that is locked for a moment costs no stored message', async () => {
+  test('a locked store costs no stored message', async () => {
     const first = await paired();
     first.chat.sendText('old');
     first.end();
     const key = `r1 ${mac}`;
     Reflect.get(userMessageStorageDB, 'cache').clear();
-    vi.spyOn(keyValue, 'get').mockRejectedValueOnce(new Error('database is locked'));
+    const locked = vi.spyOn(keyValue, 'get').mockRejectedValue(new Error('database is locked'));
     const second = await paired();
+    await pass(1000);
     expect(said(second)).toEqual([]);
+    locked.mockRestore();
     comes('{"method":"text","content":"new","time":6}');
     second.chat.sendText('newer');
     await pass();

@@ -83,7 +83,7 @@ test('twenty passwords are remembered in their places, and a failing store wipes
   const stored = kept.get(key)!;
   await wifiPasswordStorageDB.remove({ key });
   kept.set(key, stored);
-  vi.mocked(secrets.get).mockRejectedValueOnce(new Error('locked'));
+  for (let tries = 0; tries < 3; tries++) vi.mocked(secrets.get).mockRejectedValueOnce(new Error('locked'));
   await saveWifiPassword({ ssid: 'other', password: 'x' });
   expect(await Promise.all(['net1', 'other'].map(getSaveWifiPassword))).toEqual(['p1', undefined]);
 });
