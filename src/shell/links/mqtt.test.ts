@@ -176,23 +176,28 @@ test.each([
 ])('%s ends the rest that bad lines have earned', async (_, cut) => {
   vi.useFakeTimers();
   const { client, opened } = desk();
-  const ask = () => void client.connect().catch(() => undefined);
-  for (let times = 1; times <= 4; times++) {
-    ask();
-    await vi.advanceTimersByTimeAsync(10_000);
-    expect(opened).toHaveLength(times);
+  const ask = async (ms = 0) => {
+    void client.connect().catch(() => undefined);
+    await vi.advanceTimersByTimeAsync(ms);
+    return opened.length;
+  };
+  const losesIt = async () => {
     opened.at(-1)!.accept();
     await vi.advanceTimersByTimeAsync(0);
     opened.at(-1)!.drop();
+  };
+  for (const times of [1, 2, 3, 4]) {
+    expect(await ask(5000)).toBe(times);
+    await losesIt();
   }
-  ask();
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(opened).toHaveLength(4);
+  // Before anybody has seen that the line is dead, and while it is waited for.
+  cut(client);
+  expect(await ask()).toBe(5);
+  await losesIt();
+  expect(await ask(1000)).toBe(5);
   cut(client);
   await vi.advanceTimersByTimeAsync(0);
-  ask();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(opened).toHaveLength(5);
+  expect(await ask()).toBe(6);
   vi.useRealTimers();
 });
 

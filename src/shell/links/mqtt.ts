@@ -100,12 +100,15 @@ export class MqttConnection {
     this.upSince = Date.now();
   }
 
-  /**
-   * A connection that has died without closing is down within seconds of this. Another network, or a user who is back,
-   * has not earned the rest that the lines before brought about.
-   */
-  probe(): void {
+  /** Another network, and a user who is back, wait for nothing that the lines before have earned. */
+  private skipRest(): void {
+    this.upSince = undefined;
     this.cutRest();
+  }
+
+  /** A connection that has died without closing is down within seconds of this. */
+  probe(): void {
+    this.skipRest();
     this.client?.probe();
   }
 
@@ -117,8 +120,7 @@ export class MqttConnection {
   /** The broker forgets what was subscribed, and so does the app. */
   end(): void {
     this.ended++;
-    this.cutRest();
-    this.upSince = undefined;
+    this.skipRest();
     this.client?.end();
     this.subscribed.clear();
     this.kept.clear();
