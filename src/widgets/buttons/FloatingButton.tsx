@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { Animated, PanResponder, type PanResponderGestureState, Pressable, StyleSheet, View } from 'react-native';
 
 import { nativeDriver } from '../../platform/display/animation';
+import { clamp } from '../../shell/clamp';
 import { useColumn } from '../column';
 import { Picture, type PictureName } from '../Picture';
 import { colors } from '../theme';
@@ -32,8 +33,8 @@ export interface FloatingButtonProps {
 
 /** Where a dropped button comes to rest. */
 const restingPlace = ({ x, y }: Point, { width, height }: Area): Point => ({
-  x: Math.max(10 - width, Math.min(x, -size - 10)),
-  y: Math.max(20, Math.min(y, height - size - 20)),
+  x: clamp(x, 10 - width, -size - 10),
+  y: clamp(y, 20, height - size - 20),
 });
 
 /** No finger holds quite still. */

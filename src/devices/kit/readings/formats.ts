@@ -1,4 +1,5 @@
 /** The fixed-width forms in which a supply's readings are shown. Each takes a number or its text; all else reads "--". */
+import { clamp } from '../../../shell/clamp';
 import { cut, rawOf, rounded, scaled } from './decimals';
 
 export type Format = (value: unknown) => string;
@@ -29,7 +30,7 @@ export const formatCurrent = format(number => floored(number, 3));
 export const formatBigCurrent = format((number, sign, whole) => (whole.length > 3 ? '1000' : sign + filled(number, 2)));
 
 export const formatPower = format(
-  (number, sign, whole) => sign + filled(number, Math.max(0, Math.min(2, 4 - whole.length))),
+  (number, sign, whole) => sign + filled(number, clamp(4 - whole.length, 0, 2)),
 );
 
 export const formatBigPower = format((number, sign) => (number === 0 ? '000.0' : sign + filled(number, 1)));
