@@ -7,7 +7,7 @@ import { forGood, userLangStorageDB, yinSiStorageDB } from '../../shell/storage'
 import { bareAccount, numberCode } from '../account';
 import { countryName } from '../forms/countries';
 import { endpoints } from '../endpoints';
-import { type Credentials, enter, lastAccount, signIn, takeTurn, visitor } from '../session';
+import { type Credentials, enter, lastAccount, signIn, visitor } from '../session';
 
 /** The languages, each named in itself. */
 export const languages = { zh_CN: '简体中文', en_US: 'English' } satisfies Record<BackEndLanguage, string>;
@@ -37,6 +37,7 @@ export class Login extends Screen {
     busy: false,
   });
   private yinSiTimes = 0;
+  private attempts = 0;
 
   private get consentKey(): string {
     return `agree${globals.dangqianVersion}`;
@@ -131,9 +132,9 @@ export class Login extends Screen {
   private async signIn(who: Omit<Credentials, 'locale'>) {
     const { state } = this;
     if (!state.confirm) return this.toast(t('LOGIN请勾选页面下方的'));
-    const isLast = takeTurn();
+    const attempt = ++this.attempts;
     state.busy = true;
-    await signIn(this, { ...who, locale: state.locale }, enter, isLast);
-    if (isLast()) state.busy = false;
+    await signIn(this, { ...who, locale: state.locale }, enter);
+    if (attempt === this.attempts) state.busy = false;
   }
 }
