@@ -7,7 +7,7 @@ import { userLangStorageDB, userLoginStorageDB, yinSiStorageDB } from '../../she
 import { testBackEnd, testPlace, testSecrets } from '../../testing/desk';
 import { toasts } from '../../widgets/overlay/overlays';
 import { Login } from './Login';
-import { visitor } from '../session';
+import { takeTurn, visitor } from '../session';
 
 const consent = { key: `agree${globals.dangqianVersion}` };
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -108,4 +108,21 @@ test('a sign-in sends the account without its blanks and the password as it was 
   const { phone, password } = visitor;
   expect(asked.at(-1)?.text).toBe(`{dianHuaQuHao:"+86",phone:"${phone}",password:"${password}",locale:"en_US"}`);
   expect(place.opened).toEqual([['SignedOut', undefined]]);
+});
+
+test('the button waits for its newest answer, also when something else has been tried meanwhile', async () => {
+  const answer: ((body: object) => void)[] = [];
+  const { screen, state } = await open({ '/api/user/login': () => new Promise(resolve => answer.push(resolve)) });
+  state.confirm = true;
+  screen.login();
+  screen.login();
+  // A registration from the page above.
+  takeTurn();
+  await pass();
+  answer[0]!({ success: false });
+  await pass();
+  expect(state.busy).toBe(true);
+  answer[1]!({ success: false });
+  await pass();
+  expect(state.busy).toBe(false);
 });

@@ -29,9 +29,7 @@ export const formatCurrent = format(number => floored(number, 3));
 
 export const formatBigCurrent = format((number, sign, whole) => (whole.length > 3 ? '1000' : sign + filled(number, 2)));
 
-export const formatPower = format(
-  (number, sign, whole) => sign + filled(number, clamp(4 - whole.length, 0, 2)),
-);
+export const formatPower = format((number, sign, whole) => sign + filled(number, clamp(4 - whole.length, 0, 2)));
 
 export const formatBigPower = format((number, sign) => (number === 0 ? '000.0' : sign + filled(number, 1)));
 
