@@ -15,6 +15,17 @@ const roomy = (least: number, most: number) => [least - 1, most + 2];
 const themed: Record<string, string> = { green: colors.good, red: colors.bad };
 const axisLabel = { color: colors.quiet, fontSize: 9 };
 
+/** Both ends, and the middle where it fits. Left to itself a narrow axis keeps one time, which tells no span. */
+export const timeLabels = (count: number) => ({
+  interval: Math.max(0, Math.floor(count / 2) - 1),
+  hideOverlap: true,
+  textMargin: [0, 3],
+  showMinLabel: true,
+  showMaxLabel: true,
+  alignMinLabel: 'left' as const,
+  alignMaxLabel: 'right' as const,
+});
+
 /** Sums of binary fractions would stand at the axis with all their digits. */
 const tidy = (value: number) => Math.round(value * 100) / 100;
 
@@ -32,17 +43,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
       type: 'category',
       data: [...labels],
       boundaryGap: false,
-      // Both ends, and the middle where it fits. Left to itself a narrow axis keeps one time, which tells no span.
-      axisLabel: {
-        ...axisLabel,
-        interval: Math.max(0, Math.floor(labels.length / 2) - 1),
-        hideOverlap: true,
-        textMargin: [0, 3],
-        showMinLabel: true,
-        showMaxLabel: true,
-        alignMinLabel: 'left',
-        alignMaxLabel: 'right',
-      },
+      axisLabel: { ...axisLabel, ...timeLabels(labels.length) },
       axisLine: { onZero: false, lineStyle: { color: colors.faint, width: 0.5 } },
       axisTick: { show: true, length: 5 },
     },

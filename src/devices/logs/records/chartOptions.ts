@@ -2,6 +2,7 @@
 import type { LineSeriesOption } from 'echarts';
 
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
+import { timeLabels } from '../../../widgets/charts/trendOption';
 import { colors } from '../../../widgets/theme';
 
 interface Point {
@@ -22,14 +23,7 @@ const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOpt
   xAxis: {
     ...axis,
     type: 'category',
-    // Centred on their points, the first and the last time would reach beyond the card.
-    axisLabel: {
-      ...axis.axisLabel,
-      showMinLabel: true,
-      showMaxLabel: true,
-      alignMinLabel: 'left',
-      alignMaxLabel: 'right',
-    },
+    axisLabel: { ...axis.axisLabel, ...timeLabels(points.length) },
     boundaryGap: false,
     splitLine: { show: false },
     data: points.map(({ label }) => label),
