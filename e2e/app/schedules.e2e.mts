@@ -102,6 +102,12 @@ test.concurrent('a delay and the loop of a relay', async () => {
   await tap('Delay 1');
   await tap('Add');
   await choose('Off');
+  // One press of the tab key leads from wheel to wheel.
+  await wheel(page, 'day').focus();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('ArrowUp');
+  await page.locator('[data-testid=wheel-hour][aria-valuenow="1"]').waitFor();
+  await page.keyboard.press('ArrowDown');
   await turn(page, 'day', 200);
   await turn(page, 'minute', 30);
   await desk.picture('delay');

@@ -15,7 +15,11 @@ const notch = 4;
 const pause = 150;
 
 export const snapping: Snapping = {
-  list: () => ({ style: { scrollSnapType: 'y mandatory', overscrollBehavior: 'contain' } as object }),
+  list: () => ({
+    // A browser's tab key also stops at what scrolls, but the wheel around it has the focus and the arrow keys.
+    tabIndex: -1,
+    style: { scrollSnapType: 'y mandatory', overscrollBehavior: 'contain' } as object,
+  }),
   row: { scrollSnapAlign: 'start', userSelect: 'none' },
   onWheel(list, rowHeight, turnBy) {
     const node = list.getScrollableNode() as unknown as HTMLElement;
