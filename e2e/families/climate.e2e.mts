@@ -122,9 +122,13 @@ test.concurrent('the piano: a field goes out when it is left, but not when it va
   await dryer.getByText('Dehumidification').waitFor();
   await tap('Humi offset');
   await person.fill('Offset', '-3');
+  await person.device(piano, { silent: true });
   await tap('Confirm');
+  await page.getByRole('button', { name: 'Confirm', disabled: true }).waitFor();
+  await person.device(piano, { silent: false, humidity: 81 });
+  await page.getByRole('button', { name: 'Confirm', disabled: false }).waitFor();
   await holds(field('Offset'), '-3.0');
-  await person.beside();
+  await tap('Cancel');
   await tap('Temp offset');
   await holds(field('Offset'), '0.0');
   await person.beside();

@@ -99,7 +99,7 @@ test.concurrent('every control changes a regulator, and its last 72 hours have t
   await page.getByTestId('busy').waitFor({ state: 'detached' });
   await press(/Temp offset$/);
   expect(await desk.field('Offset').inputValue()).toBe('-1.5');
-  await desk.button('Cancel').click({ position: { x: 5, y: 5 } });
+  await desk.tap('Cancel');
 
   await control('radio', '24h', true).waitFor({ timeout: 40_000 });
   const day = await part.getByTestId('line-chart').textContent();

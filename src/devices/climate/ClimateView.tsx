@@ -75,6 +75,7 @@ const ChannelDialogs = observer(({ screen, channel }: ChannelProps) => {
         wrong={state.jiaoZhengError}
         onChangeText={text => channel.typeOffset(text, limit)}
         onConfirm={() => screen.confirmOffset(channel)}
+        busy={screen.busy.state.kaiGuanZheZhao}
         onClose={() => (state.isShowJiaoZheng = false)}
       />
       <PowerOnDialog

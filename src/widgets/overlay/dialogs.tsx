@@ -29,6 +29,8 @@ export interface CustomModalProps extends Pick<DialogFrameProps, 'onOutside' | '
   onCancel?: () => void;
   /** The button rests until a promise of it has settled. */
   onConfirm?: () => unknown;
+  /** What was confirmed is under way, and the dialog stays meanwhile. */
+  busy?: boolean;
 }
 
 interface DialogFrameProps {
@@ -36,7 +38,7 @@ interface DialogFrameProps {
   title: string;
   /** A tap beside the box. */
   onOutside?: () => void;
-  /** The box has a button for "no", so nobody needs to find the tap beside it. */
+  /** The box has a button for "no"; any other that a tap beside it closes gets a cross. */
   hasCancel?: boolean;
   /** A tap on the title counts as one beside the box. */
   titleCloses?: boolean;
@@ -57,17 +59,13 @@ export const DialogFrame = ({
 }: DialogFrameProps) => (
   <Overlay visible={visible} onBack={onBack}>
     <View style={styles.shade}>
-      <Pressable
-        {...(!hasCancel && onOutside ? onlyWayOut() : { 'aria-hidden': true, tabIndex: -1 })}
-        onPress={onOutside}
-        style={StyleSheet.absoluteFill}
-        testID="outside"
-      />
+      <Pressable aria-hidden tabIndex={-1} onPress={onOutside} style={StyleSheet.absoluteFill} testID="outside" />
       <View role="dialog" aria-label={title} style={styles.box}>
         <Text role="heading" onPress={titleCloses ? onOutside : undefined} style={styles.title}>
           {title}
         </Text>
         {children}
+        {onOutside && !hasCancel ? <CloseControl onPress={onOutside} testID="dialog-close" /> : null}
       </View>
     </View>
   </Overlay>
@@ -83,6 +81,7 @@ export const CustomModal = ({
   buttonAlone,
   onCancel,
   onConfirm,
+  busy,
   ...frame
 }: CustomModalProps) => (
   <DialogFrame {...frame} visible={visible} title={title} hasCancel={!buttonAlone}>
@@ -92,6 +91,7 @@ export const CustomModal = ({
       confirm={buttonAlone || button2}
       onCancel={onCancel}
       onConfirm={onConfirm}
+      busy={busy}
     />
   </DialogFrame>
 );
@@ -122,10 +122,12 @@ interface DialogButtonsProps {
   danger?: boolean;
   onCancel?: () => void;
   onConfirm?: () => unknown;
+  busy?: boolean;
 }
 
-export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm }: DialogButtonsProps) {
-  const { busy, press } = useOnce(onConfirm);
+export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm, busy }: DialogButtonsProps) {
+  const order = useOnce(onConfirm);
+  const isUnderWay = busy || order.busy;
   return (
     <View style={styles.buttons}>
       {cancel === undefined ? null : (
@@ -134,7 +136,12 @@ export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm }: 
         </Touch>
       )}
       {confirm === undefined ? null : (
-        <Touch onPress={press} disabled={busy} style={[styles.button, cancel !== undefined && styles.divider]}>
+        <Touch
+          onPress={order.press}
+          disabled={isUnderWay}
+          style={[styles.button, cancel !== undefined && styles.divider]}
+        >
+          {isUnderWay ? <ActivityIndicator size={20} color={colors.accentDeep} /> : null}
           <Text style={[styles.main, danger && { color: colors.bad }]}>{confirm}</Text>
         </Touch>
       )}
@@ -148,9 +155,6 @@ export const CloseControl = ({ onPress, testID }: { onPress: () => void; testID?
     <Picture name="close" size={18} color={colors.faint} />
   </Touch>
 );
-
-/** Beside a dialog that has no button for "no": screen readers and the tab key must find it too. */
-const onlyWayOut = () => ({ role: 'button', 'aria-label': t('取消') }) as const;
 
 export interface WaitModalHandle {
   showModalWithCountdown(seconds: number): void;
@@ -224,7 +228,15 @@ const styles = StyleSheet.create({
   body: { minHeight: 100, padding: 16, justifyContent: 'center' },
   bodyText: { fontSize: 16, textAlign: 'center', lineHeight: 24 },
   buttons: { flexDirection: 'row', borderTopWidth: 1, borderColor: colors.line },
-  button: { flex: 1, minHeight: 52, paddingHorizontal: 8, alignItems: 'center', justifyContent: 'center' },
+  button: {
+    flex: 1,
+    minHeight: 52,
+    paddingHorizontal: 8,
+    flexDirection: 'row',
+    gap: 8,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
   divider: { borderLeftWidth: 1, borderColor: colors.line },
   quiet: { color: colors.quiet, fontSize: 16, textAlign: 'center' },
   main: { color: colors.accentDeep, fontSize: 16, fontWeight: '600', textAlign: 'center' },

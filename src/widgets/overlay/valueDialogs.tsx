@@ -15,7 +15,9 @@ interface OneValueProps {
   /** "Confirm" unless told otherwise. */
   button?: string;
   onConfirm: () => void;
-  /** A tap beside the box. */
+  /** As in `CustomModal`. */
+  busy?: boolean;
+  /** A tap beside the box, or on its cross. */
   onClose: () => void;
   titleCloses?: boolean;
 }

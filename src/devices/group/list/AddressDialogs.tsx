@@ -6,7 +6,7 @@ import { type KeyboardTypeOptions, StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Badge, type Tone, tones } from '../../../widgets/marks/Badge';
 import { Field } from '../../../widgets/entry/Field';
-import { CloseControl, DialogBody, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
+import { DialogBody, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, radius, space } from '../../../widgets/theme';
@@ -92,7 +92,7 @@ interface BoxProps {
 }
 
 const Box = ({ title, onClose, onBack, foot, children }: BoxProps) => (
-  <DialogFrame visible hasCancel title={title} onOutside={onClose} onBack={onBack ?? onClose}>
+  <DialogFrame visible title={title} onOutside={onClose} onBack={onBack ?? onClose}>
     <DialogBody style={styles.body}>{children}</DialogBody>
     {foot ? <DialogButtons {...foot} cancel={t('取消')} onCancel={onBack ?? onClose} /> : null}
     {onBack ? (
@@ -100,7 +100,6 @@ const Box = ({ title, onClose, onBack, foot, children }: BoxProps) => (
         <Picture name="back" size={22} color={colors.faint} />
       </Touch>
     ) : null}
-    <CloseControl onPress={onClose} testID="dialog-close" />
   </DialogFrame>
 );
 

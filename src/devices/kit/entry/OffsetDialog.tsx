@@ -6,7 +6,10 @@ import { ValueDialog, type ValueDialogProps } from '../../../widgets/overlay/val
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 
-export interface OffsetDialogProps extends Pick<ValueDialogProps, 'visible' | 'title' | 'onConfirm' | 'onClose'> {
+export interface OffsetDialogProps extends Pick<
+  ValueDialogProps,
+  'visible' | 'title' | 'onConfirm' | 'busy' | 'onClose'
+> {
   value: string;
   unit: string;
   /** To either side of zero. */
