@@ -12,7 +12,7 @@ import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
 import { rawOf, scaled, shifted } from '../kit/readings/decimals';
 import { places } from '../kit/readings/places';
-import { is, textOf } from '../kit/readings/readings';
+import { is, isOn, textOf } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
 import { type Bound, bounds, type Channel, loading } from './Channel';
 import { ClimateController, type Look, type Mode, type Unit } from './ClimateController';
@@ -115,8 +115,8 @@ export class IndexWenShiDu02 extends ClimateController {
     for (const channel of this.channels) {
       const { at, on, off } = rows[channel.index];
       const value = (position: number | undefined) => scaled(status[position ?? -1], 1, 1);
-      const [relay, powerOn] = [numberOf(status[at.relay]), numberOf(status[at.powerOn])];
-      const kaiGuan = Number.isNaN(relay) ? undefined : relay === 1;
+      const powerOn = numberOf(status[at.powerOn]);
+      const kaiGuan = isOn(status[at.relay]);
       Object.assign(channel.state, {
         kaiGuan,
         work: kaiGuan === undefined ? loading : kaiGuan ? on : off,

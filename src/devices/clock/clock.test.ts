@@ -148,7 +148,8 @@ const speed = (typed: string) =>
 const setting = (id: string, what?: string | number) => on(config, screen => testRows(screen).tap(id, what));
 
 test.each<[string, () => void, ...string[]]>([
-  ['lamp on', on(main, screen => screen.switchLight()), command('lightsw', 1)],
+  ['lamp on', on(withReports(main, { light: [0, 1, 0, 0, 0, 50] }), it => it.switchLight()), command('lightsw', 1)],
+  ['a lamp that has not told how it stands', on(main, screen => screen.switchLight())],
   ['brightness', on(main, screen => screen.changeLight(50)), command('lightlv', 50)],
   ['a zone', on(main, screen => screen.chooseZone(27)), command('utc', 27)],
   ['the first zone', on(main, screen => screen.chooseZone(0))],

@@ -40,9 +40,7 @@ export const EntryDialog = observer(({ screen: { entries, line } }: { screen: In
               <Text onPress={closesEasily && close} style={styles.label}>
                 {label}
               </Text>
-              {toggle ? (
-                <Switch on={entries.isOn(row) === true} label={label} onPress={() => entries.flip(row)} />
-              ) : null}
+              {toggle ? <Switch on={entries.isOn(row)} label={label} onPress={() => entries.flip(row)} /> : null}
               <NumberField
                 {...{ label, unit }}
                 {...(numeric && { keyboardType: 'numeric' })}

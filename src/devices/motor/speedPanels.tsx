@@ -140,7 +140,11 @@ export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
     <Card>
       <CardHead title={t('SHEBEICAOZUO占空比设置')}>
         <Text style={styles.analog}>{t('DIANJI模拟量控制')}</Text>
-        <Switch on={analog} label={t('DIANJI模拟量控制')} onPress={() => motor.set('0_10v', Number(!analog))} />
+        <Switch
+          on={state.hasStatus ? analog : undefined}
+          label={t('DIANJI模拟量控制')}
+          onPress={() => motor.set('0_10v', Number(!analog))}
+        />
       </CardHead>
       {row('SHEBEICAOZUO下限', 'dutyLower', state.dutyLowerLimit)}
       {row('SHEBEICAOZUO上限', 'dutyTop', state.dutyTopLimit)}

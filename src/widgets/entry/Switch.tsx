@@ -7,12 +7,10 @@ import { colors } from '../theme';
 import { afterTyping } from '../Touch';
 
 export interface SwitchProps {
-  /** It shows what its owner says, never what was tapped. */
-  on: boolean;
+  /** It shows what its owner says, never what was tapped. Nothing while nobody knows: then it is pale, and no tap counts. */
+  on: boolean | undefined;
   label: string;
   onPress: () => void;
-  /** Taps are ignored; it looks the same. */
-  disabled?: boolean;
   testID?: string;
 }
 
@@ -20,7 +18,9 @@ const trackWidth = 48;
 const trackHeight = 28;
 const inset = 3;
 
-export function Switch({ on, label, onPress, ...press }: SwitchProps) {
+export function Switch({ on: told, label, onPress, testID }: SwitchProps) {
+  const on = told === true;
+  const isUnknown = told === undefined;
   const [place] = useState(() => new Animated.Value(Number(on)));
   const shown = useRef(on);
   useEffect(() => {
@@ -39,17 +39,19 @@ export function Switch({ on, label, onPress, ...press }: SwitchProps) {
   const translateX = place.interpolate({ inputRange: [0, 1], outputRange: [0, trackWidth - trackHeight] });
   return (
     <Pressable
-      {...press}
       {...afterTyping(onPress)}
+      testID={testID}
       role="switch"
       aria-label={label}
       aria-checked={on}
-      aria-disabled={press.disabled}
+      disabled={isUnknown}
+      aria-disabled={isUnknown || undefined}
       hitSlop={8}
       style={({ pressed }) => [
         styles.track,
         { width: trackWidth, height: trackHeight, backgroundColor: on ? colors.accent : colors.offline },
         pressed && styles.pressed,
+        isUnknown && styles.unknown,
       ]}
     >
       <Animated.View style={[styles.thumb, { width: thumb, height: thumb, transform: [{ translateX }] }]} />
@@ -60,5 +62,6 @@ export function Switch({ on, label, onPress, ...press }: SwitchProps) {
 const styles = StyleSheet.create({
   track: { borderRadius: 99, padding: inset },
   pressed: { opacity: 0.7 },
+  unknown: { opacity: 0.45 },
   thumb: { borderRadius: 99, backgroundColor: colors.card },
 });

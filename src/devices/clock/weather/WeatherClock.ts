@@ -53,7 +53,8 @@ export class WeatherClock extends Screen<DeviceParams> {
     tempUnit: '℃' as TempUnit,
     forecast: defaultWeatherResult(),
     lightVal: 0,
-    lightOpen: false,
+    /** Nothing until the clock has told. */
+    lightOpen: undefined as boolean | undefined,
     choosingZone: false,
   });
   private lightParams: unknown = noLight;
@@ -134,6 +135,7 @@ export class WeatherClock extends Screen<DeviceParams> {
   }
 
   switchLight() {
+    if (this.state.lightOpen === undefined) return;
     const lightOpen = !this.state.lightOpen;
     showEarly(this.state, { lightOpen }, () => this.link.commonSingleMessage('lightsw', Number(lightOpen)));
   }

@@ -58,7 +58,7 @@ export const DataGroupPage = observer(({ form }: Props) => (
       <Line field="S-INI" tone="grey">
         {form.group['S-INI'] === undefined ? <Text style={styles.unknown}>--</Text> : null}
         <Switch
-          on={Boolean(form.group['S-INI'])}
+          on={form.group['S-INI'] === undefined ? undefined : form.group['S-INI'] !== 0}
           label={t(registers['S-INI'].caption)}
           onPress={() => form.flipPowerOn()}
           testID="S-INI"

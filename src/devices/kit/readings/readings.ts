@@ -10,6 +10,12 @@ export const at = (status: unknown, position: number): unknown =>
 /** Devices write a code as a number or as the text that spells it. */
 export const is = (value: unknown, code: number): boolean => numberOf(value) === code;
 
+/** How a switch stands that devices write as 1 or 0; nothing where they have not told. */
+export function isOn(value: unknown): boolean | undefined {
+  const code = numberOf(value);
+  return Number.isNaN(code) ? undefined : code === 1;
+}
+
 /** A device has given a code, and it is not 0. */
 export const isSet = (value: unknown): boolean => value !== undefined && value !== null && !is(value, 0);
 

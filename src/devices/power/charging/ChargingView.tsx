@@ -47,7 +47,7 @@ const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; set
         value={on === undefined ? '--' : undefined}
         end={
           <Switch
-            on={on === true}
+            on={on}
             label={t(title ?? switchLabel)}
             onPress={() => screen.flip(setting)}
             testID={`${id}-switch`}

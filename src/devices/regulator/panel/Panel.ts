@@ -8,6 +8,7 @@ import type { Keypad, KeypadRow } from '../../kit/entry/Keypad';
 import type { Count } from '../../kit/readings/counts';
 import { unitSign } from '../../kit/readings/degrees';
 import { rounded } from '../../kit/readings/decimals';
+import { isOn } from '../../kit/readings/readings';
 import type { Param } from '../Commands';
 import { type Counts, type ListName, type RegulatorStatus, singleStatusOf } from '../status';
 import { KeepTime, type KeepTimePlan } from './KeepTime';
@@ -117,7 +118,8 @@ export class Panel {
   }
 
   switchDelay(): void {
-    this.plan.set('sw_dly', this.status.delayOn === 1 ? 0 : 1);
+    const on = isOn(this.status.delayOn);
+    if (on !== undefined) this.plan.set('sw_dly', on ? 0 : 1);
   }
 
   setPowerOn(state: number): void {

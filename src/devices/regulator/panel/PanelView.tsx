@@ -12,6 +12,7 @@ import { colors, space } from '../../../widgets/theme';
 import { OfflineNote } from '../../kit/page/OfflineView';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { type Tile, TileGrid } from '../../kit/page/TileGrid';
+import { isOn } from '../../kit/readings/readings';
 import { automatic, type ListName, manual, smart } from '../status';
 import { lists } from './lists';
 import type { Panel } from './Panel';
@@ -88,7 +89,7 @@ const Automatic = observer(({ panel }: Props) => {
       />
       <ValueRow panel={panel} name="second" value={second} />
       <ValueRow panel={panel} name="delay" value={delay} last>
-        <Switch on={delayOn === 1} label={t('INDEXWENDU01延时')} onPress={() => panel.switchDelay()} />
+        <Switch on={isOn(delayOn)} label={t('INDEXWENDU01延时')} onPress={() => panel.switchDelay()} />
       </ValueRow>
     </View>
   );

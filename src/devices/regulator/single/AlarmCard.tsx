@@ -9,6 +9,7 @@ import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
 import { TickMark } from '../../../widgets/entry/Tick';
 import { Touch } from '../../../widgets/Touch';
+import { isOn } from '../../kit/readings/readings';
 import { ValueRow } from '../panel/ValueRow';
 import { valueRows } from '../panel/values';
 import type { IndexWenDuZDLK8 } from './IndexWenDuZDLK8';
@@ -24,14 +25,21 @@ export const AlarmCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
     <Card>
       <CardHead title={t('INDEXWENDU01告警阀值')}>
         <Text style={styles.shutdown}>{t('报警停机')}</Text>
-        <Switch on={alarms.shutdown === 1} label={t('报警停机')} onPress={() => screen.flip('shutdown')} />
+        <Switch on={isOn(alarms.shutdown)} label={t('报警停机')} onPress={() => screen.flip('shutdown')} />
       </CardHead>
       {rows.map(({ name, tick }) => {
-        const on = alarms[tick] === 1;
+        const on = isOn(alarms[tick]);
         const label = valueRows[name].title(panel.status);
         return (
           <ValueRow key={name} panel={panel} name={name} value={alarms[name]} last={name === 'high'}>
-            <Touch role="checkbox" on={on} label={label} reach={10} onPress={() => screen.flip(tick)}>
+            <Touch
+              role="checkbox"
+              on={on === true}
+              disabled={on === undefined}
+              label={label}
+              reach={10}
+              onPress={() => screen.flip(tick)}
+            >
               <TickMark on={on} size={26} />
             </Touch>
           </ValueRow>

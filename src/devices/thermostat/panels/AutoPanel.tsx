@@ -90,11 +90,7 @@ export const AutoPanel = observer(({ line, switches, calibration, work, children
     {children}
     <ValueRow {...value} name="hysteresis" />
     <ValueRow {...value} name="delay" last>
-      <Switch
-        on={switches.isOn('sw_dly') === true}
-        label={t('INDEXWENDU01延时')}
-        onPress={() => switches.flip('sw_dly')}
-      />
+      <Switch on={switches.isOn('sw_dly')} label={t('INDEXWENDU01延时')} onPress={() => switches.flip('sw_dly')} />
     </ValueRow>
   </Card>
 ));

@@ -72,12 +72,7 @@ const SegmentCard = observer(({ screen: { program, fields }, status, segment }: 
   return (
     <Card>
       <CardHead title={segmentTitles[segment]}>
-        <Switch
-          label={segmentTitles[segment]}
-          on={enabled === true}
-          disabled={enabled === undefined}
-          onPress={() => program.flip(segment)}
-        />
+        <Switch label={segmentTitles[segment]} on={enabled} onPress={() => program.flip(segment)} />
       </CardHead>
       <Row label={chinese('每')} value={<TypedValue fields={fields} name={`minutes${segment}`} />} />
       <Row
