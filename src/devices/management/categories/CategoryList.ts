@@ -18,6 +18,8 @@ const reloadList = () => emit('refGetSheBeiFenLei');
 export class CategoryList extends Screen<Params> {
   state = watched({
     sheBeiFenLeiData: [] as UserDeviceClassify[],
+    /** The back end has told them: an account may have none. */
+    isTold: false,
     isLost: false,
     /** The rows can be moved, and what is to be saved waits for it. */
     isCaoZuo: false,
@@ -40,7 +42,7 @@ export class CategoryList extends Screen<Params> {
   async getSheBeiFenLei() {
     this.state.isLost = false;
     const answer = await this.call(categoryCalls.getAllUserDeviceClassify);
-    if (answer) this.state.sheBeiFenLeiData = categoriesOf(answer.result);
+    if (answer) Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(answer.result), isTold: true });
     else this.state.isLost = true;
   }
 

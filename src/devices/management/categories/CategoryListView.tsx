@@ -28,7 +28,7 @@ const CategoryListView = ({ screen }: { screen: CategoryList }) => {
     <GestureHandlerRootView style={styles.page}>
       <Animated.ScrollView ref={scroll} style={styles.page} contentContainerStyle={styles.content}>
         <ListState
-          list={screen.state.sheBeiFenLeiData.length ? screen.state.sheBeiFenLeiData : undefined}
+          list={screen.state.isTold ? screen.state.sheBeiFenLeiData : undefined}
           isLost={screen.state.isLost}
           onRetry={() => void screen.getSheBeiFenLei()}
         />

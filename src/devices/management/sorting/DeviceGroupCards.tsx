@@ -18,7 +18,7 @@ import type { DeviceGroup, DeviceGroups } from './DeviceGroups';
 export const DeviceGroupCards = observer(({ groups }: { groups: DeviceGroups }) => (
   <>
     <ListState
-      list={groups.state.sheBeiFenLeiData.length ? groups.state.sheBeiFenLeiData : undefined}
+      list={groups.state.isTold ? groups.state.sheBeiFenLeiData : undefined}
       isLost={groups.state.isLost}
       onRetry={() => void groups.getSheBeiFenLei()}
     />

@@ -14,6 +14,8 @@ export interface DeviceGroup extends UserDeviceClassify {
 export class DeviceGroups {
   readonly state = watched({
     sheBeiFenLeiData: [] as DeviceGroup[],
+    /** The back end has told them: an account may have none. */
+    isTold: false,
     isLost: false,
     /** Names of the ticked devices by `businessId`, in the order of ticking. */
     xuanZhongDeviceList: new Map<string, string>() as ReadonlyMap<string, string>,
@@ -29,7 +31,7 @@ export class DeviceGroups {
     this.state.xuanZhongDeviceList = new Map();
     this.state.isLost = false;
     const answer = await this.screen.call(categoryCalls.getAllUserDeviceClassify);
-    if (answer) this.state.sheBeiFenLeiData = categoriesOf(answer.result);
+    if (answer) Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(answer.result), isTold: true });
     else this.state.isLost = true;
   }
 
