@@ -138,3 +138,19 @@ test('in Chinese: the keyboard leaves room for the button, a refusal speaks, and
   await page.getByRole('link', { name: '《Privacy policy》' }).waitFor();
   expect(errors).toEqual([]);
 });
+
+test.concurrent('who recovers a password is not sent back to the sign-in by a late refusal of a screen below', async () => {
+  const { page, ...person } = await openPerson();
+  const late = { success: false, errorMsg: ['Please login again'] };
+  await person.answer({ path: '/api/user/getCurUserInfo', delay: 8000, times: 1, body: late });
+  const answered = page.waitForResponse(/getCurUserInfo/);
+  await person.open('ZhuXiaoScreen', {});
+  await person.open('SignedOut', {});
+  await person.tap('agree');
+  await page.getByText('Forget the password ?').click();
+  await person.tap('Next');
+  await page.getByRole('textbox').last().fill('13800138000');
+  await answered;
+  await page.waitForTimeout(1000);
+  expect(await page.getByTestId('login').count()).toBe(1);
+});

@@ -19,7 +19,8 @@ function listen(): void {
     else history.back();
   });
   // On its way down: text fields keep their keys from going up again.
-  const escape = (event: KeyboardEvent) => void (event.key === 'Escape' && !event.isComposing && pressed());
+  const escape = (event: KeyboardEvent) =>
+    void (event.key === 'Escape' && !event.repeat && !event.isComposing && pressed());
   addEventListener('keydown', escape, true);
 }
 

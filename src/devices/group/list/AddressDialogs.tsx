@@ -27,9 +27,11 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
   const { mode } = panel.state;
   if (!mode) return null;
   const [close, back] = [() => panel.closePanel(), () => panel.switchMode('select')];
+  // Each has a key of its own: the second tap of a double tap must not meet the next one's buttons.
   if (mode === 'edit')
     return (
       <Box
+        key="edit"
         title={t('修改从机地址')}
         onClose={close}
         onBack={back}
@@ -41,6 +43,7 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
   if (mode === 'delete_confirm')
     return (
       <Box
+        key="delete"
         title={t('删除从机')}
         onClose={close}
         onBack={back}
@@ -55,7 +58,7 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
       </Box>
     );
   return (
-    <Box title={t('从机操作')} onClose={close}>
+    <Box key="actions" title={t('从机操作')} onClose={close}>
       <Text style={[styles.hint, styles.centred]}>{t('请选择要执行的操作')}</Text>
       <Action
         picture="edit"
