@@ -9,6 +9,7 @@ import { Overlay } from './Overlay';
 import { OverlayHost } from './OverlayHost';
 import { lowerShield } from './shield';
 import { Text } from '../Text';
+import { Touch } from '../Touch';
 
 beforeEach(() => {
   while (alerts.length) answerAlert();
@@ -90,8 +91,12 @@ test('touches rest after a dialog, and after a cover only when one has just hit 
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
+  const pressed = vi.fn();
   const host = (dialog: boolean, cover: boolean) => (
     <OverlayHost>
+      <Touch onPressIn={pressed}>
+        <Text>Power</Text>
+      </Touch>
       <Overlay visible={dialog}>
         <Text>Sure?</Text>
       </Overlay>
@@ -107,9 +112,15 @@ test('touches rest after a dialog, and after a cover only when one has just hit 
   pass(1000);
   rerender(host(false, false));
   pass(250);
-  expect(rests()).toBe(true);
+  // A phone that was busy gives the touch to what lay there when the finger came down.
+  const press = () => {
+    fireEvent.mouseDown(getByText('Power'), { buttons: 1 });
+    fireEvent.mouseUp(getByText('Power'));
+    return pressed.mock.calls.length;
+  };
+  expect([rests(), press()]).toEqual([true, 0]);
   pass(100);
-  expect(rests()).toBe(false);
+  expect([rests(), press()]).toEqual([false, 1]);
 
   rerender(host(false, true));
   rerender(host(false, false));
