@@ -7,7 +7,7 @@ import { Text, TextInput, type TextInputProps } from '../Text';
 import { colors } from '../theme';
 import { Touch } from '../Touch';
 import { useFocus } from './useFocus';
-import { withPoint } from './withPoint';
+import { plainNumber } from './plainNumber';
 
 interface BoxProps {
   /** What a screen reader calls it. */
@@ -57,7 +57,7 @@ export function NumberField({ label, unit, style, onChangeText, ...input }: Numb
           onChangeText &&
           (text => {
             isFresh.current = false;
-            onChangeText(withPoint(text));
+            onChangeText(plainNumber(text));
           })
         }
         onFocus={() => {

@@ -34,11 +34,11 @@ test('an entry that was left without "Confirm" does not turn up at the next open
   expect(onConfirm.mock.calls).toEqual([['0.', 'A']]);
 });
 
-test('a real keyboard types into it, with whatever its country has for the point', () => {
+test('a real keyboard types into it, with whatever its country has for point and minus', () => {
   onConfirm.mockClear();
   render(keypad({ title: 'Set', value: '26.0', unit: '℃', allowNegative: true }));
   const type = (...keys: string[]) => keys.forEach(key => fireEvent.keyDown(document.body, { key }));
-  type('-', '1', '2', '9', 'Backspace', 'Shift', 'a', ',', '5');
+  type('－', '１', '2', '9', 'Backspace', 'Shift', 'a', '，', '5');
   expect(shown()).toBe('-12.5 ℃');
   fireEvent.keyDown(screen.getByRole('button', { name: '7' }), { key: 'Enter' });
   expect(onConfirm).not.toHaveBeenCalled();

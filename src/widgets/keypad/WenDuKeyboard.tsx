@@ -5,7 +5,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 import { noFocus, useKeys } from '../../platform/input/keys';
 import { t } from '../../shell/i18n';
-import { withPoint } from '../entry/withPoint';
+import { plainNumber } from '../entry/plainNumber';
 import { getFreqMode, handleFreqKeyPress, isDimmed, normalizeKHzInput } from './frequencyRules';
 import { freshEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
 import { Overlay } from '../overlay/Overlay';
@@ -60,7 +60,7 @@ function Keypad(props: WenDuKeyboardProps) {
   };
   const confirm = () => props.onConfirm(result, unit);
   useKeys(key => {
-    const meant = withPoint(key);
+    const meant = plainNumber(key);
     if (meant === 'Enter') confirm();
     else if (meant === 'Backspace') press('backspace');
     else if (/^[\d.-]$/.test(meant)) press(meant);
