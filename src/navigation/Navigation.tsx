@@ -1,6 +1,6 @@
 /** The navigation tree: one stack with the tab bar as its first screen and every other screen above it. */
 import { NavigationContainer, type ParamListBase, useNavigationContainerRef } from '@react-navigation/native';
-import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
+import { createStackNavigator, type StackNavigationOptions, TransitionSpecs } from '@react-navigation/stack';
 import { runInAction } from 'mobx';
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
@@ -15,6 +15,12 @@ import { endSlides, slideBegan } from './slide';
 import { tabBarNavigation } from './TabBar';
 
 const Stack = createStackNavigator();
+const { TransitionIOSSpec: spring } = TransitionSpecs;
+/** Its last points, which nobody sees, would hold taps back for a tenth of a second. */
+const slide = {
+  ...spring,
+  config: { ...spring.config, restDisplacementThreshold: 3, restSpeedThreshold: 60 },
+} as typeof spring;
 const registered = Object.keys(routes).filter(isOpenable);
 
 function optionsOf(name: RouteName): StackNavigationOptions {
@@ -66,7 +72,13 @@ export default function Navigation({ codeOf }: { codeOf: CodeOf }) {
   );
   return (
     <NavigationContainer ref={container} onReady={changed} onStateChange={changed} documentTitle={{ enabled: false }}>
-      <Stack.Navigator screenOptions={{ animation: 'slide_from_right', cardStyle: styles.card }}>
+      <Stack.Navigator
+        screenOptions={{
+          animation: 'slide_from_right',
+          transitionSpec: { open: slide, close: slide },
+          cardStyle: styles.card,
+        }}
+      >
         <Stack.Screen name="Navigation" component={TabBarNavigation} options={{ headerShown: false }} />
         {registered.map(name => (
           <Stack.Screen key={name} name={name} component={screenOf(name, codeOf(name))} options={optionsOf(name)} />
