@@ -14,6 +14,7 @@ import { Touch, type TouchProps } from '../../widgets/Touch';
 import { BusyCover } from '../kit/line/BusyCover';
 import { Fact } from '../kit/page/Fact';
 import { OfflineView } from '../kit/page/OfflineView';
+import { UpgradeButton } from '../kit/page/UpgradeButton';
 import { HeatingPad } from './HeatingPad';
 import { getColorByTemp, getTimeRemain, renderError } from './status';
 
@@ -50,11 +51,7 @@ const TopCard = observer(({ screen }: Props) => {
             name={t('SC1000156')}
             value={screen.hasUpgrade ? `${t('SC1000158')}:\n${screen.device.guJianBanBen}` : guJianVersion}
           />
-          {zaiXian && screen.hasUpgrade ? (
-            <Touch onPress={() => screen.guJianShengJi()} reach={8} style={styles.upgrade}>
-              <Text style={styles.upgradeText}>{t('SC1000159')}</Text>
-            </Touch>
-          ) : null}
+          {zaiXian && screen.hasUpgrade ? <UpgradeButton onPress={() => screen.guJianShengJi()} /> : null}
         </View>
       </View>
       {fault ? (
@@ -182,8 +179,6 @@ const styles = StyleSheet.create({
   disc: { width: '33%', aspectRatio: 1, borderRadius: 999, alignItems: 'center', justifyContent: 'center' },
   reading: { fontSize: 34, fontWeight: '600', color: colors.card },
   degrees: { fontSize: 16, fontWeight: '400', color: colors.card },
-  upgrade: { paddingHorizontal: 10, paddingVertical: 6, borderRadius: 16, backgroundColor: colors.accentSoft },
-  upgradeText: { fontSize: 13, fontWeight: '600', color: colors.accentDeep },
   fault: { color: colors.bad, textAlign: 'center' },
   setting: { paddingTop: 14, paddingBottom: 8 },
   settingHead: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },

@@ -11,6 +11,7 @@ import { Touch } from '../../../widgets/Touch';
 import type { DeviceRecord } from '../../record';
 import type { DeviceBinding } from '../binding/DeviceBinding';
 import { isUpToDate } from '../firmware/firmware';
+import { UpgradeButton } from './UpgradeButton';
 
 export interface DeviceCardProps {
   screen: {
@@ -66,11 +67,7 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
             {current ? (upToDate ?? guJianVersion) : `${t('SC1000158')}:${guJianBanBen}`}
           </Text>
         </View>
-        {current || !zaiXian ? null : (
-          <Touch onPress={() => screen.guJianShengJi()} reach={10} style={styles.upgrade} testID="upgrade">
-            <Text style={styles.upgradeText}>{t('SC1000159')}</Text>
-          </Touch>
-        )}
+        {current || !zaiXian ? null : <UpgradeButton onPress={() => screen.guJianShengJi()} />}
       </View>
     </Card>
   );
@@ -97,6 +94,4 @@ const styles = StyleSheet.create({
   fact: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', columnGap: 8, paddingVertical: 8 },
   label: { flexGrow: 1, color: colors.quiet },
   version: { fontVariant: ['tabular-nums'] },
-  upgrade: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 14, paddingVertical: 6 },
-  upgradeText: { fontSize: 13, fontWeight: '600', color: colors.accentDeep },
 });
