@@ -23,7 +23,12 @@ const hint = chinese(
 
 const Chips = observer(({ screen: { state } }: { screen: Receivers }) =>
   state.propertiesList.length ? (
-    <ScrollView nestedScrollEnabled style={styles.chipBox} contentContainerStyle={styles.chips}>
+    <ScrollView
+      nestedScrollEnabled
+      keyboardShouldPersistTaps="handled"
+      style={styles.chipBox}
+      contentContainerStyle={styles.chips}
+    >
       {state.propertiesList.map(receiver => (
         <View key={receiver.businessId} style={styles.chip} testID="receiver">
           <Text style={styles.chipText}>{receiver.propertiesValue}</Text>

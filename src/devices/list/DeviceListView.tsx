@@ -82,7 +82,7 @@ const NoDevices = ({ screen }: Props) => (
 /** All categories at once, for who has more than the strip can show. */
 const Panel = observer(({ screen }: Props) => (
   <View style={styles.fill}>
-    <ScrollView contentContainerStyle={styles.panel}>
+    <ScrollView contentContainerStyle={styles.panel} keyboardShouldPersistTaps="handled">
       {screen.state.sheBeiFenLeiData.map(category => (
         <Touch key={category.businessId} onPress={() => screen.choose(category)} style={styles.card}>
           <View style={styles.dot} />

@@ -112,6 +112,7 @@ const Strip = observer(({ screen }: Props) => {
       horizontal
       role="tablist"
       showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
       onLayout={event => (width.current = event.nativeEvent.layout.width)}
       contentContainerStyle={styles.stripContent}
     >

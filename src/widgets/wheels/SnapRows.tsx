@@ -80,6 +80,7 @@ export function SnapRows({ rowHeight, rows, count, topRow, onMoved, children, re
         {...snaps}
         ref={list}
         showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
         scrollEventThrottle={16}
         // A phone can't scroll to rows that it has not laid out yet.
         onContentSizeChange={() => {

@@ -137,7 +137,7 @@ const Signs = ({ signs, perRow, onTap }: { signs: Sign[]; perRow: number; onTap:
 const kinds: Effect[] = ['sound', 'roboot', 'light'];
 
 const EmojiPanel = ({ chat }: Props) => (
-  <ScrollView style={styles.panel}>
+  <ScrollView style={styles.panel} keyboardShouldPersistTaps="handled">
     <Signs signs={emoji} perRow={4} onTap={place => chat.sendEmoji(place)} />
     <View style={styles.line} />
     <Signs
