@@ -9,6 +9,7 @@ import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { useOnce } from '../../../widgets/useOnce';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { type Column, TableHead, TableRow } from '../../kit/lists/Table';
 import { EntryField } from '../numbers/EntryField';
@@ -34,12 +35,14 @@ const ActionRow = observer(
         style={styles.field}
       />
     ));
+    // The second tap on "save" must not ask for the deletion.
+    const { press } = useOnce(() => screen[act](action));
     // Its own key: a press that began on the one must not end on the other.
     const button = (
       <Touch
         key={act}
         label={`${t(label)} ${position}`}
-        onPress={() => screen[act](action)}
+        onPress={press}
         reach={6}
         style={[styles.button, { backgroundColor: ground }]}
       >
