@@ -5,6 +5,7 @@ import { soon, tileCorner } from '../desk.mts';
 import { openPerson } from '../person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
+const pad = 'A4:C1:38:00:00:0A';
 const master = 'A4:C1:38:00:F5:A1';
 
 test.concurrent.each(['finger', 'mouse'] as const)(
@@ -101,4 +102,15 @@ test.concurrent('a finger that scrolls a page from a slider sets nothing, and on
     await desk.back();
   }
   expect(desk.errors).toEqual([]);
+});
+
+test.concurrent('two taps on "upgrade" renew a heating pad once', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  await page.getByTestId(`tile-${pad}`).click(tileCorner);
+  await desk.tapTwice(page.getByTestId('upgrade'));
+  const orders = async () => (await desk.published(`ServerProducerToClient${pad}`)).filter(text => /upload/.test(text));
+  await soon(async () => expect(await orders()).not.toEqual([]));
+  await page.waitForTimeout(500);
+  expect(await orders()).toHaveLength(1);
 });
