@@ -20,4 +20,4 @@ const places = {
   ],
 };
 
-export const findChromium = () => env.CHROMIUM ?? places[process.platform]?.find(path => existsSync(path));
+export const findChromium = () => env.CHROMIUM || places[process.platform]?.find(path => existsSync(path));
