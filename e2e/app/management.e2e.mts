@@ -57,7 +57,7 @@ test('categories are put in order by mouse, finger and keys, also beyond the edg
   );
   await page.getByTestId('category-panel').click();
   await page.getByText('分类管理').click();
-  await page.getByText('Greenhouse').last().waitFor();
+  await page.getByRole('button', { name: 'Add new classification' }).waitFor();
   await page.getByTestId('header-button').last().click();
 
   const handle = (name: string) => page.getByRole('slider', { name, exact: true });

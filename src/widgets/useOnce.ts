@@ -1,7 +1,7 @@
 /** For a button that gives an order: two quick taps on it are meant as one, and nobody orders again what is under way. */
 import { useRef, useState } from 'react';
 
-import { doubleTap } from './overlay/shield';
+import { doubleTap, swallowSecondTap } from './overlay/shield';
 
 /** What `order` gives is waited for when it is a promise. */
 export function useOnce(order: (() => unknown) | undefined): { busy: boolean; press: () => void } {
@@ -9,8 +9,10 @@ export function useOnce(order: (() => unknown) | undefined): { busy: boolean; pr
   const last = useRef(-Infinity);
   const press = () => {
     const now = Date.now();
+    // A held key comes past the shield.
     if (busy || now - last.current < doubleTap) return;
     last.current = now;
+    swallowSecondTap();
     const done = order?.();
     if (!(done instanceof Promise)) return;
     setBusy(true);

@@ -12,7 +12,7 @@ import { swallowing } from '../../platform/input/swallowing';
 import { type Alert, alerts, answerAlert } from '../../shell/alerts';
 import { DialogBody, DialogButtons } from './dialogs';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
-import { doubleTap, isShielded, raiseShield } from './shield';
+import { doubleTap, isShielded, swallowSecondTap } from './shield';
 import { Fence } from '../Fence';
 import { Text } from '../Text';
 import { colors, radius, shadeGround } from '../theme';
@@ -41,8 +41,6 @@ function back(): boolean {
   return top !== undefined;
 }
 
-const shieldChange = () => raiseShield('change', doubleTap);
-
 /** The second tap of a double tap falls on what has come or gone with the first. */
 function useShield(all: [string, Laid][], alert: Alert | undefined) {
   const keysOf = (isCover: boolean) =>
@@ -51,14 +49,14 @@ function useShield(all: [string, Laid][], alert: Alert | undefined) {
   const covers = keysOf(true);
   useLayoutEffect(() => {
     if (!asking) return undefined;
-    shieldChange();
-    return shieldChange;
+    swallowSecondTap();
+    return swallowSecondTap;
   }, [asking]);
   // A cover comes and goes by itself, and nobody aims at it: the next tap counts unless one has just hit the cover.
   const hit = useRef(0);
   useLayoutEffect(() => {
     if (!covers) return undefined;
-    return () => void (Date.now() - hit.current < doubleTap && shieldChange());
+    return () => void (Date.now() - hit.current < doubleTap && swallowSecondTap());
   }, [covers]);
   return () => void (hit.current = Date.now());
 }

@@ -19,6 +19,8 @@ export function raiseShield(reason: Reason, ms: number): void {
   runInAction(() => raised.set(reason, timer));
 }
 
+export const swallowSecondTap = (): void => raiseShield('change', doubleTap);
+
 export function lowerShield(reason: Reason): void {
   clearTimeout(raised.get(reason));
   runInAction(() => raised.delete(reason));
