@@ -23,8 +23,11 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   protected override close() {
-    emit('refzizhanghao');
+    this.tellBelow();
   }
+
+  /** Also when the page was left before the answer. */
+  private readonly tellBelow = () => emit('refzizhanghao');
 
   type(field: 'userName' | 'phone' | 'password', text: string) {
     if (field !== 'phone') this.typed[field] = text;
@@ -42,6 +45,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
         password: ziZhangHao.password ?? '',
         nickName: ziZhangHao.userName ?? '',
       },
+      this.tellBelow,
     );
     if (!answer) return;
     if (isCreate) {
@@ -56,6 +60,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     const answer = await this.call(
       isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
       { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
+      this.tellBelow,
     );
     if (answer) this.changed(answer.successMsg?.[0]);
   }

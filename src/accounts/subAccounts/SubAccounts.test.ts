@@ -53,6 +53,17 @@ test('a new sub-account is made from what was typed, then offers its categories'
   expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...home, isFenPei: 1 }]);
 });
 
+test('what is answered after the page was left still reaches the list', async () => {
+  const { screen } = await edit({ ziZhangHao: record }, { '/api/user/updateChildUser': {} });
+  const told = vi.fn();
+  addListener('refzizhanghao', told);
+  void screen.submit();
+  screen.end();
+  expect(told).toHaveBeenCalledTimes(1);
+  await settle();
+  expect(told).toHaveBeenCalledTimes(2);
+});
+
 test('a tick turns only with the back end, and what was typed meanwhile is not lost', async () => {
   const { screen, asked, answers } = await edit({ ziZhangHao: record });
   expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...home, isFenPei: 0 }]);

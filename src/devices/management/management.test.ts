@@ -294,7 +294,7 @@ test('a device is shared with a number or an address', async () => {
     '{businessId:"d1",shareUserPhone:"+86-13800138001"}',
     String.raw`{businessId:"d1",shareUserPhone:"+1-a\"b@c.de"}`,
   ]);
-  expect(told).toEqual(['getSheBeiFenXiangToRen']);
+  expect(told).toEqual(['getSheBeiFenXiangToRen', 'refSheBeiFenXiangToRen']);
 });
 
 test('a share is taken back, and the screens below hear of the end', async () => {

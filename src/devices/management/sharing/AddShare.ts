@@ -37,6 +37,8 @@ export class AddShare extends Screen<Params> {
     this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
     if (!answer.success) return;
     emit('getSheBeiFenXiangToRen');
+    // The list, which would tell the device's page, may have closed too.
+    if (!this.isOpen) emit('refSheBeiFenXiangToRen');
     this.place.close();
   }
 }

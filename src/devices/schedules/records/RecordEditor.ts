@@ -23,12 +23,19 @@ const offeredCodes = (classId: string | undefined, fenLu: string): CommandCode[]
     ? ['2', '3']
     : ['1', '0'];
 
+/** What makes the screen beneath read its records again, and the device's page its count of them. */
+const readers = {
+  refDingShiList: ['refDingShiList', 'refDingShiGeShuList'],
+  refYanShiShiList: ['refYanShiShiList', 'refYanShiGeShuList'],
+  refSheBeiXunHuan: ['refSheBeiXunHuan'],
+} as const;
+
 export abstract class RecordEditor<Params extends object> extends Screen<EditorParams & Params> {
   readonly commands = watched({ commandList: [] as DeviceCommand[] });
   protected readonly fenLu = text(this.params.fenLu);
   protected readonly userDeviceBusinessId = text(this.params.deviceBusinessId);
   /** Makes the screen beneath read its records again. */
-  protected abstract readonly changed: 'refDingShiList' | 'refYanShiShiList' | 'refSheBeiXunHuan';
+  protected abstract readonly changed: keyof typeof readers;
 
   protected override open(): void {
     void this.getCommand();
@@ -45,13 +52,13 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   }
 
   /**
-   * Gives a successful answer. One that comes after the editor has closed only tells the screen beneath. Unlike `call` it
-   * ends also then, so that others can wait for it.
+   * Gives a successful answer. One that comes after the editor has closed only tells the screens beneath, of which the list
+   * may have closed too. Unlike `call` it ends also then, so that others can wait for it.
    */
   protected async send(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
     const { userDeviceBusinessId, fenLu } = this;
     const answer = await request(endpoint, { ...values, userDeviceBusinessId, fenLu }).catch(() => undefined);
-    if (!this.isOpen) return void (answer?.success && emit(this.changed));
+    if (!this.isOpen) return void (answer?.success && readers[this.changed].forEach(event => emit(event)));
     this.toast((answer?.success ? answer.successMsg : answer?.errorMsg)?.[0]);
     return answer?.success ? answer : undefined;
   }

@@ -155,10 +155,10 @@ describe('every editor', () => {
 
   const loop = { xunHuanInfo: { businessId: 'l1', zhouQiShiChang: '1|0' } };
   test.each([
-    ['refDingShiList', () => open(TimerEditor)],
-    ['refYanShiShiList', () => open(DelayEditor)],
+    ['refDingShiList refDingShiGeShuList', () => open(TimerEditor)],
+    ['refYanShiShiList refYanShiGeShuList', () => open(DelayEditor)],
     ['refSheBeiXunHuan', () => open(LoopEditor, loop)],
-  ])('only a success tells %s, also when the user has left', async (event, editor) => {
+  ])('only a success tells %s, also when the user has left', async (told, editor) => {
     const { screen, place } = editor();
     const save = () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi());
     const answer = (body?: object) => Object.assign(backEnd.answers, { [create]: body, [update]: body });
@@ -174,7 +174,7 @@ describe('every editor', () => {
     screen.end();
     events = [];
     await settle();
-    expect([toasts.middle?.text, events, place.closed]).toEqual(['Please login again', [event], 0]);
+    expect([toasts.middle?.text, events.join(' '), place.closed]).toEqual(['Please login again', told, 0]);
   });
 });
 
