@@ -140,8 +140,9 @@ test.concurrent('over Bluetooth: refused, never online, and then a second module
   const findModule = async (...speakersBefore: string[]) => {
     await person.choose('bluetooth');
     await page.getByRole('radio', { name: 'List' }).click();
+    // A tap ends the search: what it has not found by then is not in the list.
+    for (const name of ['velmorax-5c', ...speakersBefore]) await person.button(name).waitFor();
     for (const name of speakersBefore) {
-      await person.button('velmorax-5c').waitFor();
       await person.tap(name);
       await person.button('Next track').waitFor(long);
       await person.back();
