@@ -24,6 +24,8 @@ export interface DeskOptions {
   beside?: { url: string };
   width?: number;
   height?: number;
+  /** Where the phone is; otherwise where this machine is. */
+  timezone?: string;
 }
 
 const accounts = {
@@ -136,6 +138,7 @@ export async function openDesk({
   beside,
   width = 390,
   height = 844,
+  timezone,
 }: DeskOptions = {}) {
   const { url } = beside ?? (await ownSandbox(webRoot, load));
   browser ??= chromium.launch({ executablePath: findChromium() });
@@ -147,6 +150,7 @@ export async function openDesk({
     deviceScaleFactor: process.env.VITEST ? 1 : 2,
     hasTouch: true,
     locale: language === 'zh' ? 'zh-CN' : 'en-US',
+    timezoneId: timezone,
   });
   ends.push(() => context.close());
   const page = await context.newPage();

@@ -9,7 +9,9 @@ import type { Measure } from '../measure.mts';
 const rows = 20_000;
 
 export default async function bench(): Promise<Measure[]> {
-  const { page, open } = await openDesk();
+  // The export is of the day so far, which early in the morning could not hold as many: it is evening there.
+  const ahead = ((32 - new Date().getUTCHours()) % 24) - 12;
+  const { page, open } = await openDesk({ timezone: `Etc/GMT${ahead > 0 ? '-' : '+'}${Math.abs(ahead)}` });
   const now = Math.floor(Date.now() / 1000);
   const records = Array.from({ length: rows }, (_, n) => ({ __time__: now - n, wd: (20 + (n % 50) / 10).toFixed(1) }));
   await page.route('**/logstores/**', route => {

@@ -52,8 +52,8 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
   }
 }
 
-/** Devices log once a second at most. */
-const mostPages = ({ from, to, line }: LogQuery) => Math.ceil((to - from + 1) / line) + 1;
+/** Devices log once a second at most, and a report that arrived twice stands there twice. */
+const mostPages = ({ from, to, line }: LogQuery) => Math.ceil((2 * (to - from + 1)) / line) + 1;
 
 /**
  * Hands over page after page. `goOn` is asked before each; only "end" means that the range is whole. A service that never
