@@ -190,6 +190,14 @@ export async function openDesk({
         .map(entry => entry.text ?? ''),
     clearLog: () => control('DELETE', 'log'),
     device: (mac: string, patch: object) => control('POST', `device/${mac}`, patch),
+    /**
+     * The next command that bears one of the names, a method or a topic's word, does not reach the device, though the
+     * broker has taken it. Others, such as the page's own questions, do.
+     */
+    misses: (mac: string, of: string[], times = 1) => control('POST', `device/${mac}`, { misses: { times, of } }),
+    /** The same for the answer: the device does as it was told, and nobody hears of it. */
+    losesAnswer: (mac: string, of: string[], times = 1) =>
+      control('POST', `device/${mac}`, { losesAnswer: { times, of } }),
     answer: (order: object) => control('POST', 'answer', order),
     breakBroker: (seconds: number) => control('POST', 'broker', { down: seconds }),
     troubleBroker: (trouble: 'closes' | 'babbles') => control('POST', 'broker', { trouble, down: 0 }),

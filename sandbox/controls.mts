@@ -2,10 +2,11 @@
 import { Hono, type Context } from 'hono';
 
 import type { Trouble } from './cloud/broker.mts';
+import { checkedLoss } from './devices/parts/loss.mts';
 import type { Sandbox } from './server.mts';
 import type { VirtualDevice } from './types.mts';
 
-type DeviceOrder = Partial<Pick<VirtualDevice, 'online' | 'silent' | 'fail'>> & {
+type DeviceOrder = Partial<Pick<VirtualDevice, 'online' | 'silent' | 'fail' | 'misses' | 'losesAnswer'>> & {
   publish?: { topic: string; text: string; retain?: boolean };
 };
 
@@ -40,10 +41,12 @@ export function controls(sandbox: Sandbox) {
   app.post('/device/:mac', async c => {
     const device = sandbox.desk.devices.find(d => d.mac === c.req.param('mac'));
     if (!device) return c.json({ error: 'no such device' }, 404);
-    const { publish, online, silent, fail, ...own } = await c.req.json<DeviceOrder>();
+    const { publish, online, silent, fail, misses, losesAnswer, ...own } = await c.req.json<DeviceOrder>();
     if (silent !== undefined) device.silent = silent;
     if (online !== undefined) device.online = online;
     if (fail) device.fail = fail;
+    if (misses) device.misses = checkedLoss(misses);
+    if (losesAnswer) device.losesAnswer = checkedLoss(losesAnswer);
     for (const [name, value] of Object.entries(own)) device.control(name, value);
     if (publish) {
       const { topic, text, retain } = publish;

@@ -2,6 +2,7 @@
 import type { DeviceRecord } from '../src/devices/record.ts';
 import type { PaymentRequest } from '../src/platform/phoneWire.ts';
 import type { Clock } from './clock.mts';
+import type { Loss } from './devices/parts/loss.mts';
 
 /** What the cloud lends to a virtual device. */
 export interface DeviceWorld extends Clock {
@@ -55,6 +56,10 @@ export interface VirtualDevice {
   online: boolean;
   /** On: it hears, acts and says nothing. */
   silent: boolean;
+  /** What it does not hear, though the broker has taken it. */
+  misses?: Loss;
+  /** What it hears and does, while the answer is lost. What it says later, and by itself, arrives. */
+  losesAnswer?: Loss;
   /** The next firmware upgrade ends at this stage (the report's `code`) with this error number; it uses this up. */
   fail?: { stage: number; err: number };
   /** Its place on the phone's local network, if it has one. The device tells it on the broker when asked. */

@@ -1,6 +1,7 @@
 /** One living module: it hears what is meant for it, answers late and in order, and tells whether it is there. */
 import type { DeviceWorld, VirtualDevice, Way } from '../types.mts';
 import { firmware } from './parts/firmware.mts';
+import { isLost, type Loss } from './parts/loss.mts';
 import { causes, switchLog } from './parts/switchLog.mts';
 import { read, type Heard } from './parts/reader.mts';
 import { wifiModule } from './parts/wifiModule.mts';
@@ -47,6 +48,8 @@ export class Device implements VirtualDevice {
   readonly category: string;
   readonly record: VirtualDevice['record'];
   silent = false;
+  misses?: Loss;
+  losesAnswer?: Loss;
   fail: VirtualDevice['fail'];
   lan: VirtualDevice['lan'];
   pairing: VirtualDevice['pairing'];
@@ -114,8 +117,12 @@ export class Device implements VirtualDevice {
     const heard = read(text || '{}');
     const react = heard && (find(this.behaviour.hears, word, heard) ?? find(this.#own, word, heard));
     if (!react) return false;
+    const names = [word, heard['method']];
+    if (isLost(this.misses, names)) return true;
+    const answered = !isLost(this.losesAnswer, names);
     const cause = heard['source'] === 'timer' ? causes.timer : causes.app;
-    const act = () => this.switching.because(cause, () => react(heard));
+    const act = () =>
+      this.switching.because(cause, () => (answered ? react(heard) : this.#withoutAWord(() => react(heard))));
     // Whichever delay ends first serves the text that came first: commands are never taken in the wrong order.
     this.#waiting.push(() => (this.#online || directly) && this.#over(way, act));
     this.world.after(this.#delay(), () => this.#waiting.shift()!());
@@ -140,6 +147,16 @@ export class Device implements VirtualDevice {
       act();
     } finally {
       this.#way = 'broker';
+    }
+  }
+
+  #withoutAWord(act: () => void) {
+    const { silent } = this;
+    this.silent = true;
+    try {
+      act();
+    } finally {
+      this.silent = silent;
     }
   }
 

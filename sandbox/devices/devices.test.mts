@@ -152,6 +152,21 @@ test('a thermostat drives its reading, and says so every few seconds', () => {
   expect(warmer.length).toBeLessThanOrEqual(20);
 });
 
+test('a command or its answer can be lost, while other texts arrive', () => {
+  const motor = find('Band saw');
+  const duties = (...texts: string[]) => {
+    desk.said = [];
+    for (const text of texts) tell(motor, 'APPWT', `{"method":${text},"time":1}`);
+    return reports(motor, 'PROWT').map(r => r.param[3]);
+  };
+  motor.misses = { times: 2, of: ['duty', 'dir'] };
+  expect(duties('"duty","param":60', '"find"', '"duty","param":61', '"duty","param":62')).toEqual([45, 62]);
+  motor.losesAnswer = { times: 1, of: ['duty'] };
+  expect(duties('"duty","param":70', '"find"')).toEqual([70]);
+  motor.misses = { times: 1 };
+  expect(duties('"find"', '"find"')).toEqual([70]);
+});
+
 test('a device that leaves the broker is silent there, and reports when it is back', () => {
   const lamp = find('Living room lamp');
   lamp.online = false;
