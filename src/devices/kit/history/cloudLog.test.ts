@@ -27,6 +27,7 @@ test('a page is signed as it reads and asked for encoded', async () => {
 
 test.each<[string, (page: number) => object, asked: number, taken: number]>([
   ['sends the same page for ever', () => [{ wd: 1 }], 2, 1],
+  ['alternates two pages', page => [{ wd: page % 2 }], 3, 2],
   ['sends more than the range can hold', page => [{ wd: page }], 7, 6],
 ])('a service that %s has failed', async (_, page, most, kept) => {
   let asked = 0;

@@ -65,13 +65,13 @@ export async function getAllLogPages(
   goOn: () => boolean,
 ): Promise<LogEnd | { kind: 'stopped' }> {
   const { accountChanges } = globals;
-  let last = '';
+  const seen = new Set<string>();
   for (let number = 1; goOn() && accountChanges === globals.accountChanges; number++) {
     const page = await getLogPage(query, number);
     if (page.kind !== 'records') return page;
-    const content = JSON.stringify(page.records);
-    if (content === last || number > mostPages(query)) return { kind: 'failed', error: 'the log has no end' };
-    last = content;
+    const ends = JSON.stringify([page.records[0], page.records.at(-1)]);
+    if (seen.has(ends) || number > mostPages(query)) return { kind: 'failed', error: 'the log has no end' };
+    seen.add(ends);
     await take(page.records);
   }
   return { kind: 'stopped' };

@@ -21,15 +21,21 @@ const plainName = (nickName: string): string =>
 const slice = 5000;
 
 /**
- * What was logged may be anything. A part of it that a spreadsheet would run gets an apostrophe, and no text makes a row of
- * its own; all else stays as it came. The separators also begin a cell, in one country or another.
+ * What was logged may be anything. A part of it that a spreadsheet would run gets an apostrophe: also one with a sign as wide
+ * as a Chinese character, behind what can't be seen, or behind a separator of another country. No text makes a row of its own.
  */
-const cellOf = (value: unknown): string =>
+const harmless = (value: unknown): string =>
   text(value)
     .replace(/[\r\n]+/g, ' ')
-    .replace(/(^|[,;\t])([\s"]*[=+@-][^,;\t]*)/g, (whole, before: string, part: string) =>
+    .replace(/(^|[;\t])([\s"\p{C}]*[=+@\-＝＋＠－][^;\t]*)/gu, (whole, before: string, part: string) =>
       maybeNumber(part) === undefined ? `${before}'${part}` : whole,
     );
+
+/** All but commas and quotation marks stands bare. */
+function cellOf(value: unknown): string {
+  const cell = harmless(value);
+  return /[",]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell;
+}
 
 /** Writes the lines, each a fixed text or its cells, and gives the file's address. Fails when the file can't be written. */
 export async function writeCsv(nickName: string, lines: readonly (string | readonly unknown[])[]): Promise<string> {
