@@ -44,6 +44,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   protected open(): void {}
   /** Runs once, when it leaves the stack; what it started ends right after. */
   protected close(): void {}
+  /** Lets the screens beneath read anew what this one changes: runs before `close`, and again after a late `callToChange`. */
+  protected tellBelow(): void {}
 
   get params(): Readonly<Partial<Params>> {
     return this.place.params;
@@ -61,6 +63,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   end(): void {
     if (this.phase !== 'open') return;
     try {
+      this.tellBelow();
       this.close();
     } finally {
       this.phase = 'closed';
@@ -144,6 +147,11 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     if (answer?.success) return answer;
     if (answer) this.refused(endpoint, answer);
     return undefined;
+  }
+
+  /** The same for what the screens beneath show too: they are told also when the answer comes after the closing. */
+  callToChange<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
+    return this.call<T>(endpoint, values, () => this.tellBelow());
   }
 
   refused(endpoint: Endpoint, answer: ApiResult): void {

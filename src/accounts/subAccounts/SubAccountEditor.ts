@@ -22,12 +22,9 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     void this.getAllUserDeviceClassify();
   }
 
-  protected override close() {
-    this.tellBelow();
+  protected override tellBelow() {
+    emit('refzizhanghao');
   }
-
-  /** Also when the page was left before the answer. */
-  private readonly tellBelow = () => emit('refzizhanghao');
 
   type(field: 'userName' | 'phone' | 'password', text: string) {
     if (field !== 'phone') this.typed[field] = text;
@@ -37,7 +34,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   /** The back end judges the fields. */
   async submit() {
     const { isCreate, ziZhangHao } = this.state;
-    const answer = await this.call<{ businessId: string } | null>(
+    const answer = await this.callToChange<{ businessId: string } | null>(
       isCreate ? endpoints.createChildUser : endpoints.updateChildUser,
       {
         childName: bareAccount(ziZhangHao.phone ?? ''),
@@ -45,7 +42,6 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
         password: ziZhangHao.password ?? '',
         nickName: ziZhangHao.userName ?? '',
       },
-      this.tellBelow,
     );
     if (!answer) return;
     if (isCreate) {
@@ -57,10 +53,9 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
 
   /** Each tick is sent at once, and turns when the back end's lists have come again. */
   async shouQuan(classifyBusinessId: string, isFenPei: 0 | 1) {
-    const answer = await this.call(
+    const answer = await this.callToChange(
       isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
       { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
-      this.tellBelow,
     );
     if (answer) this.changed(answer.successMsg?.[0]);
   }

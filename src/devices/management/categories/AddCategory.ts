@@ -7,19 +7,15 @@ import { t } from '../../../shell/i18n';
 export class AddCategory extends Screen {
   state = watched({ xinJianSheBeiMingCheng: '' });
 
-  protected override close() {
-    this.tellBelow();
-  }
-
-  private readonly tellBelow = () => {
+  protected override tellBelow() {
     emit('refFenLeiGuanLi');
     emit('refSheBeiFenLei');
-  };
+  }
 
   async tianJiaXinFenLei() {
     const name = this.state.xinJianSheBeiMingCheng;
     if (!name) return this.toast(t('SC1000119'));
-    const answer = await this.call(categoryCalls.createUserDeviceClassify, { name }, this.tellBelow);
+    const answer = await this.callToChange(categoryCalls.createUserDeviceClassify, { name });
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     this.later(1000, () => this.place.close());

@@ -13,8 +13,6 @@ interface Params {
 const orderOf = (categories: readonly UserDeviceClassify[]): SortEntry[] =>
   categories.map(({ businessId }, sort) => ({ businessId, sort }));
 
-const reloadList = () => emit('refGetSheBeiFenLei');
-
 export class CategoryList extends Screen<Params> {
   state = watched({
     sheBeiFenLeiData: [] as UserDeviceClassify[],
@@ -35,8 +33,8 @@ export class CategoryList extends Screen<Params> {
     void this.getSheBeiFenLei();
   }
 
-  protected override close() {
-    reloadList();
+  protected override tellBelow() {
+    emit('refGetSheBeiFenLei');
   }
 
   async getSheBeiFenLei() {
@@ -78,7 +76,7 @@ export class CategoryList extends Screen<Params> {
   }
 
   async batchUpdateSort(order: readonly SortEntry[]) {
-    const answer = await this.call(batchUpdateSort(order), undefined, reloadList);
+    const answer = await this.callToChange(batchUpdateSort(order));
     if (!answer) return;
     this.state.isShuJuBianGeng = false;
     this.toast(answer.successMsg?.[0]);

@@ -33,15 +33,10 @@ export class EditCategory extends Screen<Params> {
     void this.getSheBeiByClassiftId();
   }
 
-  protected override close() {
-    this.tellBelow();
-  }
-
-  /** Also when the page was left before the answer. */
-  private readonly tellBelow = () => {
+  protected override tellBelow() {
     emit('refFenLeiGuanLi');
     emit('refSheBeiFenLeiShanChuFenLei');
-  };
+  }
 
   async getSheBeiByClassiftId() {
     const classifyId = this.state.fenLeiData.businessId;
@@ -55,7 +50,7 @@ export class EditCategory extends Screen<Params> {
   async xiuGaiFenLei() {
     const { businessId } = this.state.fenLeiData;
     const name = this.state.xiuGaiSheBeiFenLei;
-    const answer = await this.call(calls.updateUserDeviceClassify, { businessId, name }, this.tellBelow);
+    const answer = await this.callToChange(calls.updateUserDeviceClassify, { businessId, name });
     if (!answer) return;
     this.state.fenLeiData = { ...this.state.fenLeiData, name };
     this.toast(answer.successMsg?.[0]);
@@ -64,7 +59,7 @@ export class EditCategory extends Screen<Params> {
   async shanChuFenLei() {
     this.state.shanChuFenLei = false;
     const { businessId } = this.state.fenLeiData;
-    const answer = await this.call(calls.deleteUserDeviceClassify, { businessId }, this.tellBelow);
+    const answer = await this.callToChange(calls.deleteUserDeviceClassify, { businessId });
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     this.later(1000, () => this.place.close());
@@ -81,7 +76,7 @@ export class EditCategory extends Screen<Params> {
   async shanChuSheBei() {
     this.state.shanChuSheBei = false;
     const businessId = this.state.deleteSheBeiBusinessId;
-    const answer = await this.call(deviceCalls.deleteUserDevice, { businessId }, this.tellBelow);
+    const answer = await this.callToChange(deviceCalls.deleteUserDevice, { businessId });
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     await this.getSheBeiByClassiftId();

@@ -34,8 +34,11 @@ export class ShareList extends Screen<Params> {
     void this.getSheBeiFenXiangToRen();
   }
 
-  protected override close() {
+  protected override tellBelow() {
     emit('refSheBeiFenXiangToRen');
+  }
+
+  protected override close() {
     emit('refSheBeiZaiXian');
   }
 
@@ -58,7 +61,7 @@ export class ShareList extends Screen<Params> {
   async quXiaoFenXiang(userBusinessId: string) {
     this.state.quXiaoFenXiangVisable = false;
     const values = { businessId: this.params.businessId, userBusinessId };
-    const answer = await this.call(calls.deleteDeviceShare, values, () => emit('refSheBeiFenXiangToRen'));
+    const answer = await this.callToChange(calls.deleteDeviceShare, values);
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     await this.getSheBeiFenXiangToRen();

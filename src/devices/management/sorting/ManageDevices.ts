@@ -4,10 +4,8 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { DeviceGroups } from './DeviceGroups';
 
-const reloadList = () => emit('refGetSheBeiFenLei');
-
 export class ManageDevices extends Screen {
-  groups = new DeviceGroups(this, reloadList);
+  groups = new DeviceGroups(this, () => this.tellBelow());
   state = watched({ selectFenLeiVisable: false, shanChuSheBei: false });
 
   /** The names of the ticked devices. */
@@ -19,8 +17,8 @@ export class ManageDevices extends Screen {
     void this.groups.getSheBeiFenLei();
   }
 
-  protected override close() {
-    reloadList();
+  protected override tellBelow() {
+    emit('refGetSheBeiFenLei');
   }
 
   async yiDongSheBei(category: UserDeviceClassify) {

@@ -99,8 +99,12 @@ export class RecordList extends Screen<RecordListParams> {
     this.link.open();
   }
 
-  protected override close(): void {
+  /** The device's page counts them. */
+  protected override tellBelow(): void {
     emit(this.kind.countEvent);
+  }
+
+  protected override close(): void {
     emit('refSheBeiZaiXian');
   }
 
@@ -129,9 +133,8 @@ export class RecordList extends Screen<RecordListParams> {
   }
 
   private async send(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
-    const { userDeviceBusinessId, kind } = this;
-    // A user who has gone back meanwhile must not be left with the old count on the tile.
-    const answer = await this.call(endpoint, { ...values, userDeviceBusinessId }, () => emit(kind.countEvent));
+    const { userDeviceBusinessId } = this;
+    const answer = await this.callToChange(endpoint, { ...values, userDeviceBusinessId });
     if (!answer) return;
     this.toast(answer.successMsg?.[0]);
     await this.getAllDingShi();
