@@ -3,6 +3,7 @@ import { categoriesOf, categoryCalls, isReceived, type UserDeviceClassify } from
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { readList } from '../../kit/lists/readList';
 import { batchUpdateSort, type SortEntry } from '../calls';
 
 interface Params {
@@ -37,11 +38,10 @@ export class CategoryList extends Screen<Params> {
     emit('refGetSheBeiFenLei');
   }
 
-  async getSheBeiFenLei() {
-    this.state.isLost = false;
-    const answer = await this.call(categoryCalls.getAllUserDeviceClassify);
-    if (answer) Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(answer.result), isTold: true });
-    else this.state.isLost = true;
+  getSheBeiFenLei(): Promise<void> {
+    return readList(this.state, this.call(categoryCalls.getAllUserDeviceClassify), result =>
+      Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
+    );
   }
 
   navigateCaoZuoPress() {

@@ -3,6 +3,7 @@ import { categoryCalls, type UserDeviceClassify } from '../../../accounts/catego
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { deviceCalls } from '../../kit/binding/calls';
+import { readList } from '../../kit/lists/readList';
 import { type DeviceRecord, devicesOf } from '../../record';
 import { calls } from '../calls';
 import type { MoveDevicesParams } from '../sorting/MoveDevices';
@@ -38,12 +39,10 @@ export class EditCategory extends Screen<Params> {
     emit('refSheBeiFenLeiShanChuFenLei');
   }
 
-  async getSheBeiByClassiftId() {
+  getSheBeiByClassiftId(): Promise<void> {
     const classifyId = this.state.fenLeiData.businessId;
-    this.state.isLost = false;
-    const answer = await this.call(categoryCalls.getDevicesByClassifyId, { classifyId });
-    if (answer) this.state.devices = devicesOf(answer.result);
-    else this.state.isLost = true;
+    const asked = this.call(categoryCalls.getDevicesByClassifyId, { classifyId });
+    return readList(this.state, asked, result => (this.state.devices = devicesOf(result)));
   }
 
   /** What makes a name is the back end's to judge. */

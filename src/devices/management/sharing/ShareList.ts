@@ -3,6 +3,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { recordsOf, text } from '../../../shell/backEnd/records';
 import { emit } from '../../../shell/events';
 import { deviceCalls } from '../../kit/binding/calls';
+import { readList } from '../../kit/lists/readList';
 import { calls } from '../calls';
 
 /** An account that has the device too. */
@@ -42,12 +43,11 @@ export class ShareList extends Screen<Params> {
     emit('refSheBeiZaiXian');
   }
 
-  async getSheBeiFenXiangToRen() {
+  getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.params;
-    this.state.isLost = false;
-    const answer = await this.call(deviceCalls.getDeviceShareUsers, { businessId });
-    if (answer) this.state.fenXiangRen = recordsOf<DeviceShareUser>(answer.result, { businessId: text, phone: text });
-    else this.state.isLost = true;
+    return readList(this.state, this.call(deviceCalls.getDeviceShareUsers, { businessId }), result => {
+      this.state.fenXiangRen = recordsOf<DeviceShareUser>(result, { businessId: text, phone: text });
+    });
   }
 
   askToRemove({ businessId, phone }: DeviceShareUser) {

@@ -2,6 +2,7 @@
 import { categoriesOf, categoryCalls, type UserDeviceClassify } from '../../../accounts/categories';
 import { type Screen, watched } from '../../../navigation/Screen';
 import type { Endpoint, Value } from '../../../shell/backEnd/rest';
+import { readList } from '../../kit/lists/readList';
 import { type DeviceRecord, devicesOf } from '../../record';
 import { calls } from '../calls';
 
@@ -27,12 +28,11 @@ export class DeviceGroups {
     private readonly changedLate: () => void,
   ) {}
 
-  async getSheBeiFenLei() {
+  getSheBeiFenLei(): Promise<void> {
     this.state.xuanZhongDeviceList = new Map();
-    this.state.isLost = false;
-    const answer = await this.screen.call(categoryCalls.getAllUserDeviceClassify);
-    if (answer) Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(answer.result), isTold: true });
-    else this.state.isLost = true;
+    return readList(this.state, this.screen.call(categoryCalls.getAllUserDeviceClassify), result =>
+      Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
+    );
   }
 
   /** Opens or closes a group. Its devices are asked for once. */

@@ -6,6 +6,7 @@ import type { TextKey } from '../../../shell/i18n';
 import { text } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { DeviceLink } from '../../kit/line/DeviceLink';
+import { readList } from '../../kit/lists/readList';
 import type { Lines } from '../EntryCard';
 import type { QuestionTexts } from './DeleteQuestion';
 import { delayLines, timerLines } from './lines';
@@ -108,13 +109,11 @@ export class RecordList extends Screen<RecordListParams> {
     emit('refSheBeiZaiXian');
   }
 
-  async getAllDingShi(): Promise<void> {
+  getAllDingShi(): Promise<void> {
     const { userDeviceBusinessId, kind } = this;
     const fenLu = text(this.params.fenLu);
-    this.state.isLost = false;
-    const answer = await this.call(kind.load, { userDeviceBusinessId, ...kind.asks, fenLu });
-    if (answer) this.state.dingShiList = readRecords(answer.result);
-    else this.state.isLost = true;
+    const asked = this.call(kind.load, { userDeviceBusinessId, ...kind.asks, fenLu });
+    return readList(this.state, asked, result => (this.state.dingShiList = readRecords(result)));
   }
 
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {

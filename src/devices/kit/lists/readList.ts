@@ -1,0 +1,13 @@
+/** Reads a list of the back end for a page that has `ListState` in its place: an answer that went lost is no empty list. */
+import type { ApiResult } from '../../../shell/backEnd/rest';
+
+export async function readList(
+  state: { isLost: boolean },
+  asked: Promise<ApiResult | undefined>,
+  read: (result: unknown) => void,
+): Promise<void> {
+  state.isLost = false;
+  const answer = await asked;
+  if (answer) read(answer.result);
+  else state.isLost = true;
+}
