@@ -6,7 +6,9 @@ import { checkedLoss } from './devices/parts/loss.mts';
 import type { Sandbox } from './server.mts';
 import type { VirtualDevice } from './types.mts';
 
-type DeviceOrder = Partial<Pick<VirtualDevice, 'online' | 'silent' | 'fail' | 'misses' | 'losesAnswer'>> & {
+type DeviceOrder = Partial<
+  Pick<VirtualDevice, 'online' | 'silent' | 'fail' | 'misses' | 'losesAnswer' | 'losesUpgradeFrom'>
+> & {
   publish?: { topic: string; text: string; retain?: boolean };
 };
 
@@ -41,10 +43,12 @@ export function controls(sandbox: Sandbox) {
   app.post('/device/:mac', async c => {
     const device = sandbox.desk.devices.find(d => d.mac === c.req.param('mac'));
     if (!device) return c.json({ error: 'no such device' }, 404);
-    const { publish, online, silent, fail, misses, losesAnswer, ...own } = await c.req.json<DeviceOrder>();
+    const { publish, online, silent, fail, misses, losesAnswer, losesUpgradeFrom, ...own } =
+      await c.req.json<DeviceOrder>();
     if (silent !== undefined) device.silent = silent;
     if (online !== undefined) device.online = online;
     if (fail) device.fail = fail;
+    if (losesUpgradeFrom !== undefined) device.losesUpgradeFrom = losesUpgradeFrom;
     if (misses) device.misses = checkedLoss(misses);
     if (losesAnswer) device.losesAnswer = checkedLoss(losesAnswer);
     for (const [name, value] of Object.entries(own)) device.control(name, value);

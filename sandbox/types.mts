@@ -62,6 +62,8 @@ export interface VirtualDevice {
   losesAnswer?: Loss;
   /** The next firmware upgrade ends at this stage (the report's `code`) with this error number; it uses this up. */
   fail?: { stage: number; err: number };
+  /** From this stage on nobody hears of the next upgrade, nor of its result. It goes on all the same, and uses this up. */
+  losesUpgradeFrom?: number;
   /** Its place on the phone's local network, if it has one. The device tells it on the broker when asked. */
   lan?: { IP: string; PORT: number };
   /** Those who get its reports also while it is offline: linked to it over Bluetooth or the local network, or logging. */

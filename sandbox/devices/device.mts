@@ -22,8 +22,11 @@ export interface Behaviour {
   status: () => void;
   /** What it does when a phone on the local network calls, where that is not one `status`. */
   greeted?: () => void;
-  /** A controller behind the module: the array that holds its model code and, one place on, its firmware. */
-  chip?: { state: unknown[]; model: number; numbering: 'current' | 'older' };
+  /**
+   * A controller behind the module: the array that holds its model code and, one place on, its firmware. `tell` says
+   * that array where the status lacks it.
+   */
+  chip?: { state: unknown[]; model: number; numbering: 'current' | 'older'; tell?: () => void };
   /** Tells how an upgrade of the module went (0: well), where the family has a way of its own for it. */
   upgraded?: (err: number) => void;
   /** Such a family tells no progress before that, unless it says so here. */
@@ -50,6 +53,7 @@ export class Device implements VirtualDevice {
   silent = false;
   misses?: Loss;
   losesAnswer?: Loss;
+  losesUpgradeFrom?: number;
   fail: VirtualDevice['fail'];
   lan: VirtualDevice['lan'];
   pairing: VirtualDevice['pairing'];
@@ -121,8 +125,7 @@ export class Device implements VirtualDevice {
     if (isLost(this.misses, names)) return true;
     const answered = !isLost(this.losesAnswer, names);
     const cause = heard['source'] === 'timer' ? causes.timer : causes.app;
-    const act = () =>
-      this.switching.because(cause, () => (answered ? react(heard) : this.#withoutAWord(() => react(heard))));
+    const act = () => this.switching.because(cause, () => (answered ? react(heard) : this.unheard(() => react(heard))));
     // Whichever delay ends first serves the text that came first: commands are never taken in the wrong order.
     this.#waiting.push(() => (this.#online || directly) && this.#over(way, act));
     this.world.after(this.#delay(), () => this.#waiting.shift()!());
@@ -150,7 +153,8 @@ export class Device implements VirtualDevice {
     }
   }
 
-  #withoutAWord(act: () => void) {
+  /** What it says meanwhile is lost on the way. */
+  unheard(act: () => void) {
     const { silent } = this;
     this.silent = true;
     try {

@@ -221,6 +221,7 @@ test('upgrades take their time and end in the new version', () => {
     ['Bench supply', 12010, 33, 'PROWT', [0, 1, 2, 3, 4, 5, 10]],
     ['Battery charger', 12010, 33, 'PowerRead', [1, 2, 3, 4, 5, 6, 7]],
     ['Garage frost guard', 1101, 21, 'PROWT', [1, 2, 3, 4, 5, 6, 7]],
+    ['单路信号源', 1202, 1, 'PROWT', [0, 1, 2, 3, 4, 5, 10]],
   ] as const) {
     const device = find(name);
     tell(device, 'ServerProducerToClient', chipUpgrade(model));
@@ -255,6 +256,23 @@ test('an upgrade fails once where it is told to, fails for a wrong address, and 
   supply.silent = false;
   upgrade(chipUpgrade(12010));
   expect(last()).toMatchObject({ code: 10, err: 0 });
+});
+
+test('an upgrade of which nobody hears the end shows in the version alone', () => {
+  const supply = find('Bench supply');
+  supply.losesUpgradeFrom = 4;
+  tell(supply, 'ServerProducerToClient', chipUpgrade(12010));
+  vi.advanceTimersByTime(12_000);
+  expect(stages(supply)).toEqual([0, 1, 2, 3]);
+  expect(reports(supply, 'PROWT').at(-1)!.param[33]).toBe(120);
+
+  supply.losesUpgradeFrom = 99;
+  desk.said = [];
+  tell(supply, 'ServerProducerToClient', moduleUpgrade('update', supply));
+  vi.advanceTimersByTime(12_000);
+  expect(stages(supply)).toEqual([2, 3]);
+  expect(reports(supply, 'returnupdate')).toEqual([]);
+  expect(reports(supply, 'returnisonline').at(-1)).toEqual({ isOnLine: true, version: supply.record.guJianBanBen });
 });
 
 test('the relays for load report once a second each, evenly', () => {

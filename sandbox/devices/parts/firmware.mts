@@ -12,9 +12,14 @@ const stages = {
   older: each(1, 2, 3, 4, 5, 6, 7),
 };
 
+/** Comes behind every stage. */
+const RESULT = Number.MAX_VALUE;
+
 /** What every module understands about firmware. */
 export function firmware(device: Device): Record<string, Reaction> {
   let running = false;
+  let lostFrom = Infinity;
+  const aloud = (stage: number, say: () => void) => (stage < lostFrom ? say() : device.unheard(say));
 
   /** One report after the other, up to the failure that a test asked for; `refused` ends it at the first one. */
   const run = (
@@ -25,16 +30,19 @@ export function firmware(device: Device): Record<string, Reaction> {
   ) => {
     if (running) return;
     running = true;
+    lostFrom = device.losesUpgradeFrom ?? Infinity;
+    device.losesUpgradeFrom = undefined;
+    const say = (report: Report) => aloud(report.code, () => tell(report));
     const go = (at: number) => {
       running = device.online;
       if (!running) return void (device.loading = false);
       const last = at === reports.length - 1;
       const fail = refused || device.fail;
       if (fail && (refused || last || fail.stage === reports[at]!.code)) {
-        tell({ ...reports[at]!, code: fail.stage, err: fail.err });
+        say({ ...reports[at]!, code: fail.stage, err: fail.err });
         if (!refused) device.fail = undefined;
       } else {
-        tell(reports[at]!);
+        say(reports[at]!);
         if (!last) return void device.world.after(500, () => go(at + 1));
       }
       running = false;
@@ -47,7 +55,7 @@ export function firmware(device: Device): Record<string, Reaction> {
     if (!running) device.loading = true;
     run(module, url !== device.record.guJianDownLoadUrl && { stage: 4, err: 0 }, tell, err => {
       device.loading = !err;
-      result(err);
+      aloud(RESULT, () => result(err));
       if (err) return;
       device.online = false;
       device.world.after(3000, () => {
@@ -93,7 +101,7 @@ export function firmware(device: Device): Record<string, Reaction> {
         err => {
           if (err) return;
           chip.state[chip.model + 1] = version;
-          device.behaviour.status();
+          (chip.tell ?? device.behaviour.status)();
         },
       );
     },

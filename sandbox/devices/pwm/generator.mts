@@ -183,7 +183,7 @@ function generator(device: Device, model: Model): Behaviour {
 
   return {
     status,
-    chip: { state: chip, model: 0, numbering: 'current' },
+    chip: { state: chip, model: 0, numbering: 'current', tell: tellSetting },
     controls: {
       lamps(lit: unknown) {
         if (!allFit(lit, [onOff, onOff])) throw new Error('"lamps" takes K1 and K2, each 0 or 1');
