@@ -18,7 +18,7 @@ export const categoryCalls = {
   createUserDeviceClassify: {
     path: '/api/userDevice/createUserDeviceClassify',
     params: ['name'],
-    code: 'ERR00019',
+    alerts: 'ERR00019',
   },
 } satisfies Record<string, Endpoint>;
 

@@ -132,9 +132,9 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /** Never the address: some carry a password. */
-  private failed(endpoint: Endpoint, error: unknown): undefined {
-    console.log(`no answer from ${endpoint.path}`);
-    if (endpoint.code !== undefined && this.phase !== 'closed') alert('', `${endpoint.code}${String(error)}`);
+  private failed({ path, alerts }: Endpoint, error: unknown): undefined {
+    console.log(`no answer from ${path}`);
+    if (alerts && this.phase !== 'closed') alert('', (alerts === true ? '' : alerts) + String(error));
   }
 
   /** The same, with what a refusal calls for: the sign-in screen, or a toast. Gives successful answers only. */

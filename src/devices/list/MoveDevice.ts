@@ -8,7 +8,7 @@ import type { DeviceRecord } from '../record';
 const updateUserDeviceClassifyId = {
   path: '/api/userDevice/updateUserDeviceClassifyId',
   params: ['businessId', 'userClassifyBusinessId'],
-  code: 'ERR00020',
+  alerts: 'ERR00020',
 } satisfies Endpoint;
 
 export class MoveDevice {

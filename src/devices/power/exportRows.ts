@@ -22,5 +22,5 @@ export const exportRow = (supply: Supply, at: Date): ExportRow => [
 ];
 
 /** The code begins the alert when the file can't be written. */
-export const exportRows = (nickName: string, rows: readonly ExportRow[], code: string): Promise<void> =>
+export const exportRows = (nickName: string, rows: readonly ExportRow[], code?: string): Promise<void> =>
   daoChuShuJu(nickName, header, rows, code);

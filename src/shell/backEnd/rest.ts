@@ -35,8 +35,8 @@ export interface Endpoint {
   contentType?: string;
   /** Where an answer says that the sign-in has expired: "errorMsg" unless told otherwise; "msgChinese" knows one text only. */
   signInAgain?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
-  /** Begins the alert that tells of a missing answer, and may be empty; without it nobody is told. */
-  code?: string;
+  /** An alert tells of a missing answer. A text is the number that it begins with. */
+  alerts?: boolean | string;
 }
 
 /** The body of a JSON string, for a text that stands in quotes. Texts to devices need the same. */

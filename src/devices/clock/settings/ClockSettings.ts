@@ -47,7 +47,7 @@ const hours = (first: number, last: number) =>
 export class ClockSettings extends Screen<DeviceParams> {
   private readonly device = deviceOf(this);
   readonly state = watched({ data: sysInfoOf(undefined), guJianVersion: '' });
-  readonly binding = new DeviceBinding(this, this.device, { codes: { rename: '' } });
+  readonly binding = new DeviceBinding(this, this.device, { alerts: { rename: true } });
   /** Ends the wait for an upgrade's result; there only while one is outstanding. */
   private shengJiZhong?: () => void;
 

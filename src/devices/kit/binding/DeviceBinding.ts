@@ -20,7 +20,7 @@ export class DeviceBinding {
     private readonly device: Pick<DeviceRecord, 'businessId' | 'nickName' | 'share'>,
     private readonly plan: {
       /** As in `Endpoint`: a new name, or a count of the shares, that gets no answer raises an alert. */
-      codes?: { rename?: string; shares?: string };
+      alerts?: { rename?: boolean; shares?: boolean };
       /** The device is deleted, and the way back to the list has begun. */
       removed?: () => void;
     } = {},
@@ -48,7 +48,7 @@ export class DeviceBinding {
 
   async getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.device;
-    const endpoint = { ...deviceCalls.getDeviceShareUsers, code: this.plan.codes?.shares };
+    const endpoint = { ...deviceCalls.getDeviceShareUsers, alerts: this.plan.alerts?.shares };
     const answer = await this.screen.call(endpoint, { businessId });
     if (answer) this.state.fenXiangRenShu = recordsOf(answer.result, {}).length;
   }
@@ -71,7 +71,7 @@ export class DeviceBinding {
   async xiuGaiNickName(): Promise<void> {
     const { offeredName: nickName, state } = this;
     state.isShowUpdateName = false;
-    const taken = await renameDevice(this.screen, this.device.businessId, nickName, this.plan.codes?.rename);
+    const taken = await renameDevice(this.screen, this.device.businessId, nickName, this.plan.alerts?.rename);
     if (taken) state.updateNickName = undefined;
   }
 

@@ -19,18 +19,18 @@ export const deviceCalls = {
 
 const reloadList = () => emit('refSheBeiFenLei');
 
-/** Of a device or of one of its channels. Tells whether the back end took the name. `code` as in `Endpoint`. */
+/** Of a device or of one of its channels. Tells whether the back end took the name. `alerts` as in `Endpoint`. */
 export async function renameDevice(
   screen: Screen,
   businessId: string,
   nickName: string,
-  code?: string,
+  alerts?: boolean,
 ): Promise<boolean> {
   const answered = ({ success }: ApiResult) => {
     if (success) emit('renamed', { businessId, nickName });
     reloadList();
   };
-  const answer = await screen.ask({ ...deviceCalls.updateUserDeviceName, code }, { businessId, nickName }, answered);
+  const answer = await screen.ask({ ...deviceCalls.updateUserDeviceName, alerts }, { businessId, nickName }, answered);
   if (!answer) return false;
   answered(answer);
   screen.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);

@@ -56,7 +56,7 @@ export async function daoChuShuJu(
   nickName: string,
   header: string,
   rows: readonly (readonly unknown[])[],
-  code: string,
+  code = '',
 ): Promise<void> {
   const address = await writeCsv(nickName, ['Company: Velmorax', header, ...rows]).catch(() => undefined);
   if (address === undefined) alert('', `${code}${t('SC1000345')}`);

@@ -8,7 +8,7 @@ import { channelRows, type NoticeChannel, type NoticeSwitchType } from './notice
 import type { SettingsParams } from './params';
 import { gap, type Rows, toggleRow, type ToggleRow } from './rows';
 
-const both = { signInAgain: 'never', code: 'ERR00077' } as const;
+const both = { signInAgain: 'never', alerts: 'ERR00077' } as const;
 // "deviceBusinaessId" is how the back end spells it.
 const calls = {
   getDeviceInfo: { ...both, path: '/api/userDevice/getDeviceInfo', query: ['deviceBusinaessId'] },

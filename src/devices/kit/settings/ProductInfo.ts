@@ -47,7 +47,7 @@ export class ProductInfo {
     const { sheBeiBusinessId: businessId = '', nickName = '', isShare: share } = screen.params;
     const { guJianVersion = '', chanPinXingHao, chanPinGuJianVersion } = screen.params;
     this.binding = new DeviceBinding(screen, followed(screen, { businessId, nickName, share }), {
-      codes: { rename: this.codeOf('rename') },
+      alerts: { rename: this.alertsOf('rename') },
       removed: plan.deleted,
     });
     this.state = watched({
@@ -104,12 +104,12 @@ export class ProductInfo {
 
   /** Whatever the answer says of its success; nothing where none came. */
   private async lookUp(request: Request, configKey: string): Promise<string | null | undefined> {
-    const answer = await this.screen.ask({ ...getSysConfig, code: this.codeOf(request) }, { configKey });
+    const answer = await this.screen.ask({ ...getSysConfig, alerts: this.alertsOf(request) }, { configKey });
     return answer && (typeof answer.result === 'string' ? answer.result : null);
   }
 
-  private codeOf(request: Request): string | undefined {
-    return this.plan.quiet?.includes(request) ? undefined : '';
+  private alertsOf(request: Request): boolean {
+    return !this.plan.quiet?.includes(request);
   }
 
   nameRow(): ValueRow {

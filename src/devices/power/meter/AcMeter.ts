@@ -118,7 +118,7 @@ export class AcMeter extends Screen<DeviceParams> {
 
   daoChuShuJu(): Promise<void> {
     const rows = this.daoChuData.map(row => row.slice(0, 3));
-    return daoChuShuJu(this.device.nickName, 'Day,Time,Voltage(V)', rows, '');
+    return daoChuShuJu(this.device.nickName, 'Day,Time,Voltage(V)', rows);
   }
 
   gengDuoCaoZuo(): void {

@@ -70,7 +70,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
     const { nowUpdateTongDao: channel, nowUpdateSheBeiNickName: nickName } = this.state;
     if (!channel) return;
     this.state.nowUpdateTongDao = undefined;
-    await renameDevice(this, channel.businessId, nickName, '');
+    await renameDevice(this, channel.businessId, nickName, true);
   }
 
   get rows(): Rows {

@@ -45,7 +45,7 @@ export class IndexWenDu03 extends Screen<DeviceParams> {
     });
     new Timers(this, device, line).open();
     line.open();
-    new DeviceBinding(this, device, { codes: { shares: '' } }).open();
+    new DeviceBinding(this, device, { alerts: { shares: true } }).open();
     this.listen('refWenDuParam', () => void history.chaXunShuJu());
     void history.chaXunShuJu();
   }
