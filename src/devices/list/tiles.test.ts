@@ -204,7 +204,7 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
     '50Hz 0.0% 77 0.0% <run true false>',
     `sheBeiSet ${mac} ONOFF 1`,
   ],
-  ['timeClockClassId', undefined, 'open', 'clock'],
+  ['timeClockClassId', undefined, 'open', 'chip'],
   ['weatherClockClassId', undefined, undefined, 'weather'],
   ['speaker', undefined, undefined, 'speaker'],
 ])('%s %s shows %j as %s', (kind, product, status, sight, ...asked) => {

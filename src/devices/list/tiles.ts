@@ -126,6 +126,9 @@ const appwt = (mac: string, method: string, param: string | number): Tap => {
 
 // Makers that several classes share
 
+/** Of kinds of device that have nothing to show here; a receiver and a fan share their class with the time clock. */
+const plain: Part = { picture: 'chip' };
+
 const readingOf = ({ integer, fraction }: Split, symbol: string): Reading => ({ integer, fraction, symbol });
 /** Unknown codes have no name, but they are faults all the same. */
 const faultChip = (text: string | undefined): Chip =>
@@ -224,7 +227,7 @@ function thermostat(record: DeviceRecord, live: Live): Part {
 
 function thermostatV2(record: DeviceRecord, live: Live): Part {
   const { macAddress: mac, productBusinessId: product } = record;
-  if (product === products.thermostatPlainProductId) return { picture: 'chip' };
+  if (product === products.thermostatPlainProductId) return plain;
   const { status } = live;
   const place = places.regulator;
   const mode = textOf(at(status, place.mode));
@@ -415,7 +418,7 @@ const tiles: Record<DeviceClass, (record: DeviceRecord, live: Live) => Part> = {
   multiChannelClassId: multiChannel,
   powerSupplyClassId: powerSupply,
   acPowerMeterClassId: acPowerMeter,
-  timeClockClassId: () => ({ picture: 'clock' }),
+  timeClockClassId: () => plain,
   pwmGeneratorClassId: pwmGenerator,
   pwmGeneratorBClassId: pwmGenerator,
   weatherClockClassId: () => ({ picture: 'weather' }),
