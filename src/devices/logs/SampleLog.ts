@@ -16,9 +16,15 @@ export interface Sample {
   wd: number | undefined;
 }
 
-export class SampleLog extends Screen<LogParams & { wenDuDanWei: string }> {
-  /** Its head has nothing to change. */
-  readonly hasOneUnit: boolean = false;
+interface SampleLogParams extends LogParams {
+  wenDuDanWei: string;
+  /** The device had not told its unit when the log was opened. */
+  isUnitGuessed?: boolean;
+}
+
+export class SampleLog extends Screen<SampleLogParams> {
+  /** Its head has nothing to change: a hygrostat logs no temperatures. */
+  readonly hasOneUnit: boolean = this.params.wenDuDanWei === '%' && !this.params.isUnitGuessed;
   /** "C", "F" or "%"; a device may not have told. */
   readonly state = watched({ wenDuDianWei: this.params.wenDuDanWei });
   readonly range = new LogRange(this);

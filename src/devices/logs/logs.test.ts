@@ -98,13 +98,15 @@ describe('lists', () => {
     expect((await texts(LevelActionLog)).slice(0, 2)).toEqual(['APP/Relay ON', '液位过高/ON']);
   });
 
-  test('taps on the head go from % to °C to °F; a level is a percentage in every unit', async () => {
+  test('taps on the head go from a guessed % to °C to °F; a hygrostat has no other unit; a level is a percentage in every unit', async () => {
     records = ['25', '23.50', -40, '0.25'].map(wd => ({ wd }));
     const lineOf = (screen: SampleLog) => {
       const cells = screen.list.state.list.map(sample => screen.cellOf(sample));
       return [screen.valueHead, pagesAsked().at(-1)!.query.topic, ...cells].join(' ');
     };
-    const screen = await open(SampleLog, { wenDuDanWei: '%' });
+    expect((await open(SampleLog, { wenDuDanWei: '%' })).hasOneUnit).toBe(true);
+    const screen = await open(SampleLog, { wenDuDanWei: '%', isUnitGuessed: true });
+    expect(screen.hasOneUnit).toBe(false);
     const celsius = 'Temp℃ WSD 25 23.5 -40 0.25';
     for (const line of ['Humi% SD 25 23.5 -40 0.25', celsius, 'Temp℉ WSD 77 74.3 -40 32.5', celsius]) {
       expect(lineOf(screen)).toBe(line);

@@ -24,6 +24,8 @@ const units = [
 const place = places.regulator;
 /** In place of a unit. */
 const hygrostat = 2;
+const logUnitOf = (unit: number) =>
+  Number.isNaN(unit) ? { wenDuDanWei: '%', isUnitGuessed: true } : { wenDuDanWei: ['C', 'F'][unit] ?? '%' };
 export const addressField = 'sheDingSheBeiDiZhiValue';
 
 function readRecord(record: unknown[]) {
@@ -114,7 +116,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
       gap('links'),
       operationLogRow(this, 'SheBeiCaoZuoJiDianQiRiZhiScreen'),
       frequencyRow(this, 'SheBeiCaoZuoDianYuanAliSlsPinCi2Screen'),
-      recordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', { wenDuDanWei: ['C', 'F'][state.unit] ?? '%' }),
+      recordsRow(this, 'SheBeiCaoZuoWenDu01RiZhiScreen', logUnitOf(state.unit)),
       gap('panel'),
       toggleRow('beep', '提示音', state.beep, toggle('beep')),
       toggleRow('lock', '按键锁', state.lock, toggle('lock')),

@@ -678,6 +678,6 @@ describe("the regulator's own entries", () => {
     const { place, tap } = await open('regulator');
     tap('zone', 'UTC-12');
     tap('records');
-    expect([sent(), place.opened[0]?.[1]]).toMatchObject([[], { wenDuDanWei: '%' }]);
+    expect([sent(), place.opened[0]?.[1]]).toMatchObject([[], { wenDuDanWei: '%', isUnitGuessed: true }]);
   });
 });
