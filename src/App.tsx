@@ -15,7 +15,7 @@ import { startReconnectCheck } from './shell/links/mqtt';
 import { widestColumn } from './widgets/column';
 import { OverlayHost } from './widgets/overlay/OverlayHost';
 import { Text } from './widgets/Text';
-import { colors } from './widgets/theme';
+import { colors, font } from './widgets/theme';
 import { Touch } from './widgets/Touch';
 import { VelmoraxLoading } from './widgets/brand/VelmoraxLoading';
 
@@ -69,5 +69,5 @@ const styles = StyleSheet.create({
   ground: { flex: 1, alignItems: 'center', backgroundColor: colors.beside },
   column: { flex: 1, width: '100%', maxWidth: widestColumn, backgroundColor: colors.card },
   cover: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.card },
-  failed: { fontSize: 16, color: colors.quiet, textDecorationLine: 'underline' },
+  failed: { fontSize: font.text, color: colors.quiet, textDecorationLine: 'underline' },
 });

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Picture, type PictureName } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
-import { colors } from '../widgets/theme';
+import { colors, font } from '../widgets/theme';
 
 export const PageHead = ({ picture, title, danger }: { picture: PictureName; title: string; danger?: boolean }) => (
   <View style={styles.head}>
@@ -27,5 +27,5 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accentSoft,
   },
   danger: { backgroundColor: colors.badSoft },
-  title: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
+  title: { fontSize: font.title, fontWeight: '600', textAlign: 'center' },
 });

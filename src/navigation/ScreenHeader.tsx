@@ -7,7 +7,7 @@ import { phone } from '../platform/phone';
 import { t } from '../shell/i18n';
 import { Picture } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
-import { bandGround, colors } from '../widgets/theme';
+import { bandGround, colors, font } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 import type { HeaderButton, HeaderKind } from './headers';
 import { type RouteName, routeTitle } from './routes';
@@ -101,14 +101,14 @@ function Right({ button, params }: { button: HeaderButton; params: Record<string
 }
 
 const styles = StyleSheet.create({
-  band: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.accent },
+  band: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.accentLit },
   picture: bandGround,
   side: { width: 88, alignItems: 'flex-start' },
   narrow: { width: 56 },
   end: { alignItems: 'flex-end' },
-  title: { flex: 1, textAlign: 'center', color: colors.card, fontSize: 18, fontWeight: '600' },
+  title: { flex: 1, textAlign: 'center', color: colors.card, fontSize: font.title, fontWeight: '700' },
   arrow: { width: 56, height: 50, paddingLeft: 10, justifyContent: 'center' },
   button: { minWidth: 50, height: 50, paddingHorizontal: 16, alignItems: 'center', justifyContent: 'center' },
-  buttonText: { color: colors.card, fontSize: 14 },
+  buttonText: { color: colors.card, fontSize: font.small },
   bold: { fontWeight: '700' },
 });

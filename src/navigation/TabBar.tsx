@@ -11,7 +11,7 @@ import { globals } from '../shell/globals';
 import { t, type TextKey } from '../shell/i18n';
 import { Picture, type PictureName } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
-import { colors } from '../widgets/theme';
+import { colors, font } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 import { type CodeOf, screenOf } from './screenOf';
 import { routeTitle, type ShownRoute } from './routes';
@@ -125,8 +125,11 @@ function TabBar({ state, navigation }: BottomTabBarProps) {
         };
         return (
           <Touch key={key} role="tab" on={on} label={text} onPress={press} style={styles.tab} testID={`tab-${name}`}>
-            {signedIn ? <Picture name={picture} size={25} color="#5f6673" /> : null}
-            <Text numberOfLines={1} style={[styles.label, { color: on ? colors.accent : 'gray' }, on && styles.on]}>
+            {signedIn ? <Picture name={picture} size={25} color={colors.quiet} /> : null}
+            <Text
+              numberOfLines={1}
+              style={[styles.label, { color: on ? colors.accentDeep : colors.quiet }, on && styles.on]}
+            >
               {text}
             </Text>
           </Touch>
@@ -139,7 +142,7 @@ function TabBar({ state, navigation }: BottomTabBarProps) {
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', backgroundColor: colors.card, borderTopWidth: 1, borderTopColor: colors.line },
   tab: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2 },
-  label: { fontSize: 11 },
+  label: { fontSize: font.tiny },
   on: { fontWeight: '600' },
   plus: {
     width: 60,
@@ -155,9 +158,9 @@ const styles = StyleSheet.create({
     width: 30,
     height: 30,
     borderRadius: 15,
-    backgroundColor: colors.accent,
+    backgroundColor: colors.accentLit,
     alignItems: 'center',
     justifyContent: 'center',
   },
-  plusText: { fontSize: 11, color: '#666666', marginTop: 1 },
+  plusText: { fontSize: font.tiny, color: colors.quiet, marginTop: 1 },
 });

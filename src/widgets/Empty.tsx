@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Picture, type PictureName } from './Picture';
 import { Text } from './Text';
-import { colors } from './theme';
+import { colors, font } from './theme';
 
 /** The first line says what is missing, the others what to do about it. */
 export const Empty = ({ picture, lines }: { picture: PictureName; lines: readonly string[] }) => (
@@ -19,6 +19,6 @@ export const Empty = ({ picture, lines }: { picture: PictureName; lines: readonl
 
 const styles = StyleSheet.create({
   box: { alignItems: 'center', gap: 10, paddingHorizontal: 24, paddingVertical: 28 },
-  line: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet },
-  hint: { fontSize: 13, lineHeight: 19 },
+  line: { fontSize: font.text, lineHeight: 22, textAlign: 'center', color: colors.quiet },
+  hint: { fontSize: font.small, lineHeight: 19 },
 });

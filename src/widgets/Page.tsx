@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Picture, type PictureName } from './Picture';
 import { Text } from './Text';
-import { colors, radius, space } from './theme';
+import { colors, font, radius, space } from './theme';
 import { Touch } from './Touch';
 
 /** `fixed` stays at the lower edge while the rest scrolls. */
@@ -119,9 +119,9 @@ const styles = StyleSheet.create({
   content: { padding: space, gap: space },
   fixed: { paddingHorizontal: space, paddingTop: 12, backgroundColor: colors.page },
   card: { backgroundColor: colors.card, borderRadius: radius.card, paddingHorizontal: space },
-  cardTitle: { color: colors.quiet, fontSize: 13, marginLeft: 4, marginBottom: 8 },
+  cardTitle: { color: colors.quiet, fontSize: font.small, marginLeft: 4, marginBottom: 8 },
   head: { minHeight: 54, paddingVertical: 6, flexDirection: 'row', alignItems: 'center', gap: 12 },
-  headTitle: { flex: 1, paddingVertical: 6, fontSize: 17, fontWeight: '600' },
+  headTitle: { flex: 1, paddingVertical: 6, fontSize: font.text, fontWeight: '600' },
   row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', gap: 12 },
   rowLine: { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
   tile: {
@@ -133,7 +133,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accentSoft,
   },
   rowWords: { flex: 1, alignSelf: 'stretch', justifyContent: 'center', gap: 2, paddingVertical: 8 },
-  rowLabel: { fontSize: 16 },
-  rowDetail: { color: colors.quiet, fontSize: 13, fontVariant: ['tabular-nums'] },
-  rowValue: { flexShrink: 1, color: colors.quiet, fontSize: 15 },
+  rowLabel: { fontSize: font.text },
+  rowDetail: { color: colors.quiet, fontSize: font.small, fontVariant: ['tabular-nums'] },
+  rowValue: { flexShrink: 1, color: colors.quiet, fontSize: font.text },
 });

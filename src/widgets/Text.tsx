@@ -10,7 +10,7 @@ import {
 } from 'react-native';
 
 import { useVisits, type Visits } from '../platform/input/keyboard';
-import { colors } from './theme';
+import { colors, font } from './theme';
 
 export const Text = ({ style, ...rest }: TextProps) => (
   <PlainText allowFontScaling={false} style={[styles.text, style]} {...rest} />
@@ -22,7 +22,7 @@ export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputPro
   <PlainTextInput
     ref={ref}
     allowFontScaling={false}
-    placeholderTextColor={colors.faint}
+    placeholderTextColor={colors.quiet}
     selectionColor={colors.accent}
     style={[styles.text, styles.input, style]}
     {...rest}
@@ -31,7 +31,7 @@ export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputPro
 );
 
 const styles = StyleSheet.create({
-  text: { color: colors.text, fontSize: 15 },
+  text: { color: colors.text, fontSize: font.text },
   // The browser's own focus ring would lie around the bare field; the field's frame shows the focus.
   input: { outlineStyle: 'solid', outlineWidth: 0, padding: 0 },
 });

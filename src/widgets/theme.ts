@@ -1,30 +1,36 @@
 /** Colours and measures that everything is drawn with. */
 export const colors = {
+  /** Switches, sliders, rings and pictures. Too light for words, and for white on it. */
   accent: '#e98f36',
+  /** Ground of white words. */
+  accentGround: '#b85c0e',
+  /** Ground of a white picture. */
+  accentLit: '#dd7a1e',
   /** The accent as a ground under dark or accent-coloured text. */
   accentSoft: '#fdf1e4',
   /** Text in the accent's hue; readable on white and on `accentSoft`. */
-  accentDeep: '#a85c12',
+  accentDeep: '#a0560f',
   page: '#f4f5f7',
   /** On both sides of the column. A tablet's status bar writes on it in black or white. */
   beside: '#868e9b',
   card: '#ffffff',
   text: '#1f2329',
   /** Labels and hints; readable on white and on the page. */
-  quiet: '#6b7280',
-  faint: '#9aa1ac',
+  quiet: '#656c79',
+  /** For pictures that a word stands beside, never for words. */
+  faint: '#868e9b',
   line: '#e9ebef',
-  good: '#2e9e5b',
+  good: '#1f8047',
   goodSoft: '#e8f6ee',
-  bad: '#d9483b',
+  bad: '#c7362a',
   badSoft: '#fdeceb',
-  cool: '#2f7de1',
+  cool: '#1d66c4',
   coolSoft: '#e8f1fd',
   teal: '#0b7f99',
   tealSoft: '#e3f6fa',
   violet: '#6a4fc0',
   violetSoft: '#efeafc',
-  offline: '#a4abb6',
+  offline: '#868e9b',
   shade: 'rgba(0,0,0,0.5)',
 } as const;
 
@@ -43,16 +49,28 @@ export const shadeGround = {
   backgroundColor: colors.shade,
 } as const;
 
-/** Ground of the coloured band at the top of every screen; a phone and a browser know it by different names. */
+/** The one scale of type: every size is one of these, but in gauges, whose words grow with the drawing. */
+export const font = {
+  /** What stands at the axes of charts. */
+  axis: 9,
+  tiny: 11,
+  small: 13,
+  text: 16,
+  title: 19,
+  large: 24,
+  huge: 34,
+  giant: 48,
+} as const;
+
+const across = (gradient: string) => ({ experimental_backgroundImage: gradient, backgroundImage: gradient }) as object;
+
+/** Ground of the coloured band at the top of every screen; a phone and a browser know its gradient by different names. */
 export const bandGround = {
-  backgroundColor: colors.accent,
-  experimental_backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
-  backgroundImage: 'linear-gradient(100deg, #f0a552 0%, #e98f36 55%, #e07f22 100%)',
+  backgroundColor: '#d06c14',
+  ...across('linear-gradient(100deg, #dd7a1e 0%, #d06c14 55%, #c2620f 100%)'),
 } as object;
 
 /** From nothing to the band's colour three quarters across: what scrolls along the band disappears below it. */
-const toBand = 'linear-gradient(90deg, rgba(229,135,44,0) 0%, rgb(229,135,44) 85%)';
-export const bandFade = { experimental_backgroundImage: toBand, backgroundImage: toBand } as object;
+export const bandFade = across('linear-gradient(90deg, rgba(200,102,17,0) 0%, rgb(200,102,17) 85%)');
 /** The same at the band's left edge. */
-const fromBand = 'linear-gradient(90deg, rgb(239,163,79) 45%, rgba(239,163,79,0) 100%)';
-export const bandFadeLeft = { experimental_backgroundImage: fromBand, backgroundImage: fromBand } as object;
+export const bandFadeLeft = across('linear-gradient(90deg, rgb(220,121,29) 45%, rgba(220,121,29,0) 100%)');

@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 import { t } from '../../shell/i18n';
 import { Field, type FieldProps } from '../../widgets/entry/Field';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import type { VerificationCode } from './VerificationCode';
 
@@ -42,6 +42,6 @@ const CodeButton = observer(({ code, onPress }: { code: VerificationCode; onPres
 const styles = StyleSheet.create({
   // As wide as its longest text, so that nothing moves while it counts.
   button: { width: 118, minHeight: 44, justifyContent: 'center', alignItems: 'flex-end' },
-  text: { color: colors.accent, fontSize: 13, lineHeight: 17, fontWeight: '600', textAlign: 'right' },
+  text: { color: colors.accentDeep, fontSize: font.small, lineHeight: 17, fontWeight: '600', textAlign: 'right' },
   counting: { color: colors.quiet, fontWeight: '400' },
 });

@@ -8,7 +8,7 @@ import { Field } from '../../widgets/entry/Field';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, space } from '../../widgets/theme';
+import { colors, font, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { type Country, nameOf, searchCountries } from './countries';
 
@@ -86,7 +86,7 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.card },
   header: { height: 56, flexDirection: 'row', alignItems: 'center' },
   back: { width: 52, height: 56, alignItems: 'center', justifyContent: 'center' },
-  title: { flex: 1, fontSize: 18, fontWeight: '600' },
+  title: { flex: 1, fontSize: font.title, fontWeight: '600' },
   search: { paddingHorizontal: space, paddingBottom: 8 },
   line: {
     minHeight: 52,
@@ -97,6 +97,6 @@ const styles = StyleSheet.create({
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.line,
   },
-  name: { flex: 1, fontSize: 16 },
-  code: { fontSize: 15, color: colors.quiet },
+  name: { flex: 1, fontSize: font.text },
+  code: { fontSize: font.text, color: colors.quiet },
 });

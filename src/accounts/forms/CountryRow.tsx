@@ -4,7 +4,7 @@ import { StyleSheet } from 'react-native';
 
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { CountryPickerModal } from './CountryPickerModal';
 
@@ -37,5 +37,5 @@ export const CountryRow = observer(({ state, last }: { state: ChosenCountry; las
 const styles = StyleSheet.create({
   row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 10 },
   line: { borderBottomWidth: 1, borderBottomColor: colors.line },
-  name: { flex: 1, fontSize: 16 },
+  name: { flex: 1, fontSize: font.text },
 });

@@ -2,7 +2,7 @@
 import { type StyleProp, StyleSheet, type TextStyle } from 'react-native';
 
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 
 interface TextLinkProps {
@@ -19,5 +19,5 @@ export const TextLink = ({ text, onPress, style }: TextLinkProps) => (
 
 const styles = StyleSheet.create({
   link: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 2 },
-  text: { color: colors.quiet, fontSize: 14 },
+  text: { color: colors.quiet, fontSize: font.small },
 });

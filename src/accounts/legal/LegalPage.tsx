@@ -9,7 +9,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { DarkStatusBar } from '../DarkStatusBar';
 import type { Block } from './blocks';
@@ -72,13 +72,13 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.card },
   title: { textAlign: 'center', marginTop: 16 },
   body: { padding: 10 },
-  date: { color: colors.faint, fontSize: 13 },
-  heading: { marginTop: 13, marginBottom: 5, color: '#000000', fontSize: 22, fontWeight: '500' },
-  text: { marginBottom: 10, color: grey, fontSize: 14, lineHeight: 22 },
-  bullet: { marginBottom: 10, color: grey, fontSize: 14, lineHeight: 22 },
-  item: { marginBottom: 10, color: '#000000', fontSize: 13, lineHeight: 21, fontWeight: '500' },
-  itemBody: { color: grey, fontSize: 13, fontWeight: '300' },
-  line: { fontSize: 13, lineHeight: 21 },
+  date: { color: colors.faint, fontSize: font.small },
+  heading: { marginTop: 13, marginBottom: 5, color: '#000000', fontSize: font.large, fontWeight: '500' },
+  text: { marginBottom: 10, color: grey, fontSize: font.small, lineHeight: 22 },
+  bullet: { marginBottom: 10, color: grey, fontSize: font.small, lineHeight: 22 },
+  item: { marginBottom: 10, color: '#000000', fontSize: font.small, lineHeight: 21, fontWeight: '500' },
+  itemBody: { color: grey, fontSize: font.small, fontWeight: '300' },
+  line: { fontSize: font.small, lineHeight: 21 },
   gap: { height: 20 },
   contact: { lineHeight: 24 },
   consent: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', marginBottom: 40 },
@@ -94,5 +94,5 @@ const styles = StyleSheet.create({
     borderColor: colors.accent,
   },
   ticked: { width: 10, height: 10, borderRadius: 1, backgroundColor: colors.accent },
-  consentText: { color: '#1E1E1E', fontSize: 14 },
+  consentText: { color: '#1E1E1E', fontSize: font.small },
 });

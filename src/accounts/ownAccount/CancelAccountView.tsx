@@ -7,7 +7,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { WaitModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Tick } from '../../widgets/entry/Tick';
 import { numberCode } from '../account';
 import { AccountField } from '../forms/AccountField';
@@ -53,5 +53,5 @@ export default asScreen(CancelAccount, CancelAccountView);
 const styles = StyleSheet.create({
   warning: { paddingVertical: 16, gap: 12 },
   content: { lineHeight: 23 },
-  note: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  note: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
 });

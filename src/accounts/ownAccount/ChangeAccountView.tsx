@@ -10,7 +10,7 @@ import { WaitModal } from '../../widgets/overlay/dialogs';
 import type { FieldProps } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { AccountField } from '../forms/AccountField';
 import { ChangeAccount, kinds, type Side } from './ChangeAccount';
 import { CodeField } from '../forms/CodeField';
@@ -76,5 +76,5 @@ const AccountSide = observer(({ screen, side, title, order, children }: AccountS
 export default asScreen(ChangeAccount, ChangeAccountView);
 
 const styles = StyleSheet.create({
-  note: { fontSize: 13, lineHeight: 20, color: colors.quiet, marginHorizontal: 4 },
+  note: { fontSize: font.small, lineHeight: 20, color: colors.quiet, marginHorizontal: 4 },
 });

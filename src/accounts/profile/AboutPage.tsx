@@ -7,7 +7,7 @@ import { t, type TextKey } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { Card } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors, space } from '../../widgets/theme';
+import { colors, font, space } from '../../widgets/theme';
 import { TextLink } from '../forms/TextLink';
 
 /** The same in both languages. */
@@ -60,12 +60,12 @@ const styles = StyleSheet.create({
   content: { flexGrow: 1 },
   band: { flexGrow: 1, flexBasis: 0, minHeight: 150, alignItems: 'center', justifyContent: 'center' },
   brand: { maxWidth: '100%', alignItems: 'center', gap: 6, paddingHorizontal: space },
-  word: { color: colors.accent, fontSize: 30, fontWeight: '700' },
-  tagline: { maxWidth: '100%', color: colors.quiet, fontSize: 13, textAlign: 'center' },
+  word: { color: colors.accent, fontSize: font.huge, fontWeight: '700' },
+  tagline: { maxWidth: '100%', color: colors.quiet, fontSize: font.small, textAlign: 'center' },
   profile: { marginHorizontal: space, paddingVertical: space, gap: 10 },
   paragraph: { lineHeight: 23 },
   invisible: { color: colors.card },
-  owner: { color: colors.quiet, fontSize: 13, lineHeight: 20, textAlign: 'center' },
+  owner: { color: colors.quiet, fontSize: font.small, lineHeight: 20, textAlign: 'center' },
   links: { marginTop: 16, flexDirection: 'row', gap: 6 },
-  accent: { color: colors.accent },
+  accent: { color: colors.accentDeep },
 });

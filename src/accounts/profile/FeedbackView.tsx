@@ -11,7 +11,7 @@ import { WaitModal } from '../../widgets/overlay/dialogs';
 import { Field, hintText } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { TextInput } from '../../widgets/Text';
-import { colors, radius, space } from '../../widgets/theme';
+import { colors, font, radius, space } from '../../widgets/theme';
 import { Feedback } from './Feedback';
 import { useFieldOrder } from '../forms/fieldOrder';
 
@@ -61,7 +61,7 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
 export default asScreen(Feedback, FeedbackView);
 
 const styles = StyleSheet.create({
-  message: { height: 230, paddingVertical: 14, fontSize: 16, lineHeight: 22, textAlignVertical: 'top' },
+  message: { height: 230, paddingVertical: 14, fontSize: font.text, lineHeight: 22, textAlignVertical: 'top' },
   ad: {
     height: adHeight,
     marginTop: 22 - space,

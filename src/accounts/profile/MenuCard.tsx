@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { Card, Row } from '../../widgets/Page';
 import type { PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 
 export interface MenuRow {
   key: string;
@@ -50,6 +50,6 @@ const styles = StyleSheet.create({
     backgroundColor: colors.page,
   },
   good: { backgroundColor: colors.goodSoft },
-  text: { fontSize: 12, color: colors.quiet },
+  text: { fontSize: font.small, color: colors.quiet },
   goodText: { color: colors.good },
 });

@@ -12,7 +12,7 @@ import { Field } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { cutAccount } from '../account';
 import { useFieldOrder } from '../forms/fieldOrder';
@@ -186,12 +186,12 @@ const styles = StyleSheet.create({
   },
   who: { flex: 1, gap: 4 },
   // Keeps its place while the account is on its way.
-  name: { fontSize: 17, lineHeight: 24, minHeight: 24, fontWeight: '600' },
+  name: { fontSize: font.text, lineHeight: 24, minHeight: 24, fontWeight: '600' },
   status: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.good },
-  signedIn: { fontSize: 13, color: colors.quiet },
+  signedIn: { fontSize: font.small, color: colors.quiet },
   gear: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
   signOut: { minHeight: 54, alignItems: 'center', justifyContent: 'center' },
-  signOutText: { fontSize: 16, fontWeight: '600', color: colors.bad },
+  signOutText: { fontSize: font.text, fontWeight: '600', color: colors.bad },
   passwords: { gap: 12 },
 });

@@ -12,7 +12,7 @@ import { Field } from '../../widgets/entry/Field';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius, space } from '../../widgets/theme';
+import { colors, font, radius, space } from '../../widgets/theme';
 import { TickMark } from '../../widgets/entry/Tick';
 import { Touch } from '../../widgets/Touch';
 import { numberCode } from '../account';
@@ -202,8 +202,8 @@ const styles = StyleSheet.create({
     backgroundImage: mark,
     boxShadow: '0 8px 20px rgba(221,122,28,0.28)',
   } as object,
-  word: { marginTop: 14, fontSize: 28, lineHeight: 36, fontWeight: '700', letterSpacing: 0.4 },
-  tagline: { marginTop: 2, color: colors.quiet, fontSize: 13, textAlign: 'center' },
+  word: { marginTop: 14, fontSize: font.large, lineHeight: 36, fontWeight: '700', letterSpacing: 0.4 },
+  tagline: { marginTop: 2, color: colors.quiet, fontSize: font.small, textAlign: 'center' },
   card: {
     backgroundColor: colors.card,
     borderRadius: radius.card,
@@ -211,10 +211,10 @@ const styles = StyleSheet.create({
     boxShadow: '0 2px 12px rgba(31,35,41,0.06)',
   },
   row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 10 },
-  rowText: { flex: 1, fontSize: 16 },
+  rowText: { flex: 1, fontSize: font.text },
   main: { marginTop: 20 },
   links: { marginTop: 4, flexDirection: 'row', justifyContent: 'space-between' },
-  register: { color: colors.accent, fontWeight: '600' },
+  register: { color: colors.accentDeep, fontWeight: '600' },
   rest: { flexGrow: 1 },
   consent: {
     marginHorizontal: -12,
@@ -224,11 +224,11 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   tick: { width: 44, height: 44, marginRight: -8, alignItems: 'center', justifyContent: 'center' },
-  consentText: { color: colors.quiet, fontSize: 12 },
+  consentText: { color: colors.quiet, fontSize: font.small },
   agreed: { minHeight: 44, justifyContent: 'center' },
-  legal: { color: colors.text, fontSize: 12 },
-  lined: { color: colors.text, fontSize: 15, textDecorationLine: 'underline' },
-  welcome: { fontSize: 15, lineHeight: 23 },
+  legal: { color: colors.text, fontSize: font.small },
+  lined: { color: colors.text, fontSize: font.text, textDecorationLine: 'underline' },
+  welcome: { fontSize: font.text, lineHeight: 23 },
   documents: {
     marginTop: 8,
     flexDirection: 'row',

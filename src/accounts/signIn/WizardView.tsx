@@ -10,7 +10,7 @@ import { Field } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { numberCode } from '../account';
 import { AccountField } from '../forms/AccountField';
 import { CodeField } from '../forms/CodeField';
@@ -131,9 +131,9 @@ export const RecoveryScreen = asScreen(Recovery, WizardView);
 
 const styles = StyleSheet.create({
   middle: { color: colors.quiet, textAlign: 'center' },
-  hint: { flexShrink: 1, color: colors.quiet, fontSize: 13, lineHeight: 20, marginHorizontal: 4 },
-  urgent: { color: colors.accent },
+  hint: { flexShrink: 1, color: colors.quiet, fontSize: font.small, lineHeight: 20, marginHorizontal: 4 },
+  urgent: { color: colors.accentDeep },
   sent: { gap: 4, marginVertical: 8 },
-  account: { fontSize: 20, fontWeight: '600', textAlign: 'center' },
+  account: { fontSize: font.title, fontWeight: '600', textAlign: 'center' },
   delay: { flexDirection: 'row', gap: 2, marginTop: -8 },
 });

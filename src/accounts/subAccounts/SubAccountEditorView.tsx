@@ -7,7 +7,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { Field, type FieldProps } from '../../widgets/entry/Field';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { TickMark } from '../../widgets/entry/Tick';
 import { Touch } from '../../widgets/Touch';
 import { subAccountLogin } from '../account';
@@ -83,6 +83,6 @@ const Line = (props: FieldProps) => (
 export default asScreen(SubAccountEditor, SubAccountEditorView);
 
 const styles = StyleSheet.create({
-  label: { minWidth: 84, fontSize: 16 },
+  label: { minWidth: 84, fontSize: font.text },
   known: { color: colors.quiet },
 });

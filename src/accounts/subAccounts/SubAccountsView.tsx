@@ -8,7 +8,7 @@ import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Tool } from '../../widgets/buttons/Tool';
 import { Touch } from '../../widgets/Touch';
 import { subAccountLogin } from '../account';
@@ -94,11 +94,11 @@ const styles = StyleSheet.create({
   notes: { paddingVertical: 14 },
   note: { lineHeight: 22, color: colors.quiet },
   list: { gap: 12 },
-  title: { color: colors.quiet, fontSize: 13, marginLeft: 4, marginBottom: -4 },
+  title: { color: colors.quiet, fontSize: font.small, marginLeft: 4, marginBottom: -4 },
   head: { minHeight: 54, flexDirection: 'row', alignItems: 'center', marginRight: -10 },
-  name: { flex: 1, fontSize: 17, fontWeight: '600' },
+  name: { flex: 1, fontSize: font.text, fontWeight: '600' },
   line: { color: colors.quiet, lineHeight: 24 },
   categories: { marginTop: 12, borderTopWidth: 1, borderTopColor: colors.line },
   grant: { minHeight: 54, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
-  grantText: { color: colors.accent, fontSize: 16 },
+  grantText: { color: colors.accentDeep, fontSize: font.text },
 });

@@ -8,7 +8,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { Card, Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius } from '../../widgets/theme';
+import { colors, font, radius } from '../../widgets/theme';
 import { Chip } from '../profile/MenuCard';
 import { BIND_BOUND, BIND_UNBOUND, type StepStatus, WechatSetup } from './WechatSetup';
 
@@ -44,7 +44,7 @@ const Step = ({ number, status, label }: { number: number; status: StepStatus; l
       {status === 'done' ? (
         <Picture name="check" size={18} color={colors.card} />
       ) : (
-        <Text style={[styles.number, status === 'active' && { color: colors.accent }]}>{number}</Text>
+        <Text style={[styles.number, status === 'active' && { color: colors.accentDeep }]}>{number}</Text>
       )}
     </View>
     <Text style={[styles.stepLabel, status === 'active' && styles.stepNow]}>{label}</Text>
@@ -175,15 +175,15 @@ const styles = StyleSheet.create({
   way: { width: 72, height: 2, marginTop: 15, marginHorizontal: -20, backgroundColor: colors.line },
   gone: { backgroundColor: colors.accent },
   node: { width: 32, height: 32, borderRadius: 16, borderWidth: 2, alignItems: 'center', justifyContent: 'center' },
-  done: { backgroundColor: colors.accent, borderColor: colors.accent },
+  done: { backgroundColor: colors.accentGround, borderColor: colors.accentGround },
   active: { backgroundColor: colors.card, borderColor: colors.accent },
   lock: { backgroundColor: colors.card, borderColor: colors.line },
   number: { fontWeight: '600', color: colors.faint },
-  stepLabel: { fontSize: 13, color: colors.quiet, textAlign: 'center' },
+  stepLabel: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   stepNow: { fontWeight: '600', color: colors.text },
   tip: { flexDirection: 'row', gap: 10, padding: 14, borderRadius: radius.card, backgroundColor: colors.accentSoft },
-  tipText: { flex: 1, fontSize: 14, lineHeight: 20 },
-  bold: { fontSize: 14, fontWeight: '700' },
+  tipText: { flex: 1, fontSize: font.small, lineHeight: 20 },
+  bold: { fontSize: font.small, fontWeight: '700' },
   card: { paddingVertical: 16, gap: 16 },
   dim: { opacity: 0.5 },
   head: { flexDirection: 'row', gap: 12 },
@@ -198,8 +198,8 @@ const styles = StyleSheet.create({
   headText: { flex: 1, gap: 4 },
   titleRow: { flexDirection: 'row', gap: 8 },
   fill: { flex: 1 },
-  title: { fontSize: 16, lineHeight: 22, fontWeight: '600' },
-  note: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  title: { fontSize: font.text, lineHeight: 22, fontWeight: '600' },
+  note: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
   wechat: { backgroundColor: wechatGreen },
   shut: { backgroundColor: colors.quiet },
   item: { flexDirection: 'row', gap: 12 },
@@ -212,7 +212,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.accentSoft,
   },
-  itemNumber: { fontSize: 13, fontWeight: '600', color: colors.accent },
+  itemNumber: { fontSize: font.small, fontWeight: '600', color: colors.accentDeep },
   line: { flex: 1, width: 2, minHeight: 12, backgroundColor: colors.accentSoft },
   itemText: { flex: 1, gap: 2, paddingBottom: 14 },
   itemTop: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8, minHeight: 24 },
@@ -224,8 +224,8 @@ const styles = StyleSheet.create({
     borderStyle: 'dashed',
     borderColor: colors.accent,
     borderRadius: 6,
-    fontSize: 13,
-    color: colors.accent,
+    fontSize: font.small,
+    color: colors.accentDeep,
   },
   locked: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 6 },
   linked: { alignItems: 'center', gap: 14, paddingVertical: 20 },

@@ -10,7 +10,7 @@ import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, CardHead } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius, space } from '../../widgets/theme';
+import { colors, font, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { Balance } from '../kit/credits/Balance';
 import { twoLineOrder } from '../kit/credits/OrderRows';
@@ -123,8 +123,8 @@ export default asScreen(Receivers, ReceiversView);
 
 const styles = StyleSheet.create({
   receivers: { paddingVertical: space, gap: 12 },
-  title: { fontSize: 17, fontWeight: '600' },
-  smaller: { color: colors.quiet, fontSize: 13, fontWeight: '400' },
+  title: { fontSize: font.text, fontWeight: '600' },
+  smaller: { color: colors.quiet, fontSize: font.small, fontWeight: '400' },
   chipBox: { flexGrow: 0, maxHeight: 150 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   chip: {
@@ -135,7 +135,7 @@ const styles = StyleSheet.create({
     borderRadius: 18,
     backgroundColor: colors.page,
   },
-  chipText: { flexShrink: 1, minWidth: 0, paddingVertical: 6, fontSize: 14 },
+  chipText: { flexShrink: 1, minWidth: 0, paddingVertical: 6, fontSize: font.small },
   cross: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
   add: {
     minHeight: 46,
@@ -149,11 +149,11 @@ const styles = StyleSheet.create({
     borderStyle: 'dashed',
     borderColor: colors.accent,
   },
-  addText: { flexShrink: 1, color: colors.accentDeep, fontSize: 14 },
+  addText: { flexShrink: 1, color: colors.accentDeep, fontSize: font.small },
   form: { gap: 10 },
-  input: { fontSize: 14 },
+  input: { fontSize: font.small },
   buttons: { flexDirection: 'row', gap: 10 },
   button: { flex: 1, height: 44 },
   hint: { padding: 12, borderRadius: radius.field, backgroundColor: colors.accentSoft },
-  hintText: { color: colors.accentDeep, fontSize: 13, lineHeight: 20 },
+  hintText: { color: colors.accentDeep, fontSize: font.small, lineHeight: 20 },
 });

@@ -8,7 +8,7 @@ import { t } from '../../shell/i18n';
 import { Field } from '../../widgets/entry/Field';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, space } from '../../widgets/theme';
+import { colors, font, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { WindowedList } from '../../widgets/WindowedList';
 import { type City, countryOf, nameOf } from './cities';
@@ -77,7 +77,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.page,
   },
   clear: { height: 50, paddingHorizontal: space, justifyContent: 'center' },
-  clearText: { color: colors.accentDeep, fontSize: 16 },
+  clearText: { color: colors.accentDeep, fontSize: font.text },
   row: {
     height: rowHeight,
     marginHorizontal: space,
@@ -88,6 +88,6 @@ const styles = StyleSheet.create({
     borderBottomColor: colors.line,
   },
   names: { flex: 1, flexDirection: 'row', flexWrap: 'wrap' },
-  name: { maxWidth: '100%', fontSize: 16 },
+  name: { maxWidth: '100%', fontSize: font.text },
   country: { color: colors.quiet },
 });

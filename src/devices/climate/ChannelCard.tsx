@@ -8,7 +8,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { NumberField } from '../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors, space } from '../../widgets/theme';
+import { colors, font, space } from '../../widgets/theme';
 import { powerOnWords } from '../kit/entry/PowerOnDialog';
 import { AlarmMark, BigReading, CalibrateMark, Work } from '../kit/page/BigReading';
 import { RelayButton } from '../kit/page/RelayButton';
@@ -154,7 +154,7 @@ const styles = StyleSheet.create({
   },
   measured: { flex: 1 },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
-  caption: { fontSize: 13, color: colors.quiet },
+  caption: { fontSize: font.small, color: colors.quiet },
   work: { width: 104, alignItems: 'center', gap: 4 },
   save: { marginTop: 4, marginBottom: space },
   tiles: { marginHorizontal: -space },

@@ -7,7 +7,7 @@ import { t } from '../../shell/i18n';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Segments } from '../../widgets/entry/Segments';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { OffsetDialog } from '../kit/entry/OffsetDialog';
 import { PowerOnDialog } from '../kit/entry/PowerOnDialog';
@@ -119,7 +119,9 @@ const ClimateView = ({ screen }: Props) => {
   );
 };
 
-const styles = StyleSheet.create({ section: { color: colors.quiet, fontSize: 13, marginLeft: 4, marginBottom: -8 } });
+const styles = StyleSheet.create({
+  section: { color: colors.quiet, fontSize: font.small, marginLeft: 4, marginBottom: -8 },
+});
 
 export const TwoRelayScreen = asScreen<ClimateController>(IndexWenShiDu01, ClimateView);
 export const PianoScreen = asScreen<ClimateController>(IndexWenShiDu02, ClimateView);

@@ -9,7 +9,7 @@ import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius, space } from '../../widgets/theme';
+import { colors, font, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { HistoryCard } from '../kit/history/HistoryCard';
 import { BusyCover } from '../kit/line/BusyCover';
@@ -148,16 +148,16 @@ const styles = StyleSheet.create({
     borderRadius: radius.field,
     backgroundColor: colors.card,
   },
-  chipLabel: { flexShrink: 0, fontSize: 14, fontWeight: '400', color: colors.quiet },
-  degrees: { flexGrow: 1, flexShrink: 1, fontSize: 18, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  storeDegrees: { fontSize: 24, lineHeight: 52, color: colors.cool },
-  runState: { alignSelf: 'flex-end', fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  chipLabel: { flexShrink: 0, fontSize: font.small, fontWeight: '400', color: colors.quiet },
+  degrees: { flexGrow: 1, flexShrink: 1, fontSize: font.title, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  storeDegrees: { fontSize: font.large, lineHeight: 52, color: colors.cool },
+  runState: { alignSelf: 'flex-end', fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
   power: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 12 },
   works: { flexDirection: 'row', gap: 14, marginLeft: 8 },
   alarm: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   tag: { minWidth: 68, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 16 },
-  tagText: { fontSize: 14, fontWeight: '600' },
-  question: { paddingVertical: 20, fontSize: 16, textAlign: 'center' },
+  tagText: { fontSize: font.small, fontWeight: '600' },
+  question: { paddingVertical: 20, fontSize: font.text, textAlign: 'center' },
 });
 
 export default asScreen(IndexLengKu, ColdStoreView);

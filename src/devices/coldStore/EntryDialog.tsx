@@ -7,7 +7,7 @@ import { Switch } from '../../widgets/entry/Switch';
 import { NumberField } from '../../widgets/entry/NumberField';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { rawOf } from '../kit/readings/decimals';
 import type { IndexLengKu } from './ColdStore';
 import { convertMinutesToHoursAndMinutes } from './status';
@@ -68,7 +68,7 @@ export const EntryDialog = observer(({ screen: { entries, line } }: { screen: In
 const styles = StyleSheet.create({
   rows: { gap: 12 },
   row: { minHeight: 38, flexDirection: 'row', alignItems: 'center', gap: 12 },
-  label: { flex: 1, fontSize: 16 },
-  total: { paddingRight: 10, fontSize: 16, color: colors.quiet, fontVariant: ['tabular-nums'] },
-  warning: { color: colors.bad, fontSize: 13, lineHeight: 19 },
+  label: { flex: 1, fontSize: font.text },
+  total: { paddingRight: 10, fontSize: font.text, color: colors.quiet, fontVariant: ['tabular-nums'] },
+  warning: { color: colors.bad, fontSize: font.small, lineHeight: 19 },
 });

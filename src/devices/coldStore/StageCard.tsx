@@ -8,7 +8,7 @@ import { Card } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Segment, SegmentGroup } from '../../widgets/entry/Segments';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { PendingField } from '../kit/entry/PendingField';
 import type { IndexLengKu } from './ColdStore';
@@ -130,7 +130,7 @@ export const StageCard = observer(({ screen, name, children }: StageProps & { ch
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   title: { flex: 1, minHeight: 54, flexDirection: 'row', alignItems: 'center' },
-  titleText: { fontSize: 17, fontWeight: '600' },
+  titleText: { fontSize: font.text, fontWeight: '600' },
   tiles: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -147,8 +147,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
-  tileText: { fontSize: 13, color: colors.quiet },
-  counter: { fontSize: 12, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  tileText: { fontSize: font.small, color: colors.quiet },
+  counter: { fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
   fields: { gap: 8 },
   field: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   box: { width: 96 },

@@ -7,7 +7,7 @@ import { useColumn } from '../../widgets/column';
 import { OrvikBanner, OrvikFeed } from '../../widgets/ads';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { bandGround, colors, radius, space } from '../../widgets/theme';
+import { bandGround, colors, font, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 
 const { APP_ID, FEED_ID, BANNER_ID } = AdPlacementConfig;
@@ -49,10 +49,10 @@ const styles = StyleSheet.create({
   box: { borderRadius: radius.card, overflow: 'hidden' },
   picture: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 20 },
   halo: { padding: 28, borderRadius: 60, backgroundColor: 'rgba(255,255,255,0.2)' },
-  slogan: { color: colors.card, fontSize: 18, fontWeight: '700' },
+  slogan: { color: colors.card, fontSize: font.title, fontWeight: '700' },
   corner: { position: 'absolute', top: 10, right: 10, flexDirection: 'row', alignItems: 'center', gap: 8 },
   dark: { borderRadius: 11, overflow: 'hidden', backgroundColor: colors.shade },
   close: { padding: 4 },
-  tag: { paddingHorizontal: 8, paddingVertical: 3, color: colors.card, fontSize: 11 },
+  tag: { paddingHorizontal: 8, paddingVertical: 3, color: colors.card, fontSize: font.tiny },
   foot: { position: 'absolute', left: 10, bottom: 10 },
 });

@@ -10,7 +10,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { Card, CardHead, Page } from '../../widgets/Page';
 import { Segments } from '../../widgets/entry/Segments';
 import { Text } from '../../widgets/Text';
-import { colors, space } from '../../widgets/theme';
+import { colors, font, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { scaled } from '../kit/readings/decimals';
 import { filled } from './placeholders';
@@ -102,21 +102,21 @@ const styles = StyleSheet.create({
   band: {
     paddingVertical: 6,
     color: colors.quiet,
-    fontSize: 14,
+    fontSize: font.small,
     fontWeight: '600',
     textAlign: 'center',
     backgroundColor: colors.page,
   },
-  bandChosen: { color: colors.card, backgroundColor: colors.accent },
-  narrowBand: { fontSize: 12 },
-  narrowQuantity: { fontSize: 14 },
-  narrowTerm: { fontSize: 10 },
-  offer: { paddingVertical: 3, fontSize: 11 },
+  bandChosen: { color: colors.card, backgroundColor: colors.accentGround },
+  narrowBand: { fontSize: font.small },
+  narrowQuantity: { fontSize: font.small },
+  narrowTerm: { fontSize: font.tiny },
+  offer: { paddingVertical: 3, fontSize: font.tiny },
   middle: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 6, paddingVertical: 12 },
   amount: { alignItems: 'center' },
-  quantity: { fontSize: 17, fontWeight: '700' },
-  small: { fontSize: 11, textAlign: 'center' },
+  quantity: { fontSize: font.text, fontWeight: '700' },
+  small: { fontSize: font.tiny, textAlign: 'center' },
   bold: { fontWeight: '700' },
   payment: { paddingBottom: space },
-  hint: { marginTop: 12, color: colors.quiet, fontSize: 14, lineHeight: 20 },
+  hint: { marginTop: 12, color: colors.quiet, fontSize: font.small, lineHeight: 20 },
 });

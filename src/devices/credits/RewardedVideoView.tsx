@@ -8,7 +8,7 @@ import { Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Pill } from '../../widgets/marks/Pill';
 import { Text } from '../../widgets/Text';
-import { colors, radius, space } from '../../widgets/theme';
+import { colors, font, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { AdBox } from './AdBox';
 import { filled } from './placeholders';
@@ -148,8 +148,8 @@ const styles = StyleSheet.create({
     columnGap: 8,
     rowGap: 4,
   },
-  title: { fontSize: 17, fontWeight: '600' },
-  note: { color: colors.quiet, fontSize: 13, lineHeight: 19 },
+  title: { fontSize: font.text, fontWeight: '600' },
+  note: { color: colors.quiet, fontSize: font.small, lineHeight: 19 },
   strong: { color: colors.accentDeep, fontWeight: '700' },
   card: {
     flexDirection: 'row',
@@ -169,11 +169,11 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
-  tileActive: { backgroundColor: colors.accent },
+  tileActive: { backgroundColor: colors.accentLit },
   badge: { position: 'absolute', right: -4, bottom: -4, padding: 3, borderRadius: 9, backgroundColor: colors.good },
   body: { flex: 1, gap: 4 },
   name: { flexShrink: 1, fontWeight: '600' },
-  amount: { color: colors.accent, fontSize: 28, lineHeight: 34, fontWeight: '700' },
+  amount: { color: colors.accentDeep, fontSize: font.large, lineHeight: 34, fontWeight: '700' },
   button: {
     height: 48,
     paddingHorizontal: 20,
@@ -182,13 +182,13 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 8,
     borderRadius: radius.button,
-    backgroundColor: colors.accent,
+    backgroundColor: colors.accentGround,
   },
   grey: { backgroundColor: colors.text },
   buttonText: {
     flexShrink: 1,
     color: colors.card,
-    fontSize: 16,
+    fontSize: font.text,
     lineHeight: 20,
     fontWeight: '600',
     textAlign: 'center',

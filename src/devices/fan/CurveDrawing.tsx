@@ -2,7 +2,7 @@
 import { Circle, G, Line, Polyline } from 'react-native-svg';
 
 import { clamp } from '../../shell/clamp';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { type CurvePoint, pointColors } from './curve';
 import { Axes, Drawing, Label, lineColor } from './drawing';
 
@@ -22,7 +22,7 @@ export function CurveDrawing({ pts, on }: { pts: readonly CurvePoint[]; on: keyo
       {points.map(({ x, temp }) => (
         <G key={x}>
           <Line x1={x} x2={x} y1={top} y2={bottom} stroke={colors.offline} strokeWidth={0.6} strokeDasharray="3 3" />
-          <Label x={x} y={bottom + 16} fontSize={11}>{`${Math.round(temp)}℃`}</Label>
+          <Label x={x} y={bottom + 16} fontSize={font.tiny}>{`${Math.round(temp)}℃`}</Label>
         </G>
       ))}
       <Polyline
@@ -34,7 +34,7 @@ export function CurveDrawing({ pts, on }: { pts: readonly CurvePoint[]; on: keyo
       {points.map(({ x, y, duty, color }) => (
         <G key={x}>
           <Circle cx={x} cy={y} r={6} fill={colors.card} stroke={color} strokeWidth={2.5} />
-          <Label x={x} y={y - 10} fill={color} fontSize={11} fontWeight="bold">{`${Math.round(duty)}%`}</Label>
+          <Label x={x} y={y - 10} fill={color} fontSize={font.tiny} fontWeight="bold">{`${Math.round(duty)}%`}</Label>
         </G>
       ))}
     </Drawing>

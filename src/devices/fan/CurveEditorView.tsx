@@ -6,7 +6,7 @@ import { chinese } from '../../shell/i18n';
 import { Switch } from '../../widgets/entry/Switch';
 import { Card, CardHead, Page, Row } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { pointColors } from './curve';
 import { CurveDrawing } from './CurveDrawing';
 import { CurveEditor } from './CurveEditor';
@@ -80,9 +80,9 @@ const styles = StyleSheet.create({
   point: { paddingVertical: 14, gap: 10 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   badge: { width: 26, height: 26, borderRadius: 13, alignItems: 'center', justifyContent: 'center' },
-  number: { fontSize: 14, fontWeight: '600', color: colors.card },
-  name: { fontSize: 16, fontWeight: '600' },
+  number: { fontSize: font.small, fontWeight: '600', color: colors.card },
+  name: { fontSize: font.text, fontWeight: '600' },
   half: { flex: 1, gap: 6 },
-  label: { fontSize: 13, color: colors.quiet },
+  label: { fontSize: font.small, color: colors.quiet },
   field: { width: '100%' },
 });

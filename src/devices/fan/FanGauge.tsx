@@ -4,7 +4,7 @@ import Svg, { Circle } from 'react-native-svg';
 
 import { chinese } from '../../shell/i18n';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { maxRpm } from './Fan';
 
 /** Of the ring and the dot, and of the digits. */
@@ -43,9 +43,9 @@ export function FanGauge({ index, rpm }: { index: number; rpm: number }) {
 const styles = StyleSheet.create({
   all: { flex: 1, alignItems: 'center', gap: 6 },
   gauge: { width: 62, height: 62, alignItems: 'center', justifyContent: 'center' },
-  rpm: { fontSize: 13, fontWeight: '700', fontVariant: ['tabular-nums'] },
-  unit: { fontSize: 9, color: colors.quiet },
+  rpm: { fontSize: font.small, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  unit: { fontSize: font.tiny, color: colors.quiet },
   name: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   dot: { width: 8, height: 8, borderRadius: 4 },
-  text: { fontSize: 12, color: colors.quiet },
+  text: { fontSize: font.small, color: colors.quiet },
 });

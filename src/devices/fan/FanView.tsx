@@ -10,7 +10,7 @@ import { Picture } from '../../widgets/Picture';
 import { Segments } from '../../widgets/entry/Segments';
 import { DragSlider } from '../../widgets/slider/DragSlider';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { RelayButton } from '../kit/page/RelayButton';
 import { TickRow } from '../kit/page/TickRow';
@@ -199,8 +199,8 @@ const styles = StyleSheet.create({
   facts: { flex: 1, gap: 6 },
   spread: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   quiet: { color: colors.quiet },
-  value: { fontSize: 16, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  mark: { fontSize: 12, color: colors.quiet },
+  value: { fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  mark: { fontSize: font.small, color: colors.quiet },
   link: { fontWeight: '600', color: colors.accentDeep },
   status: { flexDirection: 'row', alignItems: 'center', gap: 17, paddingLeft: 7 },
   dot: { width: 10, height: 10, borderRadius: 5 },

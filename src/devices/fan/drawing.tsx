@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import Svg, { Line, Text, type TextProps } from 'react-native-svg';
 
-import { colors, drawingFont } from '../../widgets/theme';
+import { colors, drawingFont, font } from '../../widgets/theme';
 
 export const lineColor = '#3b82f6';
 
@@ -14,7 +14,7 @@ export const Drawing = ({ height, testID, children }: { height: number; testID: 
 );
 
 export const Label = (text: TextProps) => (
-  <Text fontFamily={drawingFont} fontSize={10} fill={colors.quiet} textAnchor="middle" {...text} />
+  <Text fontFamily={drawingFont} fontSize={font.axis} fill={colors.quiet} textAnchor="middle" {...text} />
 );
 
 export interface AxesProps {

@@ -5,7 +5,7 @@ import { asScreen } from '../../navigation/asScreen';
 import { t, type TextKey } from '../../shell/i18n';
 import { ProgressBar } from '../../widgets/marks/ProgressBar';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { StepTimeline } from '../kit/firmware/UpgradeProgress';
 import { FirmwareUpgradeScreen } from './PwmUpgrade';
 import { Hint, NewVersion, UpgradePage, Versions } from './UpgradePage';
@@ -71,5 +71,5 @@ export default asScreen(FirmwareUpgradeScreen, PwmUpgradeView);
 const styles = StyleSheet.create({
   writing: { gap: 8, paddingTop: 2 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  text: { flex: 1, color: colors.quiet, fontSize: 12, lineHeight: 18 },
+  text: { flex: 1, color: colors.quiet, fontSize: font.small, lineHeight: 18 },
 });

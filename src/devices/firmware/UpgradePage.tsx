@@ -8,7 +8,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius } from '../../widgets/theme';
+import { colors, font, radius } from '../../widgets/theme';
 import type { UpgradeScreen } from './UpgradeScreen';
 
 const buttons = { idle: '立即升级', running: 'SC1000160', done: '完成', fail: 'WIFISJ重新升级' } as const;
@@ -95,7 +95,7 @@ export const Versions = ({ screen }: { screen: UpgradeScreen }) => (
 const Version = ({ label, version, tag, isNew }: { label: string; version: string; tag: string; isNew?: true }) => (
   <View style={styles.version}>
     <Text style={[styles.small, styles.center]}>{label}</Text>
-    <Text numberOfLines={1} adjustsFontSizeToFit style={[styles.number, isNew && { color: colors.accent }]}>
+    <Text numberOfLines={1} adjustsFontSizeToFit style={[styles.number, isNew && { color: colors.accentDeep }]}>
       {version}
     </Text>
     <Text style={[styles.tag, isNew && styles.newTag]}>{tag}</Text>
@@ -122,10 +122,10 @@ const styles = StyleSheet.create({
   fill: { flex: 1, gap: 2 },
   center: { textAlign: 'center' },
   bold: { fontWeight: '600' },
-  small: { color: colors.quiet, fontSize: 13, lineHeight: 18 },
+  small: { color: colors.quiet, fontSize: font.small, lineHeight: 18 },
   footer: { gap: 10 },
   // Room for two lines: the button stays where it is when the words change.
-  tip: { color: colors.quiet, fontSize: 12, lineHeight: 17, minHeight: 34, textAlign: 'center' },
+  tip: { color: colors.quiet, fontSize: font.small, lineHeight: 17, minHeight: 34, textAlign: 'center' },
   device: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 14 },
   badge: {
     width: 44,
@@ -135,7 +135,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.accentSoft,
   },
-  name: { fontSize: 17, fontWeight: '600' },
+  name: { fontSize: font.text, fontWeight: '600' },
   latest: { alignItems: 'center', gap: 8, paddingVertical: 36 },
   check: {
     width: 76,
@@ -146,14 +146,14 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.goodSoft,
   },
-  title: { fontSize: 18, fontWeight: '600' },
+  title: { fontSize: font.title, fontWeight: '600' },
   // From below, since only one of the two labels may need a second line.
   versions: { flexDirection: 'row', alignItems: 'flex-end', paddingVertical: 18 },
   version: { flex: 1, alignItems: 'center', gap: 6 },
-  arrow: { marginBottom: 28, color: colors.faint, fontSize: 20, lineHeight: 34 },
-  number: { fontSize: 26, lineHeight: 34, fontWeight: '600' },
+  arrow: { marginBottom: 28, color: colors.faint, fontSize: font.title, lineHeight: 34 },
+  number: { fontSize: font.large, lineHeight: 34, fontWeight: '600' },
   tag: {
-    fontSize: 11,
+    fontSize: font.tiny,
     lineHeight: 16,
     color: colors.quiet,
     backgroundColor: colors.page,
@@ -170,5 +170,5 @@ const styles = StyleSheet.create({
     borderRadius: radius.card,
     backgroundColor: colors.accentSoft,
   },
-  hintText: { flex: 1, fontSize: 14, lineHeight: 21 },
+  hintText: { flex: 1, fontSize: font.small, lineHeight: 21 },
 });

@@ -9,7 +9,7 @@ import { Card, Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Slider, type SliderProps } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
-import { colors, radius, space } from '../../widgets/theme';
+import { colors, font, radius, space } from '../../widgets/theme';
 import { Touch, type TouchProps } from '../../widgets/Touch';
 import { BusyCover } from '../kit/line/BusyCover';
 import { Fact } from '../kit/page/Fact';
@@ -177,13 +177,13 @@ const styles = StyleSheet.create({
   columns: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   side: { flex: 1, alignItems: 'center', gap: 12 },
   disc: { width: '33%', aspectRatio: 1, borderRadius: 999, alignItems: 'center', justifyContent: 'center' },
-  reading: { fontSize: 34, fontWeight: '600', color: colors.card },
-  degrees: { fontSize: 16, fontWeight: '400', color: colors.card },
+  reading: { fontSize: font.huge, fontWeight: '600', color: colors.card },
+  degrees: { fontSize: font.text, fontWeight: '400', color: colors.card },
   fault: { color: colors.bad, textAlign: 'center' },
   setting: { paddingTop: 14, paddingBottom: 8 },
   settingHead: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
-  settingName: { fontSize: 16 },
-  settingValue: { fontSize: 20, fontWeight: '600', color: colors.accent, fontVariant: ['tabular-nums'] },
+  settingName: { fontSize: font.text },
+  settingValue: { fontSize: font.title, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
   track: { height: 44, justifyContent: 'center', paddingHorizontal: 12 },
   timers: { flexDirection: 'row', gap: 12, paddingBottom: space },
   timer: {
@@ -194,7 +194,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.button,
     backgroundColor: colors.page,
   },
-  timerText: { fontSize: 15, fontWeight: '600', color: colors.quiet },
+  timerText: { fontSize: font.text, fontWeight: '600', color: colors.quiet },
   rounds: { flexDirection: 'row', paddingHorizontal: 4, paddingVertical: space },
   round: { flex: 1, alignItems: 'center', gap: 8 },
   circle: {
@@ -205,8 +205,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
-  circleOn: { backgroundColor: colors.accent },
-  roundText: { fontSize: 13, textAlign: 'center', color: colors.quiet },
+  circleOn: { backgroundColor: colors.accentLit },
+  roundText: { fontSize: font.small, textAlign: 'center', color: colors.quiet },
 });
 
 export default asScreen(HeatingPad, HeatingPadView);

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Path, Rect, Text } from 'react-native-svg';
 
 import { asScreen } from '../../navigation/asScreen';
-import { colors, drawingFont, space } from '../../widgets/theme';
+import { colors, drawingFont, font, space } from '../../widgets/theme';
 import { Zones } from './Zones';
 
 const [left, right, top, pitch] = [90, 210, 176, 40];
@@ -31,7 +31,7 @@ function ZonesView({ screen }: { screen: Zones }) {
             y={top + (zone - 0.5) * pitch + 6}
             textAnchor="middle"
             fontFamily={drawingFont}
-            fontSize={18}
+            fontSize={font.title}
             fontWeight="600"
             fill={colors.text}
           >

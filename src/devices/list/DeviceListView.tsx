@@ -13,7 +13,7 @@ import { Empty } from '../../widgets/Empty';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius, shadeGround } from '../../widgets/theme';
+import { colors, font, radius, shadeGround } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { CategoryDialog } from '../kit/binding/CategoryDialog';
 import { NewCategoryDialog, NewCategoryRow } from '../kit/binding/NewCategory';
@@ -181,7 +181,7 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
   fill: { flex: 1 },
   middle: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.page },
-  retry: { fontSize: 16, color: colors.quiet, textDecorationLine: 'underline' },
+  retry: { fontSize: font.text, color: colors.quiet, textDecorationLine: 'underline' },
   loading: {
     position: 'absolute',
     left: 0,
@@ -203,7 +203,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
     boxShadow: '0 2px 10px rgba(31,35,41,0.08)',
   },
-  loadingText: { color: colors.quiet, fontSize: 14 },
+  loadingText: { color: colors.quiet, fontSize: font.small },
   none: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingBottom: 60 },
   panel: { padding: 10, gap: 10 },
   card: {
@@ -216,8 +216,8 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
   },
   dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: colors.accent },
-  cardText: { flex: 1, fontSize: 16 },
-  end: { paddingVertical: 20, textAlign: 'center', fontSize: 13, color: colors.quiet },
+  cardText: { flex: 1, fontSize: font.text },
+  end: { paddingVertical: 20, textAlign: 'center', fontSize: font.small, color: colors.quiet },
   // The raised button reaches into the bar's lower edge.
   bar: {
     height: 68,
@@ -227,7 +227,7 @@ const styles = StyleSheet.create({
     borderTopWidth: 1,
     borderTopColor: colors.line,
   },
-  barText: { fontSize: 16, fontWeight: '600', color: colors.accentDeep },
+  barText: { fontSize: font.text, fontWeight: '600', color: colors.accentDeep },
   menuGround: { flex: 1, alignItems: 'flex-end', backgroundColor: 'rgba(0,0,0,0.12)' },
   menu: {
     marginRight: 8,
@@ -237,8 +237,8 @@ const styles = StyleSheet.create({
     minWidth: 190,
   },
   menuRow: { height: 48, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16 },
-  menuText: { fontSize: 15, color: colors.card },
+  menuText: { fontSize: font.text, color: colors.card },
   note: { width: '100%', maxWidth: 340, gap: 10, padding: 24, borderRadius: radius.card, backgroundColor: colors.card },
-  noteTitle: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
-  noteText: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet },
+  noteTitle: { fontSize: font.title, fontWeight: '600', textAlign: 'center' },
+  noteText: { fontSize: font.text, lineHeight: 22, textAlign: 'center', color: colors.quiet },
 });

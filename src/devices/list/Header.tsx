@@ -8,7 +8,7 @@ import { categoryName } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
 import { Text, TextInput } from '../../widgets/Text';
-import { bandFade, bandFadeLeft, bandGround, colors } from '../../widgets/theme';
+import { bandFade, bandFadeLeft, bandGround, colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import type { DeviceList } from './DeviceList';
 
@@ -153,7 +153,7 @@ const styles = StyleSheet.create({
     gap: 8,
     backgroundColor: 'rgba(255,255,255,0.24)',
   },
-  field: { flex: 1, minWidth: 0, height: '100%', fontSize: 15, color: colors.card },
+  field: { flex: 1, minWidth: 0, height: '100%', fontSize: font.text, color: colors.card },
   clear: { width: 40, height: 40, ...center },
   categories: { flexDirection: 'row', alignItems: 'center', height: stripHeight, paddingRight: 4 },
   strip: { flex: 1 },
@@ -163,7 +163,7 @@ const styles = StyleSheet.create({
   fadeLeft: { ...bandFadeLeft, left: 0, width: 18 },
   fadeRight: { ...bandFade, right: 0, width: fadeWidth },
   category: { height: stripHeight, paddingHorizontal: 10, maxWidth: 180, ...center },
-  categoryText: { fontSize: 15, lineHeight: 21, color: 'rgba(255,255,255,0.88)' },
+  categoryText: { fontSize: font.text, lineHeight: 21, color: 'rgba(255,255,255,0.88)' },
   categoryOn: { color: colors.card, fontWeight: '700' },
   underline: { width: 22, height: 3, borderRadius: 2, marginTop: 4 },
   underlineOn: { backgroundColor: colors.card },

@@ -9,7 +9,7 @@ import { ifLost } from '../../shell/links/early';
 import { useColumn } from '../../widgets/column';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius } from '../../widgets/theme';
+import { colors, font, radius } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { WorkPicture } from '../kit/page/WorkPicture';
 import type { WorkState } from '../kit/readings/workStates';
@@ -401,19 +401,19 @@ function RunButton({ control, name, screen, testID }: ControlProps & { control: 
 
 const usualSizes = StyleSheet.create({
   chip: { paddingHorizontal: 6 },
-  integer: { fontSize: 36 },
-  integerSmall: { fontSize: 27 },
-  lineText: { fontSize: 18 },
-  stateText: { fontSize: 11 },
+  integer: { fontSize: font.huge },
+  integerSmall: { fontSize: font.large },
+  lineText: { fontSize: font.title },
+  stateText: { fontSize: font.tiny },
   operate: { paddingHorizontal: 12 },
 });
 /** On the smallest phones the largest readings would run below the switch. */
 const narrowSizes = StyleSheet.create({
   chip: { paddingHorizontal: 4 },
-  integer: { fontSize: 28 },
-  integerSmall: { fontSize: 22 },
-  lineText: { fontSize: 16 },
-  stateText: { fontSize: 9 },
+  integer: { fontSize: font.large },
+  integerSmall: { fontSize: font.large },
+  lineText: { fontSize: font.text },
+  stateText: { fontSize: font.tiny },
   operate: { paddingHorizontal: 8 },
 });
 const useSizes = () => (useColumn().narrow ? narrowSizes : usualSizes);
@@ -437,7 +437,7 @@ const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', gap: 6, height: 20 },
   bar: { width: 3, height: 13, borderRadius: 2, backgroundColor: '#d5d9df' },
   barOnline: { backgroundColor: colors.good },
-  name: { flex: 1, fontSize: 14, lineHeight: 20, fontWeight: '600' },
+  name: { flex: 1, fontSize: font.small, lineHeight: 20, fontWeight: '600' },
   nameOffline: { color: colors.faint, fontWeight: '500' },
   // On the card's edge: the whole line is the name's.
   chips: { position: 'absolute', top: -9, right: 12, flexDirection: 'row', gap: 4 },
@@ -449,29 +449,29 @@ const styles = StyleSheet.create({
     gap: 3,
     ...center,
   },
-  chipText: { fontSize: 11, lineHeight: 15, fontWeight: '600' },
+  chipText: { fontSize: font.tiny, lineHeight: 15, fontWeight: '600' },
   body: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 6 },
   besideControl: { paddingRight: 56 },
   aboveFooter: { paddingBottom: 36 },
   control: { position: 'absolute', right: 11, bottom: 16 },
   round: { width: 50, height: 50, borderRadius: 25, backgroundColor: colors.page, ...center },
-  roundOn: { backgroundColor: colors.accent },
+  roundOn: { backgroundColor: colors.accentLit },
   roundStopped: { backgroundColor: colors.badSoft },
   run: { borderRadius: 15 },
   output: { width: 52, height: 52, borderRadius: 14, ...center },
-  outputText: { fontSize: 13, lineHeight: 17, fontWeight: '700' },
+  outputText: { fontSize: font.small, lineHeight: 17, fontWeight: '700' },
   reading: { flexDirection: 'row', alignItems: 'center' },
   integer: { lineHeight: 42, fontVariant: ['tabular-nums'] },
   integerSmall: { lineHeight: 34 },
   fractionBox: { paddingLeft: 1 },
-  symbol: { fontSize: 12, lineHeight: 15, color: colors.quiet },
-  fraction: { fontSize: 16, lineHeight: 18, fontVariant: ['tabular-nums'] },
+  symbol: { fontSize: font.small, lineHeight: 15, color: colors.quiet },
+  fraction: { fontSize: font.text, lineHeight: 18, fontVariant: ['tabular-nums'] },
   lines: { flex: 1, gap: 4 },
   // On a narrow phone the second value goes below the first.
   line: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 4 },
   lineText: { fontWeight: '500', fontVariant: ['tabular-nums'] },
-  lineFooter: { fontSize: 15, lineHeight: 20 },
-  lineSmall: { fontSize: 12, lineHeight: 18, fontWeight: '600' },
+  lineFooter: { fontSize: font.text, lineHeight: 20 },
+  lineSmall: { fontSize: font.small, lineHeight: 18, fontWeight: '600' },
   picture: { flex: 1, alignItems: 'center' },
   state: { alignItems: 'center', gap: 3 },
   stateText: { lineHeight: 15, color: colors.quiet },
@@ -479,12 +479,12 @@ const styles = StyleSheet.create({
   divided: { borderRightWidth: 1, borderRightColor: colors.line },
   cells: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', rowGap: 6, marginHorizontal: -6 },
   cell: { alignItems: 'center' },
-  cellChip: { height: 14, maxWidth: '100%', fontSize: 10, lineHeight: 14, fontWeight: '600' },
-  cellReading: { fontSize: 15, lineHeight: 20, fontVariant: ['tabular-nums'] },
+  cellChip: { height: 14, maxWidth: '100%', fontSize: font.tiny, lineHeight: 14, fontWeight: '600' },
+  cellReading: { fontSize: font.text, lineHeight: 20, fontVariant: ['tabular-nums'] },
   cellFoot: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 2 },
-  cellName: { flexShrink: 1, fontSize: 11, lineHeight: 15, color: colors.quiet },
+  cellName: { flexShrink: 1, fontSize: font.tiny, lineHeight: 15, color: colors.quiet },
   channelState: { height: 26, justifyContent: 'center' },
-  channelName: { fontSize: 12, lineHeight: 16, color: colors.quiet, maxWidth: '100%' },
+  channelName: { fontSize: font.small, lineHeight: 16, color: colors.quiet, maxWidth: '100%' },
   // Beside its buttons the card below takes the tap.
   footer: {
     position: 'absolute',
@@ -505,5 +505,5 @@ const styles = StyleSheet.create({
     backgroundColor: colors.page,
     ...center,
   },
-  operateText: { fontSize: 12, fontWeight: '600', color: colors.quiet },
+  operateText: { fontSize: font.small, fontWeight: '600', color: colors.quiet },
 });

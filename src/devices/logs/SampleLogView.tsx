@@ -7,7 +7,7 @@ import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { type Column, TableRow } from '../kit/lists/Table';
 import { listCurve } from './records/chartOptions';
@@ -62,5 +62,5 @@ export const LevelLogScreen = asScreen(LevelLog, SampleLogView);
 
 const styles = StyleSheet.create({
   unit: { minHeight: 28, minWidth: 44, flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 2 },
-  unitText: { color: colors.accentDeep, fontSize: 12, fontWeight: '600' },
+  unitText: { color: colors.accentDeep, fontSize: font.small, fontWeight: '600' },
 });

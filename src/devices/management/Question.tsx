@@ -3,7 +3,7 @@ import { Pressable, StyleSheet } from 'react-native';
 
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 
 interface QuestionProps {
   visible: boolean;
@@ -28,6 +28,6 @@ export const Question = ({ visible, title, text, name, button, onConfirm, onClos
 );
 
 const styles = StyleSheet.create({
-  text: { fontSize: 16, lineHeight: 26, textAlign: 'center' },
-  name: { fontSize: 18, fontWeight: '600', color: colors.good },
+  text: { fontSize: font.text, lineHeight: 26, textAlign: 'center' },
+  name: { fontSize: font.title, fontWeight: '600', color: colors.good },
 });

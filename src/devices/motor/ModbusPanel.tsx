@@ -8,7 +8,7 @@ import { ValueBox } from '../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius } from '../../widgets/theme';
+import { colors, font, radius } from '../../widgets/theme';
 import { PendingField } from '../kit/entry/PendingField';
 import { BaudRateDialog } from '../kit/settings/BaudRateDialog';
 import type { Motor } from './Motor';
@@ -73,6 +73,6 @@ const styles = StyleSheet.create({
     borderRadius: radius.field,
     backgroundColor: colors.badSoft,
   },
-  faultText: { flex: 1, fontSize: 13, lineHeight: 19, color: colors.bad },
+  faultText: { flex: 1, fontSize: font.small, lineHeight: 19, color: colors.bad },
   box: { width: 104 },
 });

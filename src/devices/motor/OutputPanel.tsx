@@ -11,6 +11,7 @@ import { HelpLine } from '../kit/entry/ValueEditDialog';
 import type { Motor } from './Motor';
 import type { MotorDialogs } from './MotorDialogs';
 import { type Output, outputs } from './status';
+import { font } from '../../widgets/theme';
 
 /** The place is the code. */
 const combinations = [
@@ -131,6 +132,6 @@ const styles = StyleSheet.create({
     gap: 6,
     paddingTop: 10,
   },
-  name: { flexGrow: 1, fontSize: 16 },
+  name: { flexGrow: 1, fontSize: font.text },
   outputs: { paddingTop: 6 },
 });

@@ -8,7 +8,7 @@ import { ValueBox } from '../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../widgets/Page';
 import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { PendingField } from '../kit/entry/PendingField';
 import { BigReading } from '../kit/page/BigReading';
 import { RelayButton } from '../kit/page/RelayButton';
@@ -165,9 +165,9 @@ const styles = StyleSheet.create({
   // On a narrow phone 100.0% needs some of the card's margin.
   status: { flexDirection: 'row', alignItems: 'center', marginHorizontal: -12, paddingBottom: 16 },
   reading: { flex: 1, alignItems: 'center', gap: 4 },
-  caption: { fontSize: 13, color: colors.quiet },
+  caption: { fontSize: font.small, color: colors.quiet },
   box: { width: 104 },
   track: { paddingHorizontal: 13, paddingTop: 4, paddingBottom: 14 },
   locked: { opacity: 0.4 },
-  analog: { fontSize: 13, color: colors.quiet },
+  analog: { fontSize: font.small, color: colors.quiet },
 });

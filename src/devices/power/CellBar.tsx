@@ -5,7 +5,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Card } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, radius } from '../../widgets/theme';
+import { colors, font, radius } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 
 type Tone = 'accent' | 'good' | 'bad' | 'cool' | 'violet' | 'quiet' | 'faint';
@@ -79,7 +79,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  outputText: { color: colors.card, fontSize: 15, fontWeight: '700' },
+  outputText: { color: colors.card, fontSize: font.text, fontWeight: '700' },
   status: {
     flexGrow: 0.3,
     minWidth: 34,
@@ -90,5 +90,5 @@ const styles = StyleSheet.create({
   },
   badge: { paddingVertical: 4, borderRadius: 7 },
   alarm: { paddingHorizontal: 4, backgroundColor: colors.bad },
-  badgeText: { fontSize: 13, fontWeight: '700' },
+  badgeText: { fontSize: font.small, fontWeight: '700' },
 });

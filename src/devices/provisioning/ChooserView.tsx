@@ -6,7 +6,7 @@ import { t, type TextKey } from '../../shell/i18n';
 import { Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { bandGround, colors, radius, space } from '../../widgets/theme';
+import { bandGround, colors, font, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { SettingsDialog } from '../kit/phone/SettingsDialog';
 import { Chooser } from './Chooser';
@@ -73,13 +73,13 @@ const Way = ({ picture, title, hint, ...touch }: WayProps) => (
 const card = { padding: space, borderRadius: radius.card };
 const styles = StyleSheet.create({
   notice: { ...card, flexDirection: 'row', gap: 10, backgroundColor: colors.accentSoft },
-  noticeText: { fontSize: 13, lineHeight: 19 },
+  noticeText: { fontSize: font.small, lineHeight: 19 },
   texts: { flex: 1, gap: 6 },
-  hint: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  hint: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
   main: { ...card, minHeight: 124, flexDirection: 'row', alignItems: 'center', gap: 14 },
   mainDisc: { width: 56, height: 56, backgroundColor: 'rgba(255,255,255,0.22)' },
-  mainTitle: { fontSize: 20, fontWeight: '600', color: colors.card },
-  mainHint: { fontSize: 14, lineHeight: 20, color: colors.card },
+  mainTitle: { fontSize: font.title, fontWeight: '600', color: colors.card },
+  mainHint: { fontSize: font.small, lineHeight: 20, color: colors.card },
   pair: { flexDirection: 'row', gap: 12 },
   way: { ...card, flex: 1, paddingHorizontal: 12, gap: 8, backgroundColor: colors.card },
   disc: {
@@ -90,5 +90,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.accentSoft,
   },
-  title: { fontSize: 14.5, lineHeight: 20, fontWeight: '600' },
+  title: { fontSize: font.small, lineHeight: 20, fontWeight: '600' },
 });

@@ -7,7 +7,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { Empty } from '../../widgets/Empty';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors, radius } from '../../widgets/theme';
+import { colors, font, radius } from '../../widgets/theme';
 import { Tick } from '../../widgets/entry/Tick';
 import { Guide, guidePages } from './Guide';
 import { HeldButton, Indicator } from './Indicator';
@@ -65,11 +65,11 @@ export const BluetoothIntro = asScreen(Guide, GuideView, guidePages.bluetooth);
 
 const styles = StyleSheet.create({
   card: { paddingVertical: 20, gap: 10 },
-  heading: { fontSize: 16, lineHeight: 22, fontWeight: '600', textAlign: 'center' },
-  step: { fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.quiet },
+  heading: { fontSize: font.text, lineHeight: 22, fontWeight: '600', textAlign: 'center' },
+  step: { fontSize: font.small, lineHeight: 20, textAlign: 'center', color: colors.quiet },
   pair: { flexDirection: 'row', gap: 12, marginTop: 8 },
   half: { flex: 1, alignItems: 'center', justifyContent: 'space-between', gap: 12 },
-  caption: { fontSize: 13, lineHeight: 19, textAlign: 'center' },
+  caption: { fontSize: font.small, lineHeight: 19, textAlign: 'center' },
   foot: { gap: 8 },
   check: { paddingVertical: 12, textAlign: 'center' },
   tick: { justifyContent: 'center', borderWidth: 3, borderRadius: radius.field, borderColor: 'transparent' },

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { t, type TextKey } from '../../shell/i18n';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import type { PcAction } from './PcStick';
 
@@ -63,5 +63,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
-  text: { fontSize: 13, textAlign: 'center' },
+  text: { fontSize: font.small, textAlign: 'center' },
 });

@@ -6,7 +6,7 @@ import { nativeDriver } from '../../platform/display/animation';
 import { t, type TextKey } from '../../shell/i18n';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 
 interface Look {
   picture: PictureName;
@@ -22,7 +22,7 @@ const looks: Partial<Record<number, Look>> = {
   2: { picture: 'power', text: 'KAIJIBANG正在开机', color: colors.good, ground: colors.goodSoft },
   3: { picture: 'power', text: 'KAIJIBANG正在软关机', color: colors.quiet, ground: colors.page },
   4: { picture: 'plugOff', text: 'KAIJIBANG正在强制关机', color: colors.bad, ground: colors.badSoft },
-  5: { picture: 'restart', text: 'KAIJIBANG正在重启', color: colors.accent, ground: colors.accentSoft },
+  5: { picture: 'restart', text: 'KAIJIBANG正在重启', color: colors.accentDeep, ground: colors.accentSoft },
 };
 const unknown: Look = { picture: 'computer', text: '--', color: colors.offline, ground: colors.page, still: true };
 const sleeping: Look = { picture: 'sleep', text: 'KAIJIBANG正在休眠', color: colors.cool, ground: colors.coolSoft };
@@ -59,5 +59,5 @@ export const PcState = ({ code }: { code: number }) => {
 const styles = StyleSheet.create({
   all: { alignItems: 'center', gap: 12, paddingTop: 22, paddingBottom: 18 },
   ring: { width: 128, height: 128, borderRadius: 64, alignItems: 'center', justifyContent: 'center' },
-  text: { fontSize: 18, fontWeight: '600' },
+  text: { fontSize: font.title, fontWeight: '600' },
 });

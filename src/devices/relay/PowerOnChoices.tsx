@@ -6,7 +6,7 @@ import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
 import { Segments } from '../../widgets/entry/Segments';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { type PowerOn, powerOnStates } from '../kit/entry/PowerOn';
 
@@ -32,5 +32,5 @@ export const PowerOnChoices = observer(({ powerOn, onHelp }: { powerOn: PowerOn;
 const styles = StyleSheet.create({
   all: { paddingVertical: 14, gap: 12 },
   head: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  title: { fontSize: 16 },
+  title: { fontSize: font.text },
 });

@@ -6,7 +6,7 @@ import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { SwitchRow } from '../kit/page/SwitchRow';
 import type { OfflineController } from './OfflineController';
 import type { RelaySwitch } from './RelaySwitch';
@@ -42,5 +42,5 @@ export const PwmControls = observer(({ screen }: { screen: RelaySwitch | Offline
 const styles = StyleSheet.create({
   line: { borderTopWidth: 1, borderTopColor: colors.line },
   duty: { paddingVertical: 12, gap: 6 },
-  label: { flex: 1, fontSize: 16 },
+  label: { flex: 1, fontSize: font.text },
 });

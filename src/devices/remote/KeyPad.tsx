@@ -7,7 +7,7 @@ import { t } from '../../shell/i18n';
 import { Card } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { type Key, OFF, ON, STOP } from './KeyPress';
 import type { Receiver } from './Receiver';
@@ -70,7 +70,7 @@ const styles = StyleSheet.create({
   card: { alignItems: 'center', paddingBottom: 24, userSelect: 'none' },
   // As high as its longer text, or the pad would move under the finger.
   hintLine: { height: 60, justifyContent: 'center' },
-  hint: { fontSize: 13, lineHeight: 19, textAlign: 'center', color: colors.quiet },
+  hint: { fontSize: font.small, lineHeight: 19, textAlign: 'center', color: colors.quiet },
   counting: { fontWeight: '600', color: colors.accentDeep },
   pad: {
     width: size,
@@ -89,8 +89,8 @@ const styles = StyleSheet.create({
     borderRadius: 42,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.accent,
+    backgroundColor: colors.accentLit,
     boxShadow: '0 6px 18px rgba(233,143,54,0.4)',
   },
-  name: { fontSize: 16, fontWeight: '600' },
+  name: { fontSize: font.text, fontWeight: '600' },
 });

@@ -8,7 +8,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import type { Receiver } from './Receiver';
 
 /** It lies among the covers, so that the cover of its own command is seen above it. */
@@ -38,20 +38,20 @@ const styles = StyleSheet.create({
   all: { flex: 1, justifyContent: 'center', gap: 36, padding: 28, backgroundColor: colors.card, userSelect: 'none' },
   title: {
     paddingBottom: 20,
-    fontSize: 22,
+    fontSize: font.large,
     fontWeight: '600',
     textAlign: 'center',
     borderBottomWidth: 1,
     borderBottomColor: colors.line,
   },
   pictures: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
-  text: { fontSize: 16, lineHeight: 24, textAlign: 'center', color: colors.quiet },
+  text: { fontSize: font.text, lineHeight: 24, textAlign: 'center', color: colors.quiet },
   seconds: {
-    fontSize: 40,
+    fontSize: font.huge,
     lineHeight: 56,
     textAlign: 'center',
     fontWeight: '600',
     fontVariant: ['tabular-nums'],
-    color: colors.accent,
+    color: colors.accentDeep,
   },
 });

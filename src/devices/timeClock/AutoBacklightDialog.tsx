@@ -7,7 +7,7 @@ import { NumberField } from '../../widgets/entry/NumberField';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Slider } from '../../widgets/slider/Slider';
 import { Text } from '../../widgets/Text';
-import { colors } from '../../widgets/theme';
+import { colors, font } from '../../widgets/theme';
 import { SwitchRow } from '../kit/page/SwitchRow';
 import { type AutoBacklight, backlightTimes } from './AutoBacklight';
 
@@ -76,7 +76,7 @@ const styles = StyleSheet.create({
   },
   row: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   field: { minWidth: 0, width: 46 },
-  label: { flex: 1, textAlign: 'right', fontSize: 14, color: colors.quiet },
-  level: { fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  label: { flex: 1, textAlign: 'right', fontSize: font.small, color: colors.quiet },
+  level: { fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
   track: { paddingHorizontal: 13 },
 });

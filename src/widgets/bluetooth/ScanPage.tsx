@@ -8,7 +8,7 @@ import { Card, Page } from '../Page';
 import { Picture } from '../Picture';
 import { Segments } from '../entry/Segments';
 import { Text } from '../Text';
-import { colors, radius } from '../theme';
+import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
 import { RadarScan, SignalStrength } from './bleScan';
 import type { ScanDevice } from './radarLayout';
@@ -123,16 +123,16 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   head: { paddingVertical: 12, gap: 8 },
-  title: { flex: 1, fontSize: 15, fontWeight: '600' },
-  hint: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  title: { flex: 1, fontSize: font.text, fontWeight: '600' },
+  hint: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
   searching: { alignItems: 'center', gap: 16, paddingVertical: 48 },
   row: { minHeight: 64, paddingVertical: 10 },
   below: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
-  name: { fontSize: 16 },
-  id: { marginTop: 2, fontSize: 12, color: colors.quiet },
-  search: { height: 48, paddingHorizontal: 22, borderRadius: radius.button, backgroundColor: colors.accent },
+  name: { fontSize: font.text },
+  id: { marginTop: 2, fontSize: font.small, color: colors.quiet },
+  search: { height: 48, paddingHorizontal: 22, borderRadius: radius.button, backgroundColor: colors.accentGround },
   searchRuns: { backgroundColor: colors.accentSoft },
-  searchText: { fontSize: 16, fontWeight: '600', color: colors.card },
+  searchText: { fontSize: font.text, fontWeight: '600', color: colors.card },
   searchRunsText: { color: colors.accentDeep },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.accent },
 });

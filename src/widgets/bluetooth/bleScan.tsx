@@ -9,7 +9,7 @@ import { BluetoothIcon, readRssi, rssiLevel, SignalIcon } from './BleIcons';
 import { nameGap, nameHeight, radarLayout, type ScanDevice, spotSize } from './radarLayout';
 import { useColumn } from '../column';
 import { Text } from '../Text';
-import { colors, space } from '../theme';
+import { colors, font, space } from '../theme';
 
 const { accent } = colors;
 /** The radar is drawn in this size, and shrinks on a narrow phone. */
@@ -245,7 +245,7 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   name: {
-    fontSize: 11,
+    fontSize: font.tiny,
     lineHeight: nameHeight / 2,
     textAlign: 'center',
     paddingHorizontal: 4,
@@ -255,8 +255,8 @@ const styles = StyleSheet.create({
   },
   status: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8, minHeight: 20 },
   dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: accent },
-  statusText: { flexShrink: 1, lineHeight: 20, color: colors.quiet, fontSize: 14 },
+  statusText: { flexShrink: 1, lineHeight: 20, color: colors.quiet, fontSize: font.small },
   meter: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  dBm: { minWidth: 20, textAlign: 'right', fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  unit: { color: colors.faint, fontSize: 11 },
+  dBm: { minWidth: 20, textAlign: 'right', fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  unit: { color: colors.faint, fontSize: font.tiny },
 });

@@ -6,7 +6,7 @@ import { nativeDriver } from '../../platform/display/animation';
 import { t } from '../../shell/i18n';
 import { Picture } from '../Picture';
 import { Text } from '../Text';
-import { radius } from '../theme';
+import { font, radius } from '../theme';
 
 /** From 0 to 1 in so many milliseconds, again and again. */
 function usePhase(duration: number): Animated.Value {
@@ -67,5 +67,5 @@ const styles = StyleSheet.create({
   ground: { ...fill, backgroundColor: '#0d47a1' },
   dusk: { backgroundColor: '#1a237e' },
   frame: { ...fill, borderWidth: 2, borderRadius: 22, borderColor: 'rgba(255,167,38,0.4)' },
-  text: { color: glow, fontSize: 12 },
+  text: { color: glow, fontSize: font.small },
 });

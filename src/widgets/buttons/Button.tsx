@@ -3,7 +3,7 @@ import { ActivityIndicator, type StyleProp, StyleSheet, type ViewStyle } from 'r
 
 import { Picture, type PictureName } from '../Picture';
 import { Text } from '../Text';
-import { colors, radius } from '../theme';
+import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
 import { useOnce } from '../useOnce';
 
@@ -43,8 +43,15 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  main: { backgroundColor: colors.accent },
+  main: { backgroundColor: colors.accentGround },
   quiet: { backgroundColor: colors.card, borderWidth: 1, borderColor: colors.line },
   danger: { backgroundColor: colors.bad },
-  text: { color: colors.card, fontSize: 16, lineHeight: 20, fontWeight: '600', textAlign: 'center', flexShrink: 1 },
+  text: {
+    color: colors.card,
+    fontSize: font.text,
+    lineHeight: 20,
+    fontWeight: '600',
+    textAlign: 'center',
+    flexShrink: 1,
+  },
 });

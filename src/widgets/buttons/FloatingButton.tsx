@@ -129,7 +129,7 @@ const styles = StyleSheet.create({
   button: {
     left: '100%',
     borderRadius: 999,
-    backgroundColor: colors.accent,
+    backgroundColor: colors.accentLit,
     boxShadow: '0 4px 12px rgba(31,35,41,0.22)',
   },
   face: { flex: 1, alignItems: 'center', justifyContent: 'center' },

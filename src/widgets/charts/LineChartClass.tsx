@@ -5,7 +5,7 @@ import Svg, { Circle, Line, Rect, Text as SvgText, type TextProps } from 'react-
 
 import { t } from '../../shell/i18n';
 import { Text } from '../Text';
-import { colors, drawingFont } from '../theme';
+import { colors, drawingFont, font } from '../theme';
 import type { Point } from './curve';
 import { FadingCurve } from './FadingCurve';
 import { FingerArea } from '../FingerArea';
@@ -67,7 +67,9 @@ export const LineChartClass = memo(function LineChart({ series, width }: { serie
   );
 });
 
-const Words = (props: TextProps) => <SvgText fontFamily={drawingFont} fontSize={9} fill={colors.quiet} {...props} />;
+const Words = (props: TextProps) => (
+  <SvgText fontFamily={drawingFont} fontSize={font.axis} fill={colors.quiet} {...props} />
+);
 
 const Plot = memo(function Plot({
   layout,
@@ -161,7 +163,7 @@ function Average({ layout: { average, plotRight } }: { layout: LineLayout }) {
   return (
     <>
       <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.text} strokeDasharray={dashes} />
-      <Words x={x} y={top + 12} fontSize={12} fill={colors.text}>
+      <Words x={x} y={top + 12} fontSize={font.small} fill={colors.text}>
         {text}
       </Words>
     </>
@@ -170,6 +172,6 @@ function Average({ layout: { average, plotRight } }: { layout: LineLayout }) {
 
 const styles = StyleSheet.create({
   empty: { alignItems: 'center', justifyContent: 'center' },
-  nothing: { color: colors.faint, fontSize: 12 },
+  nothing: { color: colors.faint, fontSize: font.small },
   touch: { bottom: drawingHeight - touchHeight },
 });

@@ -1,5 +1,5 @@
 /** A history as the web chart's option: one smooth line, pins at its extremes, and its average. */
-import { colors } from '../theme';
+import { colors, font } from '../theme';
 import type { ChartOption } from './ChartWebView';
 import { type ChartColourPiece, extremesOf, type Series } from './series';
 
@@ -13,7 +13,7 @@ export interface TrendLook {
 
 const roomy = (least: number, most: number) => [least - 1, most + 2];
 const themed: Record<string, string> = { green: colors.good, red: colors.bad };
-const axisLabel = { color: colors.quiet, fontSize: 9 };
+const axisLabel = { color: colors.quiet, fontSize: font.axis };
 
 /** Both ends, and the middle where it fits. Left to itself a narrow axis keeps one time, which tells no span. */
 export const timeLabels = (count: number) => ({
@@ -80,7 +80,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
         markPoint: {
           silent: true,
           symbolSize: pin,
-          label: { color: colors.card, fontSize: 10 },
+          label: { color: colors.card, fontSize: font.axis },
           data: extremes
             ? [
                 { name: 'max', type: 'max', itemStyle: { color: colors.bad } },
@@ -92,7 +92,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
           silent: true,
           symbol: 'none',
           precision: 1,
-          label: { color: colors.text, fontSize: 9, distance: clearance },
+          label: { color: colors.text, fontSize: font.axis, distance: clearance },
           lineStyle: { type: 'solid', color: colors.text, width: 1 },
           data: extremes ? [mean === undefined ? { type: 'average' } : { yAxis: Math.round(mean * 10) / 10 }] : [],
         },

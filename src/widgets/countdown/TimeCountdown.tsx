@@ -4,6 +4,7 @@ import { StyleSheet } from 'react-native';
 
 import { Text } from '../Text';
 import type { Countdown } from './Countdown';
+import { font } from '../theme';
 
 /** `idle` stands there while nothing runs. */
 export const TimeCountdown = observer(({ countdown, idle }: { countdown: Countdown; idle: string }) => (
@@ -13,5 +14,5 @@ export const TimeCountdown = observer(({ countdown, idle }: { countdown: Countdo
 ));
 
 const styles = StyleSheet.create({
-  time: { fontSize: 24, lineHeight: 30, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  time: { fontSize: font.large, lineHeight: 30, fontWeight: '600', fontVariant: ['tabular-nums'] },
 });

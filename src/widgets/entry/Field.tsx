@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Picture, type PictureName } from '../Picture';
 import { Text, TextInput, type TextInputProps } from '../Text';
-import { colors, radius } from '../theme';
+import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
 import { useFocus } from './useFocus';
 
@@ -26,7 +26,7 @@ export interface FieldProps extends TextInputProps {
 
 const longestPlainHint = 20;
 /** For an input while it is empty. */
-export const hintText = { fontSize: 14 };
+export const hintText = { fontSize: font.small };
 
 export function Field({ label, bare, inCard, last, secret, picture, before, behind, style, ...rest }: FieldProps) {
   const [focus, listeners] = useFocus(rest);
@@ -70,7 +70,7 @@ export function Field({ label, bare, inCard, last, secret, picture, before, behi
 }
 
 const styles = StyleSheet.create({
-  label: { color: colors.quiet, fontSize: 13, marginBottom: 6, marginLeft: 4 },
+  label: { color: colors.quiet, fontSize: font.small, marginBottom: 6, marginLeft: 4 },
   frame: {
     height: 50,
     flexDirection: 'row',
@@ -95,5 +95,5 @@ const styles = StyleSheet.create({
     lineHeight: 17,
     pointerEvents: 'none',
   },
-  input: { width: '100%', height: '100%', fontSize: 16 },
+  input: { width: '100%', height: '100%', fontSize: font.text },
 });

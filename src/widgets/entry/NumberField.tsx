@@ -4,7 +4,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { numberKeyboard, selectAll } from '../../platform/input/keyboard';
 import { Text, TextInput, type TextInputProps } from '../Text';
-import { colors } from '../theme';
+import { colors, font } from '../theme';
 import { Touch } from '../Touch';
 import { useFocus } from './useFocus';
 import { plainNumber } from './plainNumber';
@@ -92,8 +92,8 @@ const styles = StyleSheet.create({
   },
   field: { width: 104 },
   focus: { borderColor: colors.accent, backgroundColor: colors.card },
-  value: { flexShrink: 1, fontSize: 16, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  value: { flexShrink: 1, fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
   input: { flex: 1, minWidth: 0, height: '100%', textAlign: 'right' },
   readOnly: { color: colors.faint },
-  unit: { color: colors.quiet, fontSize: 14 },
+  unit: { color: colors.quiet, fontSize: font.small },
 });

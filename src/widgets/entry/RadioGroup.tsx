@@ -3,7 +3,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import type { Choice } from './Segments';
 import { Text } from '../Text';
-import { colors } from '../theme';
+import { colors, font } from '../theme';
 import { Touch } from '../Touch';
 
 export interface RadioGroupProps<T> {
@@ -52,5 +52,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   dot: { width: size / 2, height: size / 2, borderRadius: size / 4, backgroundColor: colors.accent },
-  label: { fontSize: 14 },
+  label: { fontSize: font.small },
 });

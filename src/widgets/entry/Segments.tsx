@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { Text } from '../Text';
-import { colors, radius } from '../theme';
+import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
 
 export interface Choice<T> {
@@ -102,8 +102,8 @@ const styles = StyleSheet.create({
   half: { minWidth: '40%' },
   small: { minWidth: 44, height: 32, paddingHorizontal: 12 },
   marked: { backgroundColor: colors.card, boxShadow: '0 1px 4px rgba(31,35,41,0.16)' },
-  text: { fontSize: 15, color: colors.quiet, textAlign: 'center' },
+  text: { fontSize: font.text, color: colors.quiet, textAlign: 'center' },
   tight: { paddingHorizontal: 0 },
-  tightText: { fontSize: 13 },
+  tightText: { fontSize: font.small },
   markedText: { color: colors.text, fontWeight: '600' },
 });

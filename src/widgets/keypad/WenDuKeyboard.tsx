@@ -11,7 +11,7 @@ import { freshEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
 import { Overlay } from '../overlay/Overlay';
 import { useColumn } from '../column';
 import { Text } from '../Text';
-import { colors } from '../theme';
+import { colors, font } from '../theme';
 
 export interface KeypadQuestion extends KeypadLimits {
   title: string;
@@ -73,7 +73,7 @@ function Keypad(props: WenDuKeyboardProps) {
     <Key
       key={label}
       label={label}
-      color={label === unit ? colors.accent : colors.card}
+      color={label === unit ? colors.accentGround : colors.card}
       textStyle={[styles.unit, label === unit && { color: colors.card }]}
       onPress={() => handleUnitChange(label)}
     />
@@ -119,7 +119,7 @@ function Keypad(props: WenDuKeyboardProps) {
             ) : null}
             <Key
               label={t('确认')}
-              color={colors.accent}
+              color={colors.accentGround}
               style={styles.confirm}
               textStyle={styles.confirmText}
               onPress={confirm}
@@ -172,9 +172,9 @@ const styles = StyleSheet.create({
     gap: 10,
     backgroundColor: '#E8F0FE',
   },
-  title: { flexShrink: 1, fontSize: 24, lineHeight: 32 },
-  longTitle: { fontSize: 15, lineHeight: 19 },
-  value: { fontSize: 24, lineHeight: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  title: { flexShrink: 1, fontSize: font.large, lineHeight: 32 },
+  longTitle: { fontSize: font.text, lineHeight: 19 },
+  value: { fontSize: font.large, lineHeight: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
   /** Looks selected, as the first key replaces it. */
   replaceable: { backgroundColor: '#c6dafc', borderRadius: 3 },
   keys: { height: 260, flexDirection: 'row', gap, padding: gap },
@@ -182,10 +182,10 @@ const styles = StyleSheet.create({
   side: { flex: 3, gap },
   row: { flex: 1, flexDirection: 'row', gap },
   key: { flex: 1, borderRadius: 8, overflow: 'hidden', alignItems: 'center', justifyContent: 'center' },
-  keyText: { fontSize: 26, userSelect: 'none' },
+  keyText: { fontSize: font.large, userSelect: 'none' },
   pressed: { position: 'absolute', inset: 0, backgroundColor: 'rgba(31,35,41,0.16)' },
-  unit: { fontSize: 16, fontWeight: '600' },
+  unit: { fontSize: font.text, fontWeight: '600' },
   fixedUnit: { backgroundColor: colors.page },
   confirm: { flex: 2 },
-  confirmText: { color: colors.card, fontSize: 17, fontWeight: '700' },
+  confirmText: { color: colors.card, fontSize: font.text, fontWeight: '700' },
 });

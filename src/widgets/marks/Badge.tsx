@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Picture, type PictureName } from '../Picture';
 import { Text } from '../Text';
-import { colors } from '../theme';
+import { colors, font } from '../theme';
 
 export const tones = {
   accent: { color: colors.accentDeep, backgroundColor: colors.accentSoft },
@@ -35,5 +35,5 @@ export function Badge({ tone, text, picture, size = 28 }: BadgeProps) {
 
 const styles = StyleSheet.create({
   badge: { alignItems: 'center', justifyContent: 'center' },
-  text: { fontSize: 12, fontWeight: '700' },
+  text: { fontSize: font.small, fontWeight: '700' },
 });

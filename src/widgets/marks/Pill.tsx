@@ -3,6 +3,7 @@ import { StyleSheet } from 'react-native';
 
 import { type Tone, tones } from './Badge';
 import { Text } from '../Text';
+import { font } from '../theme';
 
 export const Pill = ({ text, tone }: { text: string; tone: Tone }) => (
   <Text style={[styles.pill, tones[tone]]}>{text}</Text>
@@ -14,7 +15,7 @@ const styles = StyleSheet.create({
     paddingVertical: 3,
     borderRadius: 10,
     overflow: 'hidden',
-    fontSize: 11,
+    fontSize: font.tiny,
     fontWeight: '600',
   },
 });

@@ -5,7 +5,7 @@ import { ScrollView, type ScrollViewInstance, StyleSheet } from 'react-native';
 import { Picture } from '../Picture';
 import type { Choice } from '../entry/Segments';
 import { Text } from '../Text';
-import { colors, space } from '../theme';
+import { colors, font, space } from '../theme';
 import { Touch } from '../Touch';
 import { DialogFrame } from './dialogs';
 
@@ -72,6 +72,6 @@ const styles = StyleSheet.create({
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.line,
   },
-  label: { flex: 1, fontSize: 16 },
+  label: { flex: 1, fontSize: font.text },
   marked: { color: colors.accentDeep, fontWeight: '600' },
 });

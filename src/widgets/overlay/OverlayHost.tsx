@@ -15,7 +15,7 @@ import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace }
 import { doubleTap, isShielded, swallowSecondTap } from './shield';
 import { Fence } from '../Fence';
 import { Text } from '../Text';
-import { colors, radius, shadeGround } from '../theme';
+import { colors, font, radius, shadeGround } from '../theme';
 
 /** What threw while it was drawn. It neither shows nor blocks until its owner lays it anew. */
 const broken = observable.set<string>();
@@ -184,8 +184,8 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
   },
   alertText: { padding: 22, gap: 10 },
-  alertTitle: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
-  alertMessage: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet },
+  alertTitle: { fontSize: font.title, fontWeight: '600', textAlign: 'center' },
+  alertMessage: { fontSize: font.text, lineHeight: 22, textAlign: 'center', color: colors.quiet },
   toastBand: { position: 'absolute', left: 20, right: 20, alignItems: 'center', zIndex: 99999, pointerEvents: 'none' },
   top: { top: 80 },
   middle: { top: 0, bottom: 0, justifyContent: 'center' },
@@ -196,5 +196,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: 18,
     paddingVertical: 10,
   },
-  toastText: { color: colors.card, fontSize: 13, fontWeight: '500', lineHeight: 19, textAlign: 'center' },
+  toastText: { color: colors.card, fontSize: font.small, fontWeight: '500', lineHeight: 19, textAlign: 'center' },
 });

@@ -7,7 +7,7 @@ import { nativeDriver } from '../../platform/display/animation';
 import { t } from '../../shell/i18n';
 import { Picture } from '../Picture';
 import { Text } from '../Text';
-import { colors, space } from '../theme';
+import { colors, font, space } from '../theme';
 import { Touch } from '../Touch';
 import { CloseControl } from './dialogs';
 import { Overlay } from './Overlay';
@@ -79,5 +79,5 @@ const styles = StyleSheet.create({
   corner: { position: 'absolute', top: 0, width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   left: { left: 0 },
   right: { right: 0 },
-  title: { marginVertical: 14, marginHorizontal: 32, fontSize: 17, fontWeight: '600', textAlign: 'center' },
+  title: { marginVertical: 14, marginHorizontal: 32, fontSize: font.text, fontWeight: '600', textAlign: 'center' },
 });

@@ -14,7 +14,7 @@ import { t } from '../../shell/i18n';
 import { Overlay } from './Overlay';
 import { Picture } from '../Picture';
 import { Text } from '../Text';
-import { colors, radius } from '../theme';
+import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
 import { useOnce } from '../useOnce';
 
@@ -223,10 +223,10 @@ export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref
 const styles = StyleSheet.create({
   shade: { flex: 1, backgroundColor: colors.shade, alignItems: 'center', justifyContent: 'center' },
   box: { width: '92%', maxWidth: 440, maxHeight: '86%', backgroundColor: colors.card, borderRadius: radius.card },
-  title: { fontSize: 18, fontWeight: '600', textAlign: 'center', marginVertical: 16, marginHorizontal: 36 },
+  title: { fontSize: font.title, fontWeight: '600', textAlign: 'center', marginVertical: 16, marginHorizontal: 36 },
   scroll: { flexGrow: 0, borderTopWidth: 1, borderColor: colors.line },
   body: { minHeight: 100, padding: 16, justifyContent: 'center' },
-  bodyText: { fontSize: 16, textAlign: 'center', lineHeight: 24 },
+  bodyText: { fontSize: font.text, textAlign: 'center', lineHeight: 24 },
   buttons: { flexDirection: 'row', borderTopWidth: 1, borderColor: colors.line },
   button: {
     flex: 1,
@@ -238,8 +238,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   divider: { borderLeftWidth: 1, borderColor: colors.line },
-  quiet: { color: colors.quiet, fontSize: 16, textAlign: 'center' },
-  main: { color: colors.accentDeep, fontSize: 16, fontWeight: '600', textAlign: 'center' },
+  quiet: { color: colors.quiet, fontSize: font.text, textAlign: 'center' },
+  main: { color: colors.accentDeep, fontSize: font.text, fontWeight: '600', textAlign: 'center' },
   wait: {
     minWidth: 160,
     padding: 24,

@@ -6,7 +6,7 @@ import { t } from '../../shell/i18n';
 import { NumberField, type NumberFieldProps } from '../entry/NumberField';
 import { Slider } from '../slider/Slider';
 import { Text } from '../Text';
-import { colors } from '../theme';
+import { colors, font } from '../theme';
 import { CustomModal } from './dialogs';
 
 interface OneValueProps {
@@ -82,8 +82,8 @@ export const ValueDialog = ({ field, warning, children, ...dialog }: ValueDialog
 const styles = StyleSheet.create({
   rows: { gap: 12 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  label: { flex: 1, fontSize: 16 },
-  reading: { minWidth: 48, fontSize: 20, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  label: { flex: 1, fontSize: font.text },
+  reading: { minWidth: 48, fontSize: font.title, fontWeight: '600', fontVariant: ['tabular-nums'] },
   track: { flex: 1, paddingHorizontal: 13 },
-  warning: { color: colors.bad, fontSize: 13, lineHeight: 19 },
+  warning: { color: colors.bad, fontSize: font.small, lineHeight: 19 },
 });

@@ -9,7 +9,7 @@ import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { type PageOwner, ReliablePage } from './reliablePage';
 import { Text } from '../Text';
-import { colors } from '../theme';
+import { colors, font } from '../theme';
 import { Touch } from '../Touch';
 
 export interface ReliableWebViewProps
@@ -81,14 +81,14 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
   },
   untouched: { pointerEvents: 'none' },
-  failure: { color: '#86909C', fontSize: 15 },
+  failure: { color: '#86909C', fontSize: font.text },
   retry: {
     height: 36,
     borderRadius: 18,
     paddingHorizontal: 28,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.accent,
+    backgroundColor: colors.accentGround,
   },
-  retryText: { color: colors.card, fontSize: 15, fontWeight: '600' },
+  retryText: { color: colors.card, fontSize: font.text, fontWeight: '600' },
 });

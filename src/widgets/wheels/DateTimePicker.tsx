@@ -8,6 +8,7 @@ import { t } from '../../shell/i18n';
 import { CustomModal } from '../overlay/dialogs';
 import { Text } from '../Text';
 import { WheelColumn } from './WheelColumn';
+import { font } from '../theme';
 
 export interface DateTimePickerProps {
   show: boolean;
@@ -102,5 +103,5 @@ function Opened({ mode, value, locale, words, onChange, closeEvent }: Omit<DateT
 const styles = StyleSheet.create({
   wheels: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
   narrow: { maxWidth: 80 },
-  colon: { fontSize: 22, fontWeight: '600' },
+  colon: { fontSize: font.large, fontWeight: '600' },
 });

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { Text } from '../Text';
-import { colors } from '../theme';
+import { colors, font } from '../theme';
 import { Touch } from '../Touch';
 import { isXingQiJi, weekdayName, weekdays } from './week';
 
@@ -50,8 +50,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  chosen: { backgroundColor: colors.accent, borderColor: colors.accent },
-  name: { fontSize: 11, fontWeight: '600', color: colors.quiet },
-  large: { fontSize: 15 },
+  chosen: { backgroundColor: colors.accentGround, borderColor: colors.accentGround },
+  name: { fontSize: font.tiny, fontWeight: '600', color: colors.quiet },
+  large: { fontSize: font.text },
   chosenName: { color: colors.card },
 });

@@ -5,7 +5,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { stepping } from '../../platform/input/stepping';
 import { twoDigits } from '../../shell/dates';
 import { Text } from '../Text';
-import { colors } from '../theme';
+import { colors, font } from '../theme';
 import { snapRow, SnapRows, type SnapRowsHandle } from './SnapRows';
 
 export interface WheelColumnProps {
@@ -88,7 +88,7 @@ const styles = StyleSheet.create({
   column: { flex: 1 },
   band: { position: 'absolute', left: 0, right: 0, borderRadius: 10, backgroundColor: colors.accentSoft },
   item: { textAlign: 'center', fontVariant: ['tabular-nums'] },
-  chosen: { fontSize: 22, fontWeight: '600' },
-  near: { fontSize: 18, color: colors.quiet },
-  far: { fontSize: 16, color: colors.faint },
+  chosen: { fontSize: font.large, fontWeight: '600' },
+  near: { fontSize: font.title, color: colors.quiet },
+  far: { fontSize: font.text, color: colors.faint },
 });

@@ -6,7 +6,7 @@ import { twoDigits } from '../../../shell/dates';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { type Alarm, getChongFuStr, labelOf } from './alarm';
@@ -49,7 +49,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   fill: { flex: 1 },
   texts: { paddingVertical: 14, gap: 2 },
-  time: { fontSize: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  about: { fontSize: 13, color: colors.quiet },
+  time: { fontSize: font.huge, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  about: { fontSize: font.small, color: colors.quiet },
   off: { color: colors.faint },
 });

@@ -9,7 +9,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch, type TouchProps } from '../../../widgets/Touch';
 import type { Chat, Effect } from './Chat';
 import { type ChatEntry, entryTypes } from './ChatHistory';
@@ -184,23 +184,23 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
   fill: { flex: 1 },
   head: { flexDirection: 'row', alignItems: 'center', paddingLeft: 6, paddingRight: 50, backgroundColor: colors.card },
-  partner: { flex: 1, fontSize: 16, fontWeight: '700', textAlign: 'center' },
+  partner: { flex: 1, fontSize: font.text, fontWeight: '700', textAlign: 'center' },
   icon: { width: 44, height: 48, alignItems: 'center', justifyContent: 'center' },
   messages: { flexGrow: 1, justifyContent: 'flex-end', paddingHorizontal: space, paddingVertical: 10 },
-  time: { marginVertical: 6, fontSize: 12, color: colors.quiet, textAlign: 'center' },
+  time: { marginVertical: 6, fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   entry: { marginVertical: 5, alignItems: 'flex-start' },
   ownEntry: { alignItems: 'flex-end' },
   emoji: { width: 50, height: 50 },
   bubble: { maxWidth: '66%', minHeight: 40, paddingHorizontal: 13, paddingVertical: 9, borderRadius: radius.card },
   ownBubble: { backgroundColor: '#b9ebc0', borderTopRightRadius: 2 },
   theirBubble: { backgroundColor: colors.card, borderTopLeftRadius: 2 },
-  words: { fontSize: 16, lineHeight: 22 },
+  words: { fontSize: font.text, lineHeight: 22 },
   foot: { flexShrink: 1, maxHeight: '75%', backgroundColor: colors.card },
   bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 4, paddingVertical: 8 },
   panel: { flexGrow: 0, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
   line: { height: StyleSheet.hairlineWidth, marginHorizontal: space, backgroundColor: colors.line },
   signs: { flexDirection: 'row', flexWrap: 'wrap', paddingVertical: 4 },
   sign: { alignItems: 'center', gap: 2, paddingVertical: 8 },
-  signName: { fontSize: 12, color: colors.quiet },
+  signName: { fontSize: font.small, color: colors.quiet },
   quick: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingLeft: space, paddingRight: 4 },
 });

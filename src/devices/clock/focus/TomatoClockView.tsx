@@ -10,7 +10,7 @@ import { useColumn } from '../../../widgets/column';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { dim, nameOf } from './plans';
 import { TomatoClock } from './TomatoClock';
@@ -122,9 +122,9 @@ const styles = StyleSheet.create({
   ring: { position: 'absolute', borderWidth: 8, borderColor: track },
   arc: { borderColor: colors.accent },
   window: { position: 'absolute', top: 0, bottom: 0, overflow: 'hidden' },
-  name: { color: colors.card, fontSize: 17, textAlign: 'center' },
-  time: { color: colors.card, fontSize: 52, fontWeight: '700', fontVariant: ['tabular-nums'] },
-  phase: { color: colors.faint, fontSize: 16 },
+  name: { color: colors.card, fontSize: font.text, textAlign: 'center' },
+  time: { color: colors.card, fontSize: font.giant, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  phase: { color: colors.faint, fontSize: font.text },
   cycles: { flexDirection: 'row', justifyContent: 'center', gap: 18 },
   buttons: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 28 },
   button: {
@@ -135,5 +135,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: track,
   },
-  main: { backgroundColor: colors.accent },
+  main: { backgroundColor: colors.accentLit },
 });

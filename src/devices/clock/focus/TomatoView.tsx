@@ -10,7 +10,7 @@ import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Page, Row } from '../../../widgets/Page';
 import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { SwitchRow } from '../../kit/page/SwitchRow';
@@ -113,11 +113,11 @@ export default asScreen(Tomato, TomatoView);
 const styles = StyleSheet.create({
   card: { flexDirection: 'row', borderRadius: radius.card },
   about: { flex: 1, justifyContent: 'center', gap: 6, padding: space, paddingRight: 0 },
-  name: { fontSize: 20, fontWeight: '600' },
+  name: { fontSize: font.title, fontWeight: '600' },
   start: { alignItems: 'center', gap: 6, padding: space },
   pill: { height: 36, paddingHorizontal: 22, borderRadius: 18, justifyContent: 'center', backgroundColor: colors.card },
-  startText: { fontSize: 16, fontWeight: '600' },
-  completed: { fontSize: 12 },
+  startText: { fontSize: font.text, fontWeight: '600' },
+  completed: { fontSize: font.small },
   period: { paddingTop: 8 },
   slider: { paddingHorizontal: 14 },
 });

@@ -176,7 +176,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.offline,
   },
-  powerOn: { backgroundColor: colors.accent },
+  powerOn: { backgroundColor: colors.accentLit },
   swatches: { flexDirection: 'row', justifyContent: 'space-around' },
   swatch: { width: 44, height: 44, borderRadius: 22, borderWidth: 3, borderColor: colors.page },
 });

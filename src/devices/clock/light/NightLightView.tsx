@@ -7,7 +7,7 @@ import { t, type TextKey } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { ColorPicker } from './ColorPicker';
@@ -63,6 +63,6 @@ const styles = StyleSheet.create({
   modes: { flexDirection: 'row', paddingHorizontal: 6, paddingVertical: 6 },
   mode: { flex: 1, alignItems: 'center', gap: 4, paddingVertical: 8, borderRadius: radius.field },
   modeOn: { backgroundColor: colors.accentSoft },
-  label: { fontSize: 12, color: colors.quiet },
+  label: { fontSize: font.small, color: colors.quiet },
   labelOn: { color: colors.accentDeep },
 });

@@ -8,7 +8,7 @@ import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { ProgressBar } from '../../../widgets/marks/ProgressBar';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, shadeGround } from '../../../widgets/theme';
+import { colors, font, radius, shadeGround } from '../../../widgets/theme';
 import { fontFiles, fontSteps, type FontTransfer } from './FontTransfer';
 
 export const FontCard = observer(({ fonts }: { fonts: FontTransfer }) => (
@@ -47,6 +47,6 @@ const TransferDialog = observer(({ fonts }: { fonts: FontTransfer }) => {
 
 const styles = StyleSheet.create({
   box: { width: '100%', maxWidth: 400, gap: 14, padding: 24, borderRadius: radius.card, backgroundColor: colors.card },
-  title: { marginHorizontal: 16, fontSize: 17, fontWeight: '600', textAlign: 'center' },
+  title: { marginHorizontal: 16, fontSize: font.text, fontWeight: '600', textAlign: 'center' },
   status: { color: colors.quiet, textAlign: 'center', fontVariant: ['tabular-nums'] },
 });

@@ -8,7 +8,7 @@ import { ChartWebView } from '../../../widgets/charts/ChartWebView';
 import { Card } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { conditionPictures } from './conditions';
 import type { Day, Forecast, Now } from './forecast';
@@ -194,8 +194,8 @@ const styles = StyleSheet.create({
   today: { flex: 1, justifyContent: 'center', gap: 8, paddingVertical: 12 },
   columns: { flexDirection: 'row', alignItems: 'center' },
   column: { flex: 1, alignItems: 'center', gap: 8 },
-  temperature: { fontSize: 38, fontWeight: '700' },
-  unit: { fontSize: 18, fontWeight: '600' },
+  temperature: { fontSize: font.huge, fontWeight: '700' },
+  unit: { fontSize: font.title, fontWeight: '600' },
   range: { width: '80%', gap: 6 },
   bar: {
     height: 6,
@@ -214,17 +214,17 @@ const styles = StyleSheet.create({
     borderColor: colors.text,
     backgroundColor: colors.card,
   },
-  info: { fontSize: 17, fontWeight: '600', textAlign: 'center' },
+  info: { fontSize: font.text, fontWeight: '600', textAlign: 'center' },
   humidity: { flexDirection: 'row', alignItems: 'center', gap: 2 },
-  percent: { fontSize: 20, fontWeight: '600' },
-  fact: { maxWidth: '100%', fontSize: 12, color: colors.quiet, textAlign: 'center' },
-  small: { fontSize: 12, color: colors.quiet },
-  dayInfo: { height: 26, fontSize: 10, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
+  percent: { fontSize: font.title, fontWeight: '600' },
+  fact: { maxWidth: '100%', fontSize: font.small, color: colors.quiet, textAlign: 'center' },
+  small: { fontSize: font.small, color: colors.quiet },
+  dayInfo: { height: 26, fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
   second: { paddingTop: space, overflow: 'hidden' },
   days: { flexDirection: 'row' },
   day: { flex: 1, alignItems: 'center', gap: 2 },
-  date: { fontSize: 13, fontWeight: '600' },
-  wind: { fontSize: 11, color: colors.quiet, textAlign: 'center' },
+  date: { fontSize: font.small, fontWeight: '600' },
+  wind: { fontSize: font.tiny, color: colors.quiet, textAlign: 'center' },
   // The chart must take no touches, or the pages can't be turned there.
   strip: { overflow: 'hidden', pointerEvents: 'none' },
   dots: { flexDirection: 'row', justifyContent: 'center' },

@@ -9,7 +9,7 @@ import { Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { PickerSheet } from '../choice/PickerSheet';
@@ -109,7 +109,7 @@ function control(panel: BatchControlPanel, row: Exclude<BatchRow, { is: 'title' 
 
 const filled = (color: string) => ({ ground: { backgroundColor: color, borderColor: color }, ink: colors.card });
 const litLooks: Record<Kind, { ground: object; ink: string }> = {
-  on: filled(colors.accent),
+  on: filled(colors.accentGround),
   off: { ground: { backgroundColor: colors.line, borderColor: colors.faint }, ink: colors.text },
   green: filled(colors.good),
   red: filled(colors.bad),
@@ -143,7 +143,7 @@ const OptionPicker = observer(({ panel }: Props) => {
 
 const styles = StyleSheet.create({
   body: { marginTop: 6 },
-  title: { marginTop: 14, marginBottom: 2, color: colors.quiet, fontSize: 13, fontWeight: '600' },
+  title: { marginTop: 14, marginBottom: 2, color: colors.quiet, fontSize: font.small, fontWeight: '600' },
   box: { minWidth: 146 },
   halves: { width: '74%', marginVertical: 4 },
   buttons: { flexDirection: 'row', gap: 6 },
@@ -158,7 +158,7 @@ const styles = StyleSheet.create({
     borderColor: colors.line,
   },
   narrow: { minWidth: 48, paddingHorizontal: 6 },
-  buttonText: { fontSize: 14, fontWeight: '600', color: colors.quiet },
+  buttonText: { fontSize: font.small, fontWeight: '600', color: colors.quiet },
   select: { minWidth: 146, flexDirection: 'row', justifyContent: 'space-between', gap: 4, paddingLeft: 12 },
   more: { height: 48, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4 },
   moreText: { color: colors.quiet },

@@ -5,7 +5,7 @@ import { useColumn } from '../../../widgets/column';
 import { Sheet, type SheetProps } from '../../../widgets/overlay/Sheet';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { WindowedList } from '../../../widgets/WindowedList';
 
@@ -48,6 +48,6 @@ const styles = StyleSheet.create({
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.line,
   },
-  label: { flex: 1, fontSize: 16 },
+  label: { flex: 1, fontSize: font.text },
   marked: { color: colors.accentDeep, fontWeight: '600' },
 });

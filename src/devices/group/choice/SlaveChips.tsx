@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { PickerSheet } from './PickerSheet';
 import type { SlaveChoice } from './SlaveChoice';
@@ -66,7 +66,7 @@ const styles = StyleSheet.create({
     borderColor: colors.line,
     backgroundColor: colors.card,
   },
-  lit: { borderColor: colors.accent, backgroundColor: colors.accent },
-  text: { fontSize: 12, color: colors.quiet, textAlign: 'center' },
+  lit: { borderColor: colors.accentGround, backgroundColor: colors.accentGround },
+  text: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   litText: { color: colors.card, fontWeight: '700' },
 });

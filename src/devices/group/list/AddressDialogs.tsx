@@ -9,7 +9,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { DialogBody, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { AddDevicePanel, DeviceActionPanel } from './addressPanels';
 
@@ -141,10 +141,10 @@ const styles = StyleSheet.create({
   body: { paddingHorizontal: space, paddingVertical: space, gap: 10, borderTopWidth: 1, borderColor: colors.line },
   back: { position: 'absolute', width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
   question: { alignItems: 'center', gap: 8 },
-  heading: { fontSize: 16, fontWeight: '600' },
+  heading: { fontSize: font.text, fontWeight: '600' },
   centred: { textAlign: 'center' },
-  hint: { color: colors.quiet, fontSize: 13 },
-  warning: { color: colors.bad, fontSize: 13 },
+  hint: { color: colors.quiet, fontSize: font.small },
+  warning: { color: colors.bad, fontSize: font.small },
   action: {
     flexDirection: 'row',
     alignItems: 'center',

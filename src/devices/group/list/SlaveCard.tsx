@@ -9,7 +9,7 @@ import { useColumn } from '../../../widgets/column';
 import { Badge, type Tone, tones } from '../../../widgets/marks/Badge';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { foldedReadings, type Slave } from './Roster';
 import type { SlaveList } from './SlaveList';
@@ -197,17 +197,17 @@ const styles = StyleSheet.create({
   card: { marginBottom: heights.gap, paddingHorizontal: 12, borderRadius: radius.card, backgroundColor: colors.card },
   head: { height: heights.head, flexDirection: 'row', alignItems: 'center', gap: 6 },
   title: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 6, rowGap: 2 },
-  name: { fontSize: 15, fontWeight: '600' },
+  name: { fontSize: font.text, fontWeight: '600' },
   tag: {
     overflow: 'hidden',
     paddingHorizontal: 5,
     paddingVertical: 3,
     borderRadius: 6,
-    fontSize: 11,
+    fontSize: font.tiny,
     fontWeight: '700',
   },
   temperature: { alignItems: 'flex-end' },
-  degrees: { ...digits, fontSize: 14 },
+  degrees: { ...digits, fontSize: font.small },
   details: {
     width: 28,
     height: 28,
@@ -219,10 +219,10 @@ const styles = StyleSheet.create({
   quick: { height: heights.quick, flexDirection: 'row', alignItems: 'center' },
   output: { flex: 1, gap: 2 },
   caption: { flexDirection: 'row', alignItems: 'center', gap: 2 },
-  captionText: { fontSize: 11 },
-  value: { ...digits, fontSize: 18 },
-  narrowValue: { fontSize: 15 },
-  unit: { color: colors.quiet, fontSize: 12, fontWeight: '400' },
+  captionText: { fontSize: font.tiny },
+  value: { ...digits, fontSize: font.title },
+  narrowValue: { fontSize: font.text },
+  unit: { color: colors.quiet, fontSize: font.small, fontWeight: '400' },
   power: {
     width: 44,
     height: 44,
@@ -231,7 +231,7 @@ const styles = StyleSheet.create({
     borderRadius: 22,
     backgroundColor: colors.page,
   },
-  powerOn: { backgroundColor: colors.accent },
+  powerOn: { backgroundColor: colors.accentLit },
   fold: { height: heights.fold, alignItems: 'center', justifyContent: 'center' },
   line: {
     height: heights.line,
@@ -240,7 +240,7 @@ const styles = StyleSheet.create({
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.line,
   },
-  lineLabel: { flex: 1, marginLeft: 10, fontSize: 14, color: colors.quiet },
+  lineLabel: { flex: 1, marginLeft: 10, fontSize: font.small, color: colors.quiet },
   lineValue: digits,
   lineUnit: { width: 26, paddingLeft: 4 },
 });

@@ -13,7 +13,7 @@ import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { WindowedList } from '../../../widgets/WindowedList';
 import { BatchControlView } from '../batch/BatchControlView';
@@ -51,7 +51,7 @@ const SlaveListView = ({ screen }: Props) => (
 );
 
 const counts: { filter: Filter; label: TextKey; color: string }[] = [
-  { filter: 'all', label: '从机总数', color: colors.accent },
+  { filter: 'all', label: '从机总数', color: colors.accentDeep },
   { filter: 'online', label: '在线从机', color: colors.good },
   { filter: 'alarm', label: '异常从机', color: colors.bad },
 ];
@@ -166,8 +166,8 @@ const styles = StyleSheet.create({
   },
   countLabel: { height: 30, justifyContent: 'center' },
   markedCount: { borderColor: colors.accent },
-  number: { fontSize: 22, fontWeight: '700', fontVariant: ['tabular-nums'] },
-  label: { color: colors.quiet, fontSize: 12, fontWeight: '400', textAlign: 'center' },
+  number: { fontSize: font.large, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  label: { color: colors.quiet, fontSize: font.small, fontWeight: '400', textAlign: 'center' },
   markedLabel: { color: colors.accentDeep, fontWeight: '700' },
   search: { marginLeft: gap, marginRight: gap + weatherRoom.width, marginBottom: gap },
   cards: { paddingHorizontal: gap, paddingBottom: 36 },
@@ -184,7 +184,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 26,
-    backgroundColor: colors.accent,
+    backgroundColor: colors.accentLit,
     boxShadow: '0 4px 12px rgba(31,35,41,0.22)',
   },
 });

@@ -6,7 +6,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
 export const NewCategoryRow = ({ text, onPress }: { text: string; onPress: () => void }) => (
@@ -51,5 +51,5 @@ export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCa
 
 const styles = StyleSheet.create({
   row: { minHeight: 52, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
-  text: { fontSize: 16, color: colors.accentDeep },
+  text: { fontSize: font.text, color: colors.accentDeep },
 });

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 
 interface BalanceProps {
   label: string;
@@ -39,8 +39,8 @@ export const Balance = ({ label, count, unit, oneLine, buy, onBuy, onWatch }: Ba
 const styles = StyleSheet.create({
   all: { gap: 10, paddingBottom: space },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 6 },
-  quiet: { color: colors.quiet, fontSize: 14 },
-  count: { color: colors.accent, fontSize: 34, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  quiet: { color: colors.quiet, fontSize: font.small },
+  count: { color: colors.accentDeep, fontSize: font.huge, fontWeight: '700', fontVariant: ['tabular-nums'] },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   button: { flexGrow: 1, height: 44, paddingHorizontal: 12 },
 });

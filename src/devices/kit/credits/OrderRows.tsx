@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Pill } from '../../../widgets/marks/Pill';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { type Column, TableHead, TableRow } from '../lists/Table';
 import type { Order } from './orders';
 
@@ -64,7 +64,7 @@ export const twoLineOrder = (order: Order) => (
 );
 
 const styles = StyleSheet.create({
-  small: { fontSize: 11 },
+  small: { fontSize: font.tiny },
   state: { flexDirection: 'row', alignItems: 'center', gap: 3 },
   dot: { width: 6, height: 6, borderRadius: 3 },
   row: {
@@ -77,6 +77,6 @@ const styles = StyleSheet.create({
   },
   left: { flex: 1, gap: 4 },
   right: { alignItems: 'flex-end', gap: 4 },
-  time: { color: colors.quiet, fontSize: 13 },
+  time: { color: colors.quiet, fontSize: font.small },
   amount: { fontWeight: '600' },
 });

@@ -10,7 +10,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../entry/KeypadView';
 import { registers } from '../readings/registers';
@@ -126,8 +126,8 @@ const styles = StyleSheet.create({
   barCard: { paddingHorizontal: 4, paddingVertical: 4 },
   bar: { flexDirection: 'row' },
   group: { flex: 1, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
-  groupOn: { backgroundColor: colors.accent },
-  groupText: { fontSize: 13, color: colors.quiet },
+  groupOn: { backgroundColor: colors.accentGround },
+  groupText: { fontSize: font.small, color: colors.quiet },
   groupTextOn: { color: colors.card, fontWeight: '700' },
   points: { flexDirection: 'row', gap: 12 },
   point: { gap: 10, paddingHorizontal: 12, paddingVertical: 12 },
@@ -140,7 +140,7 @@ const styles = StyleSheet.create({
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.line,
   },
-  label: { flex: 1, fontSize: 15 },
+  label: { flex: 1, fontSize: font.text },
   controls: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   unknown: { marginRight: 6, color: colors.quiet },
   limit: { minWidth: 124 },

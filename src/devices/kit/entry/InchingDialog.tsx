@@ -6,7 +6,7 @@ import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Switch } from '../../../widgets/entry/Switch';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 
 export interface InchingDialogProps {
   visible: boolean;
@@ -65,10 +65,10 @@ export const InchingDialog = ({
 );
 
 const styles = StyleSheet.create({
-  unread: { fontSize: 16, textAlign: 'center', color: colors.quiet },
+  unread: { fontSize: font.text, textAlign: 'center', color: colors.quiet },
   rows: { gap: 14 },
-  note: { color: colors.bad, fontSize: 13, lineHeight: 19 },
+  note: { color: colors.bad, fontSize: font.small, lineHeight: 19 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 50 },
-  label: { flex: 1, fontSize: 16 },
+  label: { flex: 1, fontSize: font.text },
   time: { minWidth: 0, width: 82 },
 });

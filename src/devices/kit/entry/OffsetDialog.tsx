@@ -4,7 +4,7 @@ import { StyleSheet } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { ValueDialog, type ValueDialogProps } from '../../../widgets/overlay/valueDialogs';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 
 export interface OffsetDialogProps extends Pick<
   ValueDialogProps,
@@ -29,6 +29,6 @@ export const OffsetDialog = ({ value, unit, limit, wrong, onChangeText, ...dialo
 );
 
 const styles = StyleSheet.create({
-  range: { color: colors.quiet, fontSize: 14, textAlign: 'right' },
+  range: { color: colors.quiet, fontSize: font.small, textAlign: 'right' },
   wide: { width: 132 },
 });

@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { type PowerOn, powerOnStates } from './PowerOn';
 
 export const PowerOnConfirm = observer(({ powerOn }: { powerOn: PowerOn }) => {
@@ -30,6 +30,6 @@ export const PowerOnConfirm = observer(({ powerOn }: { powerOn: PowerOn }) => {
 });
 
 const styles = StyleSheet.create({
-  text: { fontSize: 16, lineHeight: 26, textAlign: 'center' },
-  chosen: { fontSize: 20, fontWeight: '600', color: colors.good },
+  text: { fontSize: font.text, lineHeight: 26, textAlign: 'center' },
+  chosen: { fontSize: font.title, fontWeight: '600', color: colors.good },
 });

@@ -7,7 +7,7 @@ import { NumberField } from '../../../widgets/entry/NumberField';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import type { ValueEdit } from './ValueEdit';
 
 export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
@@ -58,5 +58,5 @@ const styles = StyleSheet.create({
   name: { marginBottom: 8, color: colors.quiet },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   field: { flex: 1, height: 40 },
-  help: { marginTop: 12, fontSize: 12, lineHeight: 18, color: colors.quiet },
+  help: { marginTop: 12, fontSize: font.small, lineHeight: 18, color: colors.quiet },
 });

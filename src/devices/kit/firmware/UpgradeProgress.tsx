@@ -9,7 +9,7 @@ import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { failureText, type UpgradeRun } from './firmware';
 
 export interface RingProgressProps {
@@ -162,7 +162,7 @@ export const StepTimeline = ({ steps, activeIdx }: { steps: Step[]; activeIdx?: 
               {done ? (
                 <Picture name="check" size={14} color={colors.card} />
               ) : (
-                <Text style={[styles.number, active && { color: colors.accent }]}>{n + 1}</Text>
+                <Text style={[styles.number, active && { color: colors.accentDeep }]}>{n + 1}</Text>
               )}
             </View>
             {last ? null : <View style={[styles.line, done && { backgroundColor: colors.accent }]} />}
@@ -193,11 +193,11 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.good,
   },
-  percent: { fontSize: 42, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  sign: { fontSize: 20, fontWeight: '600' },
+  percent: { fontSize: font.giant, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  sign: { fontSize: font.title, fontWeight: '600' },
   words: { alignItems: 'center', gap: 4 },
-  title: { fontSize: 18, lineHeight: 24, fontWeight: '600', textAlign: 'center' },
-  quiet: { minHeight: 18, color: colors.quiet, fontSize: 13, lineHeight: 18, textAlign: 'center' },
+  title: { fontSize: font.title, lineHeight: 24, fontWeight: '600', textAlign: 'center' },
+  quiet: { minHeight: 18, color: colors.quiet, fontSize: font.small, lineHeight: 18, textAlign: 'center' },
   error: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -220,13 +220,13 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   nodeActive: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
-  nodeDone: { borderColor: colors.accent, backgroundColor: colors.accent },
+  nodeDone: { borderColor: colors.accentGround, backgroundColor: colors.accentGround },
   nodeEnd: { borderColor: colors.good, backgroundColor: colors.good },
-  number: { fontSize: 12, color: colors.quiet },
+  number: { fontSize: font.small, color: colors.quiet },
   line: { flex: 1, width: 2, backgroundColor: colors.line },
   stepWords: { flex: 1, alignItems: 'stretch', paddingBottom: 14, paddingTop: 2 },
-  stepTitle: { fontSize: 15, lineHeight: 20 },
+  stepTitle: { fontSize: font.text, lineHeight: 20 },
   stepActive: { fontWeight: '600' },
-  small: { color: colors.quiet, fontSize: 13, lineHeight: 18 },
-  value: { color: colors.accent, fontWeight: '600', lineHeight: 24, fontVariant: ['tabular-nums'] },
+  small: { color: colors.quiet, fontSize: font.small, lineHeight: 18 },
+  value: { color: colors.accentDeep, fontWeight: '600', lineHeight: 24, fontVariant: ['tabular-nums'] },
 });

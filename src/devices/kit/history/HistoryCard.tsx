@@ -10,7 +10,7 @@ import { LineChartClass } from '../../../widgets/charts/LineChartClass';
 import type { Series } from '../../../widgets/charts/series';
 import { Card, CardHead } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 import { Tool } from '../../../widgets/buttons/Tool';
 import { type ChartWindow, lastIndexOf } from './ChartWindow';
 
@@ -74,6 +74,6 @@ const styles = StyleSheet.create({
   untitled: { paddingTop: 12 },
   bar: { height: 44, flexDirection: 'row', alignItems: 'center' },
   loading: { justifyContent: 'center', gap: 8 },
-  loadingText: { color: colors.quiet, fontSize: 14 },
+  loadingText: { color: colors.quiet, fontSize: font.small },
   tool: { width: buttonWidth },
 });

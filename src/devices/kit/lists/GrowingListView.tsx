@@ -7,7 +7,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { t } from '../../../shell/i18n';
 import { Empty } from '../../../widgets/Empty';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { GrowingList } from './GrowingList';
 
@@ -97,6 +97,6 @@ const styles = StyleSheet.create({
   first: { borderTopLeftRadius: radius.card, borderTopRightRadius: radius.card },
   last: { borderBottomLeftRadius: radius.card, borderBottomRightRadius: radius.card },
   line: { minHeight: 52, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 8 },
-  quiet: { color: colors.quiet, fontSize: 14 },
-  more: { color: colors.accentDeep, fontSize: 14, fontWeight: '600' },
+  quiet: { color: colors.quiet, fontSize: font.small },
+  more: { color: colors.accentDeep, fontSize: font.small, fontWeight: '600' },
 });

@@ -5,7 +5,7 @@ import { t } from '../../../shell/i18n';
 import { Empty } from '../../../widgets/Empty';
 import type { PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { Appear } from '../page/Appear';
 import { DataLoading } from './GrowingListView';
@@ -38,5 +38,5 @@ export function ListState({ list, isLost, onRetry, picture = 'warning', lines }:
 
 const styles = StyleSheet.create({
   retry: { minHeight: 120, alignItems: 'center', justifyContent: 'center', padding: 24 },
-  text: { fontSize: 16, textAlign: 'center', color: colors.quiet, textDecorationLine: 'underline' },
+  text: { fontSize: font.text, textAlign: 'center', color: colors.quiet, textDecorationLine: 'underline' },
 });

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Pill } from '../../../widgets/marks/Pill';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { unbroken } from '../../../widgets/wheels/week';
 
 export interface Phrase {
@@ -33,9 +33,15 @@ export const PhraseLine = ({ phrases, on, head }: { phrases: readonly Phrase[]; 
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 14, rowGap: 6, pointerEvents: 'none' },
   phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 4 },
-  label: { fontSize: 14, color: colors.quiet },
-  value: { flexShrink: 1, fontSize: 14, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
-  title: { fontSize: 16, color: colors.text },
+  label: { fontSize: font.small, color: colors.quiet },
+  value: {
+    flexShrink: 1,
+    fontSize: font.small,
+    fontWeight: '600',
+    color: colors.accentDeep,
+    fontVariant: ['tabular-nums'],
+  },
+  title: { fontSize: font.text, color: colors.text },
   plain: { color: colors.text },
   off: { color: colors.quiet },
 });

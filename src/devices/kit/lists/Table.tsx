@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 
 export interface Column {
   /** Its own width, or its share of what those with one leave. */
@@ -41,6 +41,6 @@ export const TableRow = (props: LineProps) => <Line {...props} />;
 const styles = StyleSheet.create({
   line: { minHeight: 40, paddingVertical: 4, flexDirection: 'row', alignItems: 'center', gap: 4 },
   head: { minHeight: 36, marginHorizontal: -8, paddingHorizontal: 8, borderRadius: 8, backgroundColor: colors.page },
-  text: { maxWidth: '100%', fontSize: 13, fontVariant: ['tabular-nums'] },
-  headText: { color: colors.quiet, fontSize: 12 },
+  text: { maxWidth: '100%', fontSize: font.small, fontVariant: ['tabular-nums'] },
+  headText: { color: colors.quiet, fontSize: font.small },
 });

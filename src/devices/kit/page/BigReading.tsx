@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { Pulse } from '../../../platform/display/Pulse';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { WorkState } from '../readings/workStates';
 import { WorkPicture } from './WorkPicture';
@@ -49,11 +49,17 @@ export const Work = ({ work, text }: { work: Omit<WorkState, 'text'>; text: stri
 );
 
 const styles = StyleSheet.create({
-  reading: { fontSize: 38, lineHeight: 46, fontWeight: '600', color: colors.accent, fontVariant: ['tabular-nums'] },
-  small: { fontSize: 26, lineHeight: 36 },
+  reading: {
+    fontSize: font.huge,
+    lineHeight: 46,
+    fontWeight: '600',
+    color: colors.accentDeep,
+    fontVariant: ['tabular-nums'],
+  },
+  small: { fontSize: font.large, lineHeight: 36 },
   plain: { color: colors.text },
-  unit: { fontSize: 18, fontWeight: '400', color: colors.quiet },
-  smallUnit: { fontSize: 14 },
+  unit: { fontSize: font.title, fontWeight: '400', color: colors.quiet },
+  smallUnit: { fontSize: font.small },
   calibrate: {
     width: 32,
     height: 32,
@@ -62,5 +68,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.accentSoft,
   },
-  work: { fontSize: 12, color: colors.quiet, textAlign: 'center' },
+  work: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
 });

@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { DeviceRecord } from '../../record';
 import type { DeviceBinding } from '../binding/DeviceBinding';
@@ -77,11 +77,11 @@ const styles = StyleSheet.create({
   device: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingVertical: 16 },
   badge: { width: 52, height: 52, borderRadius: 26, alignItems: 'center', justifyContent: 'center' },
   names: { flex: 1, gap: 2 },
-  small: { fontSize: 12, color: colors.quiet },
+  small: { fontSize: font.small, color: colors.quiet },
   name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   // Without a least width a browser would not break a word.
-  nickName: { flexShrink: 1, minWidth: 0, fontSize: 18, fontWeight: '600' },
-  online: { fontSize: 13, fontWeight: '600' },
+  nickName: { flexShrink: 1, minWidth: 0, fontSize: font.title, fontWeight: '600' },
+  online: { fontSize: font.small, fontWeight: '600' },
   firmware: {
     minHeight: 48,
     flexDirection: 'row',

@@ -2,7 +2,7 @@
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 
 export interface FactProps {
   name: string;
@@ -20,8 +20,8 @@ export const Fact = ({ name, value, small, style }: FactProps) => (
 );
 
 const styles = StyleSheet.create({
-  name: { fontSize: 13, color: colors.quiet, textAlign: 'center' },
-  smallName: { fontSize: 12 },
-  value: { fontSize: 14, fontWeight: '600', textAlign: 'center', fontVariant: ['tabular-nums'] },
-  largeValue: { fontSize: 17, lineHeight: 24 },
+  name: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
+  smallName: { fontSize: font.small },
+  value: { fontSize: font.small, fontWeight: '600', textAlign: 'center', fontVariant: ['tabular-nums'] },
+  largeValue: { fontSize: font.text, lineHeight: 24 },
 });

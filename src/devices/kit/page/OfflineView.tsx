@@ -5,7 +5,7 @@ import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Appear } from './Appear';
 
 /** A page opens before its device has said that it is there. */
@@ -29,5 +29,5 @@ export const OfflineNote = () => (
 const styles = StyleSheet.create({
   card: { alignItems: 'center', gap: 16, paddingVertical: 48 },
   note: { alignItems: 'center', gap: 12, paddingVertical: 24 },
-  text: { fontSize: 15, lineHeight: 22, textAlign: 'center', color: colors.quiet, maxWidth: 260 },
+  text: { fontSize: font.text, lineHeight: 22, textAlign: 'center', color: colors.quiet, maxWidth: 260 },
 });

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
 export interface RelayButtonProps {
@@ -56,11 +56,11 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
     boxShadow: '0 3px 12px rgba(31,35,41,0.12)',
   },
-  buttonOn: { backgroundColor: colors.accent, boxShadow: '0 6px 18px rgba(233,143,54,0.4)' },
-  text: { fontSize: 18, fontWeight: '600', color: colors.quiet },
+  buttonOn: { backgroundColor: colors.accentLit, boxShadow: '0 6px 18px rgba(233,143,54,0.4)' },
+  text: { fontSize: font.title, fontWeight: '600', color: colors.quiet },
   smallAll: { alignItems: 'center', gap: 6 },
   smallRing: { padding: 6 },
   smallButton: { width: 64, height: 64 },
-  smallText: { fontSize: 14 },
+  smallText: { fontSize: font.small },
   textOn: { color: colors.text },
 });

@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { DeviceParams } from '../../record';
 import type { DeviceBinding } from '../binding/DeviceBinding';
@@ -131,7 +131,7 @@ const styles = StyleSheet.create({
     borderWidth: 2,
     borderColor: colors.card,
   },
-  count: { fontSize: 11, lineHeight: 14, fontWeight: '600', color: colors.card },
-  detail: { marginTop: 'auto', fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  label: { fontSize: 13, textAlign: 'center', color: colors.quiet },
+  count: { fontSize: font.tiny, lineHeight: 14, fontWeight: '600', color: colors.card },
+  detail: { marginTop: 'auto', fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  label: { fontSize: font.small, textAlign: 'center', color: colors.quiet },
 });

@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { useOnce } from '../../../widgets/useOnce';
 
@@ -15,5 +15,5 @@ export const UpgradeButton = ({ onPress }: { onPress: () => void }) => (
 
 const styles = StyleSheet.create({
   button: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 14, paddingVertical: 6 },
-  text: { fontSize: 13, fontWeight: '600', color: colors.accentDeep },
+  text: { fontSize: font.small, fontWeight: '600', color: colors.accentDeep },
 });

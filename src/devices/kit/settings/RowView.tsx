@@ -9,7 +9,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { ListRow, SettingsRow, SliderRow, ToggleRow, ValueRow } from './rows';
 
@@ -125,7 +125,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.field,
     backgroundColor: colors.badSoft,
     color: colors.bad,
-    fontSize: 13,
+    fontSize: font.small,
     lineHeight: 18,
   },
   icon: {

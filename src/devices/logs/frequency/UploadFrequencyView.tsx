@@ -11,7 +11,7 @@ import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { Balance } from '../../kit/credits/Balance';
 import { dottedOrder, OrderHead, plainOrder } from '../../kit/credits/OrderRows';
 import { BusyCover } from '../../kit/line/BusyCover';
@@ -140,12 +140,12 @@ const styles = StyleSheet.create({
   loading: { flex: 1, justifyContent: 'center', backgroundColor: colors.page },
   flat: { borderRadius: 0, marginBottom: 8 },
   tip: { marginBottom: space, padding: 12, borderRadius: radius.field, backgroundColor: colors.accentSoft },
-  tipText: { color: colors.accentDeep, fontSize: 14, lineHeight: 20 },
+  tipText: { color: colors.accentDeep, fontSize: font.small, lineHeight: 20 },
   interval: { paddingTop: 12, paddingBottom: 8 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  every: { flex: 1, fontSize: 16, fontWeight: '600' },
+  every: { flex: 1, fontSize: font.text, fontWeight: '600' },
   caption: { minWidth: 132 },
-  range: { color: colors.quiet, fontSize: 13 },
+  range: { color: colors.quiet, fontSize: font.small },
   slider: { height: 44, justifyContent: 'center', paddingHorizontal: 13 },
   fill: { flex: 1 },
 });

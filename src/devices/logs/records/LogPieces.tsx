@@ -10,7 +10,7 @@ import { type ChartOption, ChartWebView } from '../../../widgets/charts/ChartWeb
 import { WaitModal } from '../../../widgets/overlay/dialogs';
 import { Card, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { type Column, TableHead } from '../../kit/lists/Table';
 import type { LogExport } from './LogExport';
@@ -97,11 +97,11 @@ export const LogHead = (props: { columns: readonly Column[]; cells: readonly Rea
 
 const styles = StyleSheet.create({
   bar: { paddingBottom: space },
-  time: { fontSize: 16, fontVariant: ['tabular-nums'] },
+  time: { fontSize: font.text, fontVariant: ['tabular-nums'] },
   buttons: { flexDirection: 'row', gap: 10, paddingTop: 2 },
   button: { flexGrow: 1, height: 44, paddingHorizontal: 8 },
-  progress: { marginTop: 12, color: colors.quiet, fontSize: 14, textAlign: 'center' },
+  progress: { marginTop: 12, color: colors.quiet, fontSize: font.small, textAlign: 'center' },
   chart: { paddingHorizontal: 4, paddingTop: 10, paddingBottom: 6 },
-  note: { marginHorizontal: 4, color: colors.bad, fontSize: 13 },
+  note: { marginHorizontal: 4, color: colors.bad, fontSize: font.small },
   head: { paddingTop: 8 },
 });

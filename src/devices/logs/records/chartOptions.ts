@@ -3,7 +3,7 @@ import type { LineSeriesOption } from 'echarts';
 
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
 import { timeLabels } from '../../../widgets/charts/trendOption';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 
 interface Point {
   label: string;
@@ -11,7 +11,7 @@ interface Point {
 }
 
 const axis = {
-  axisLabel: { show: true, color: colors.quiet, fontSize: 9 },
+  axisLabel: { show: true, color: colors.quiet, fontSize: font.axis },
   axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
 };

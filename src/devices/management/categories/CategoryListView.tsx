@@ -13,7 +13,7 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { ListState } from '../../kit/lists/ListState';
 import { CategoryList } from './CategoryList';
@@ -136,7 +136,7 @@ const styles = StyleSheet.create({
   },
   name: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: space },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.accent },
-  text: { flex: 1, fontSize: 16 },
+  text: { flex: 1, fontSize: font.text },
   handle: {
     width: 56,
     height: 54,

@@ -9,7 +9,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { AddShare } from './AddShare';
 
 const AddShareView = ({ screen }: { screen: AddShare }) => {
@@ -47,7 +47,7 @@ const AddShareView = ({ screen }: { screen: AddShare }) => {
 export default asScreen(AddShare, AddShareView);
 
 const styles = StyleSheet.create({
-  device: { fontSize: 15, lineHeight: 22, color: colors.quiet, marginHorizontal: 4 },
-  name: { fontSize: 16, fontWeight: '600', color: colors.accent },
+  device: { fontSize: font.text, lineHeight: 22, color: colors.quiet, marginHorizontal: 4 },
+  name: { fontSize: font.text, fontWeight: '600', color: colors.accentDeep },
   button: { marginTop: 8 },
 });

@@ -8,7 +8,7 @@ import { Empty } from '../../../widgets/Empty';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { TickMark } from '../../../widgets/entry/Tick';
 import { Touch } from '../../../widgets/Touch';
 import { ListState } from '../../kit/lists/ListState';
@@ -63,9 +63,9 @@ const DeviceLine = observer(({ device, groups }: { device: DeviceRecord; groups:
 
 const styles = StyleSheet.create({
   row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', gap: 10 },
-  category: { flex: 1, fontSize: 16, fontWeight: '600' },
+  category: { flex: 1, fontSize: font.text, fontWeight: '600' },
   device: { paddingLeft: 32, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
-  name: { flex: 1, fontSize: 15, paddingVertical: 8 },
+  name: { flex: 1, fontSize: font.text, paddingVertical: 8 },
   /** The last rows stay in sight when the buttons appear below them. */
   room: { height: 100 },
 });

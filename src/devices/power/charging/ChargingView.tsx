@@ -9,7 +9,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { ChargingScreen, modes, type Setting } from './ChargingScreen';
 
@@ -68,6 +68,6 @@ export const chargingScreen = (mode: keyof typeof modes) => ({
 
 const styles = StyleSheet.create({
   notes: { gap: 6, paddingVertical: 14 },
-  noteTitle: { fontSize: 15, fontWeight: '600' },
-  note: { color: colors.quiet, fontSize: 13, lineHeight: 19 },
+  noteTitle: { fontSize: font.text, fontWeight: '600' },
+  note: { color: colors.quiet, fontSize: font.small, lineHeight: 19 },
 });

@@ -8,7 +8,7 @@ import { ChartWebView } from '../../../widgets/charts/ChartWebView';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { CellBar } from '../CellBar';
 import { AcMeter } from './AcMeter';
@@ -101,12 +101,12 @@ const styles = StyleSheet.create({
   inset: { paddingHorizontal: space - edge },
   end: { flex: 1, alignItems: 'flex-end' },
   export: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  exportText: { color: colors.accentDeep, fontSize: 14, fontWeight: '600' },
-  label: { color: colors.quiet, fontSize: 12, textAlign: 'center' },
+  exportText: { color: colors.accentDeep, fontSize: font.small, fontWeight: '600' },
+  label: { color: colors.quiet, fontSize: font.small, textAlign: 'center' },
   count: { paddingBottom: 12, fontVariant: ['tabular-nums'] },
   readings: { paddingHorizontal: edge, paddingBottom: 6 },
   grid: { flexDirection: 'row', flexWrap: 'wrap' },
   reading: { width: '33.3%', alignItems: 'center', gap: 4, paddingBottom: 14 },
   amount: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', justifyContent: 'center', columnGap: 2 },
-  value: { fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  value: { fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
 });

@@ -2,7 +2,7 @@
 import { DateUtils } from '../../../shell/dates';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 
 export interface ChartPoint {
   name: string;
@@ -22,7 +22,7 @@ export const withPoint = (points: readonly ChartPoint[], at: Date, value: string
       ];
 
 const axis = (color: string) => ({
-  axisLabel: { color, fontSize: 8, hideOverlap: true },
+  axisLabel: { color, fontSize: font.axis, hideOverlap: true },
   axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
   splitLine: { show: false },
@@ -33,7 +33,7 @@ const valueAxis = (name: TextKey, color: string) => ({
   type: 'value' as const,
   name: t(name),
   nameGap: 10,
-  nameTextStyle: { color, fontSize: 11 },
+  nameTextStyle: { color, fontSize: font.tiny },
   boundaryGap: [0, 0.3] as [number, number],
   // Without it the axis would begin at 0, and the mains voltage be a flat line.
   scale: true,

@@ -6,7 +6,7 @@ import { AuroraStyleView } from '../../../widgets/brand/AuroraStyleView';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import { type Cell, CellBar, Frame } from '../CellBar';
 import { cells, readingCells } from './cells';
 import type { SupplyScreen } from './SupplyScreen';
@@ -78,13 +78,13 @@ const styles = StyleSheet.create({
     borderRadius: radius.card,
     backgroundColor: colors.card,
   },
-  tileText: { fontSize: 14, lineHeight: 26, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  tileText: { fontSize: font.small, lineHeight: 26, fontWeight: '600', fontVariant: ['tabular-nums'] },
   caption: { flexDirection: 'row', alignItems: 'center', gap: 1 },
-  label: { color: colors.quiet, fontSize: 12 },
+  label: { color: colors.quiet, fontSize: font.small },
   readings: { paddingHorizontal: 8 },
   // The counters only ever grow: what no longer fits beside the others goes below them.
   readingRow: { flexDirection: 'row', flexWrap: 'wrap' },
   lineAbove: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
   reading: { flexGrow: 1, alignItems: 'center', gap: 4, paddingHorizontal: 3, paddingVertical: 12 },
-  readingText: { fontSize: 15, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  readingText: { fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
 });

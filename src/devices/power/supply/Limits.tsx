@@ -8,7 +8,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { textOf } from '../../kit/readings/readings';
 import { registers, shownOf, type TypedName, unitOf } from '../../kit/readings/registers';
 import type { SupplyScreen } from './SupplyScreen';
@@ -98,7 +98,7 @@ export const BusRow = observer(({ screen }: Props) => {
 const styles = StyleSheet.create({
   card: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 7, paddingVertical: 7 },
   half: { width: '50%', gap: 5, paddingHorizontal: 5, paddingVertical: 6 },
-  caption: { color: colors.quiet, fontSize: 13 },
+  caption: { color: colors.quiet, fontSize: font.small },
   boxes: { minHeight: 38, flexDirection: 'row', alignItems: 'center', gap: 6 },
   box: { flex: 1, minWidth: 0, paddingHorizontal: 8 },
 });

@@ -9,7 +9,7 @@ import { VoltAmpChart } from '../../../widgets/charts/live/VoltAmpChart';
 import { SliderDialog } from '../../../widgets/overlay/valueDialogs';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { TileGrid } from '../../kit/page/TileGrid';
@@ -144,13 +144,13 @@ const styles = StyleSheet.create({
   gauge: { flex: 1, paddingVertical: 14 },
   points: { flexDirection: 'row', gap: 8 },
   point: { flex: 1, gap: 6, padding: 12, borderRadius: radius.card, backgroundColor: colors.card },
-  caption: { color: colors.quiet, fontSize: 13 },
+  caption: { color: colors.quiet, fontSize: font.small },
   pointValue: {
     paddingVertical: 6,
     borderRadius: 10,
     overflow: 'hidden',
     backgroundColor: colors.page,
-    fontSize: 24,
+    fontSize: font.large,
     fontWeight: '700',
     fontVariant: ['tabular-nums'],
     textAlign: 'center',

@@ -7,7 +7,7 @@ import { Button } from '../../../widgets/buttons/Button';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { EntryField } from '../numbers/EntryField';
 import { type Curve, mostSegments, type SegmentDraft } from './Curve';
@@ -95,6 +95,6 @@ const styles = StyleSheet.create({
   title: { flex: 1, fontWeight: '600', color: colors.accentDeep },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', rowGap: 8 },
   words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  text: { fontSize: 14 },
+  text: { fontSize: font.small },
   field: { minWidth: 0, width: 58, paddingHorizontal: 6 },
 });

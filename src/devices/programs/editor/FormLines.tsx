@@ -11,7 +11,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { daysOfMask, weekdayName } from '../../../widgets/wheels/week';
 import { WeekButtons } from '../../../widgets/wheels/WeekButtons';
 import { countText } from '../../kit/readings/counts';
@@ -202,8 +202,8 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   stack: { gap: 10 },
   pair: { flexDirection: 'row', alignItems: 'flex-end', gap: 12 },
-  label: { fontSize: 16 },
-  hint: { fontSize: 14, color: colors.bad },
+  label: { fontSize: font.text },
+  hint: { fontSize: font.small, color: colors.bad },
   box: { width: 116 },
   worded: { width: 136 },
   wide: { width: '100%', minWidth: 0 },

@@ -6,7 +6,7 @@ import { twoDigits } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { snapRow, SnapRows } from '../../../widgets/wheels/SnapRows';
 
@@ -96,9 +96,9 @@ export function TimePickerModal({
 const styles = StyleSheet.create({
   columns: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 6 },
   // Beside the second row, where the picked values stand at opening.
-  colon: { marginBottom: 2 * rowHeight, fontSize: 22, fontWeight: '600' },
+  colon: { marginBottom: 2 * rowHeight, fontSize: font.large, fontWeight: '600' },
   row: { height: rowHeight, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
-  picked: { backgroundColor: colors.accent },
-  digits: { fontSize: 18, fontVariant: ['tabular-nums'] },
+  picked: { backgroundColor: colors.accentGround },
+  digits: { fontSize: font.title, fontVariant: ['tabular-nums'] },
   pickedDigits: { color: colors.card, fontWeight: '600' },
 });

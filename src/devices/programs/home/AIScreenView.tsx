@@ -8,7 +8,7 @@ import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { ProgressBar } from '../../../widgets/marks/ProgressBar';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { type Count, countText } from '../../kit/readings/counts';
 import { power, thermostat } from '../sides';
@@ -87,8 +87,8 @@ const styles = StyleSheet.create({
   pair: { flexDirection: 'row', gap: 12 },
   half: { flex: 1 },
   box: { padding: 10, gap: 4, alignItems: 'center', borderRadius: radius.field, backgroundColor: colors.page },
-  label: { fontSize: 13, textAlign: 'center', color: colors.quiet },
-  value: { fontSize: 16, fontWeight: '600', textAlign: 'center' },
+  label: { fontSize: font.small, textAlign: 'center', color: colors.quiet },
+  value: { fontSize: font.text, fontWeight: '600', textAlign: 'center' },
   buttons: { marginTop: space },
   resume: { backgroundColor: colors.good },
 });

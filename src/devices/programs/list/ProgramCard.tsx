@@ -6,7 +6,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { PhraseLine } from '../../kit/lists/PhraseLine';
 import type { CardText, Phrase } from '../kinds/kind';
@@ -98,11 +98,17 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   row: { flexDirection: 'row', alignItems: 'center', pointerEvents: 'box-none' },
   head: { minHeight: 48, borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
-  title: { paddingVertical: 6, fontSize: 16, fontWeight: '600' },
+  title: { paddingVertical: 6, fontSize: font.text, fontWeight: '600' },
   switchLabel: { paddingLeft: 8 },
   delete: { height: 44, paddingLeft: 12, flexDirection: 'row', alignItems: 'center', gap: 2 },
-  label: { fontSize: 14, color: colors.quiet },
-  value: { flexShrink: 1, fontSize: 14, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
+  label: { fontSize: font.small, color: colors.quiet },
+  value: {
+    flexShrink: 1,
+    fontSize: font.small,
+    fontWeight: '600',
+    color: colors.accentDeep,
+    fontVariant: ['tabular-nums'],
+  },
   off: { color: colors.quiet },
   // The button makes way before a summary wraps.
   foot: { flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8 },

@@ -7,7 +7,7 @@ import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { NamingForm, NamingHead } from '../registration/NamingForm';
 import { BluetoothRun } from './BluetoothRun';
 
@@ -69,7 +69,7 @@ function ProgressLine({ line }: { line: TextKey }) {
 
 const styles = StyleSheet.create({
   wait: { alignItems: 'center', gap: 12, paddingTop: 40, paddingBottom: 20 },
-  seconds: { height: 32, fontSize: 24, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  seconds: { height: 32, fontSize: font.large, fontWeight: '600', fontVariant: ['tabular-nums'] },
   lines: { paddingVertical: 12, gap: 8 },
   line: { minHeight: 36, flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 4 },
   words: { flex: 1, lineHeight: 21 },

@@ -10,7 +10,7 @@ import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { Added } from '../registration/Added';
 import { hotspotSsid } from '../wifi/ssid';
@@ -152,12 +152,12 @@ const styles = StyleSheet.create({
     borderColor: colors.offline,
     backgroundColor: colors.card,
   },
-  phoneTitle: { marginVertical: 12, fontSize: 12, fontWeight: '600', textAlign: 'center' },
+  phoneTitle: { marginVertical: 12, fontSize: font.small, fontWeight: '600', textAlign: 'center' },
   network: { height: 28, flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 4, borderRadius: 6 },
   otherName: { height: 6, borderRadius: 3, backgroundColor: colors.line },
   wanted: { backgroundColor: colors.accentSoft },
-  wantedName: { fontSize: 10, fontWeight: '600', color: colors.accentDeep },
-  seconds: { fontSize: 40, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  wantedName: { fontSize: font.tiny, fontWeight: '600', color: colors.accentDeep },
+  seconds: { fontSize: font.huge, fontWeight: '600', fontVariant: ['tabular-nums'] },
   bar: { width: '72%', height: 8, borderRadius: 4, overflow: 'hidden', backgroundColor: colors.line },
   left: { height: '100%', backgroundColor: colors.accent },
   steps: { alignSelf: 'stretch', gap: 14, marginTop: 8 },

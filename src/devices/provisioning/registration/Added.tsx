@@ -6,7 +6,7 @@ import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 
 export const Added = ({ text, onAnother, onHome }: { text: string; onAnother: () => void; onHome: () => void }) => (
   <Page testID="added">
@@ -25,7 +25,7 @@ export const Added = ({ text, onAnother, onHome }: { text: string; onAnother: ()
 
 const styles = StyleSheet.create({
   card: { alignItems: 'center', gap: 16, paddingVertical: 48 },
-  text: { fontSize: 18, lineHeight: 25, fontWeight: '600', textAlign: 'center' },
+  text: { fontSize: font.title, lineHeight: 25, fontWeight: '600', textAlign: 'center' },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 12 },
   button: { flexGrow: 1, paddingHorizontal: 14 },
 });

@@ -10,7 +10,7 @@ import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { NewCategoryDialog, NewCategoryRow } from '../../kit/binding/NewCategory';
 import { Indicator } from '../Indicator';
@@ -115,7 +115,7 @@ export const NamingHead = ({ explains }: { explains: boolean }) => (
 
 const styles = StyleSheet.create({
   group: { gap: 6 },
-  label: { marginLeft: 4, fontSize: 13, color: colors.quiet },
+  label: { marginLeft: 4, fontSize: font.small, color: colors.quiet },
   selector: {
     minHeight: 50,
     flexDirection: 'row',
@@ -126,9 +126,9 @@ const styles = StyleSheet.create({
     borderColor: colors.line,
     backgroundColor: colors.card,
   },
-  chosen: { flex: 1, fontSize: 16 },
+  chosen: { flex: 1, fontSize: font.text },
   none: { color: colors.faint },
-  limit: { fontSize: 13, color: colors.bad },
+  limit: { fontSize: font.small, color: colors.bad },
   pickerLimit: { marginHorizontal: space, marginBottom: space, textAlign: 'center' },
   steps: { flexDirection: 'row', paddingVertical: 14, paddingHorizontal: 4 },
   step: { flex: 1, gap: 6 },
@@ -145,13 +145,13 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   currentRing: { borderColor: colors.good },
-  digit: { fontSize: 14, fontWeight: '600', color: colors.quiet },
-  currentDigit: { color: colors.accent },
-  caption: { paddingHorizontal: 4, fontSize: 12, lineHeight: 16, textAlign: 'center', color: colors.quiet },
+  digit: { fontSize: font.small, fontWeight: '600', color: colors.quiet },
+  currentDigit: { color: colors.accentDeep },
+  caption: { paddingHorizontal: 4, fontSize: font.small, lineHeight: 16, textAlign: 'center', color: colors.quiet },
   currentCaption: { color: colors.text },
   explanation: { paddingVertical: 14, gap: 6 },
-  heading: { fontSize: 17, fontWeight: '600' },
+  heading: { fontSize: font.text, fontWeight: '600' },
   fieldsHeading: { marginLeft: 4, marginBottom: -6 },
-  words: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  words: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
   light: { alignItems: 'center' },
 });

@@ -8,7 +8,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Tick } from '../../../widgets/entry/Tick';
 import { Cover } from '../../kit/line/BusyCover';
 import { type WifiForm, WifiFormOverBluetooth, WifiFormOverWifi } from './WifiForm';
@@ -70,11 +70,11 @@ const Band = ({ works, text }: { works?: boolean; text: string }) => (
 
 const styles = StyleSheet.create({
   head: { paddingVertical: 20, gap: 8 },
-  heading: { fontSize: 18, lineHeight: 25, fontWeight: '600', textAlign: 'center' },
-  line: { fontSize: 14, lineHeight: 20, textAlign: 'center', color: colors.quiet },
+  heading: { fontSize: font.title, lineHeight: 25, fontWeight: '600', textAlign: 'center' },
+  line: { fontSize: font.small, lineHeight: 20, textAlign: 'center', color: colors.quiet },
   router: { alignItems: 'center', marginVertical: 4 },
   bands: { flexDirection: 'row', justifyContent: 'center', gap: 12 },
   band: { height: 30, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 12, borderRadius: 15 },
-  bandText: { fontSize: 14 },
-  hint: { marginHorizontal: 4, fontSize: 13, lineHeight: 19, color: colors.accentDeep },
+  bandText: { fontSize: font.small },
+  hint: { marginHorizontal: 4, fontSize: font.small, lineHeight: 19, color: colors.accentDeep },
 });

@@ -7,7 +7,7 @@ import { nativeDriver } from '../../../platform/display/animation';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { Generator } from './Generator';
 
@@ -104,7 +104,7 @@ const styles = StyleSheet.create({
   auto: { alignSelf: 'flex-end', height: 40, flexDirection: 'row', alignItems: 'center', gap: 6 },
   lamp: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.offline },
   lit: { backgroundColor: colors.good, boxShadow: `0 0 6px ${colors.good}` },
-  autoText: { color: colors.quiet, fontSize: 13 },
+  autoText: { color: colors.quiet, fontSize: font.small },
   controls: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   breaker: { flex: 1, flexDirection: 'row', gap: 8 },
   case: {
@@ -130,10 +130,10 @@ const styles = StyleSheet.create({
     backgroundColor: colors.quiet,
     boxShadow: '0 2px 4px rgba(31,35,41,0.25)',
   },
-  leverOn: { backgroundColor: colors.accent },
+  leverOn: { backgroundColor: colors.accentLit },
   grip: { width: 20, height: 2, borderRadius: 1, backgroundColor: 'rgba(255,255,255,0.8)' },
   marks: { paddingVertical: 4, justifyContent: 'space-around' },
-  mark: { color: colors.quiet, fontSize: 13 },
+  mark: { color: colors.quiet, fontSize: font.small },
   marked: { color: colors.text, fontWeight: '700' },
   round: { width: 68, height: 68, borderRadius: 34, alignItems: 'center', justifyContent: 'center' },
   roundText: { fontWeight: '700' },

@@ -10,7 +10,7 @@ import { Picture } from '../../../widgets/Picture';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
 import { useDraggedText } from '../../../widgets/slider/useDraggedText';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { Generator } from './Generator';
 import type { Panel } from './modes';
@@ -104,7 +104,7 @@ const RunButton = observer(({ screen, panel }: Props) => {
       label={`${name} ${text}`}
       on={on}
       onPress={() => screen.flip(`${name}-EN`, on)}
-      style={[styles.run, on && { backgroundColor: colors.accent }]}
+      style={[styles.run, on && { backgroundColor: colors.accentGround }]}
       testID={`${name}-EN`}
     >
       <View style={[styles.dot, { backgroundColor: color }]} />
@@ -119,8 +119,8 @@ const styles = StyleSheet.create({
   narrowCard: { paddingHorizontal: 10 },
   toggle: { minHeight: 44, paddingVertical: 6, flexDirection: 'row', alignItems: 'center', gap: 8 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  caption: { flex: 1, fontSize: 16 },
-  narrowCaption: { flexBasis: 'auto', flexShrink: 0, fontSize: 13, color: colors.quiet },
+  caption: { flex: 1, fontSize: font.text },
+  narrowCaption: { flexBasis: 'auto', flexShrink: 0, fontSize: font.small, color: colors.quiet },
   box: { minWidth: 112 },
   narrowBox: { minWidth: 76, paddingHorizontal: 6, gap: 2 },
   fill: { flex: 1 },

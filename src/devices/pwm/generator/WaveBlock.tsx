@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { PowerPluggedIcon, PowerSocketIcon } from '../../../widgets/bluetooth/BleIcons';
 import { WaveBar } from '../../../widgets/charts/live/WaveBar';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { scaled } from '../../kit/readings/decimals';
 import type { Generator } from './Generator';
@@ -105,10 +105,10 @@ const raised = '#2c3138';
 const styles = StyleSheet.create({
   display: { padding: 14, gap: 16, borderRadius: radius.card, backgroundColor: '#111418' },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  name: { fontSize: 14, fontWeight: '700' },
+  name: { fontSize: font.small, fontWeight: '700' },
   trace: { flex: 1, gap: 8 },
   readings: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
-  reading: { fontSize: 14, fontVariant: ['tabular-nums'] },
+  reading: { fontSize: font.small, fontVariant: ['tabular-nums'] },
   lamps: { gap: 6 },
   lamp: {
     width: 28,
@@ -118,7 +118,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: raised,
   },
-  lampText: { color: colors.offline, fontSize: 12, fontWeight: '700' },
+  lampText: { color: colors.offline, fontSize: font.small, fontWeight: '700' },
   foot: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   output: {
     height: 36,

@@ -11,7 +11,7 @@ import { Segments } from '../../../widgets/entry/Segments';
 import { DragSlider } from '../../../widgets/slider/DragSlider';
 import { useDraggedText } from '../../../widgets/slider/useDraggedText';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { scaled } from '../../kit/readings/decimals';
 import { dual, single } from '../kinds';
@@ -121,11 +121,11 @@ export const SingleLimits = asScreen(PwmSettingPage, LimitsView, single);
 
 const styles = StyleSheet.create({
   card: { paddingBottom: space },
-  hint: { color: colors.quiet, fontSize: 13 },
+  hint: { color: colors.quiet, fontSize: font.small },
   line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
-  between: { color: colors.quiet, fontSize: 17 },
+  between: { color: colors.quiet, fontSize: font.text },
   box: { flex: 1, height: 44, justifyContent: 'center' },
   analog: { marginTop: space, gap: 10 },
   fullScale: { marginTop: 8 },
-  volts: { color: colors.accentDeep, fontSize: 16, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  volts: { color: colors.accentDeep, fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
 });

@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 import { WorkPicture } from '../../kit/page/WorkPicture';
 import { unitSign } from '../../kit/readings/degrees';
 import { getYiChangZhuangTai } from '../../kit/readings/readings';
@@ -98,6 +98,6 @@ const styles = StyleSheet.create({
   },
   column: { alignItems: 'center', gap: 3, paddingVertical: 10, paddingHorizontal: 1 },
   divider: { position: 'absolute', left: 0, top: 12, bottom: 12, width: 1, backgroundColor: colors.line },
-  small: { fontSize: 11, lineHeight: 15, textAlign: 'center', color: colors.quiet },
+  small: { fontSize: font.tiny, lineHeight: 15, textAlign: 'center', color: colors.quiet },
   fault: { fontWeight: '600' },
 });

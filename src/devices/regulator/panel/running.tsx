@@ -7,7 +7,7 @@ import { Button } from '../../../widgets/buttons/Button';
 import type { Countdown } from '../../../widgets/countdown/Countdown';
 import { TimeCountdown } from '../../../widgets/countdown/TimeCountdown';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import type { Loop } from '../status';
 import type { Panel } from './Panel';
 
@@ -83,7 +83,7 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
     columnGap: 12,
   },
-  small: { color: colors.quiet, fontSize: 14, fontVariant: ['tabular-nums'] },
+  small: { color: colors.quiet, fontSize: font.small, fontVariant: ['tabular-nums'] },
   buttons: { flexDirection: 'row', gap: 8, marginTop: 2 },
   button: { height: 40, paddingHorizontal: 4, gap: 4 },
   half: { flex: 1 },

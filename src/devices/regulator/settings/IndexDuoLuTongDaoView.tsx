@@ -8,7 +8,7 @@ import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { IndexDuoLuTongDao } from './IndexDuoLuTongDao';
 
@@ -135,7 +135,7 @@ function ChannelSetupView({ screen }: { screen: IndexDuoLuTongDao }) {
 
 const styles = StyleSheet.create({
   group: { gap: 10, paddingTop: 10, paddingBottom: space },
-  label: { fontSize: 16 },
+  label: { fontSize: font.text },
   options: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   option: {
     flexGrow: 1,
@@ -149,10 +149,10 @@ const styles = StyleSheet.create({
     borderColor: colors.line,
   },
   marked: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
-  text: { fontSize: 14, textAlign: 'center' },
+  text: { fontSize: font.small, textAlign: 'center' },
   markedText: { color: colors.accentDeep },
-  detail: { fontSize: 12, color: colors.quiet },
-  question: { fontSize: 16, lineHeight: 24, textAlign: 'center' },
+  detail: { fontSize: font.small, color: colors.quiet },
+  question: { fontSize: font.text, lineHeight: 24, textAlign: 'center' },
 });
 
 export default asScreen(IndexDuoLuTongDao, ChannelSetupView);

@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card, CardHead } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { TickMark } from '../../../widgets/entry/Tick';
 import { Touch } from '../../../widgets/Touch';
 import { isOn } from '../../kit/readings/readings';
@@ -50,5 +50,5 @@ export const AlarmCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
 });
 
 const styles = StyleSheet.create({
-  shutdown: { maxWidth: '34%', fontSize: 13, textAlign: 'right', color: colors.quiet },
+  shutdown: { maxWidth: '34%', fontSize: font.small, textAlign: 'right', color: colors.quiet },
 });

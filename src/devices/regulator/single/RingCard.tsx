@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { PowerButton } from '../../kit/page/PowerButton';
 import { WorkPicture } from '../../kit/page/WorkPicture';
 import { rounded } from '../../kit/readings/decimals';
@@ -62,7 +62,7 @@ const inset = 12;
 const styles = StyleSheet.create({
   card: { alignItems: 'center', paddingTop: 8 },
   ring: { width: 232 },
-  work: { fontSize: 12, color: colors.quiet },
+  work: { fontSize: font.small, color: colors.quiet },
   on: { position: 'absolute', top: inset, left: inset },
   off: { position: 'absolute', top: inset, right: inset },
 });

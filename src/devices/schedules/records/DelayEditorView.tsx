@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Section } from '../../kit/page/editorCards';
 import { CommandTiles } from './CommandTiles';
 import { DelayEditor, type Duration } from './DelayEditor';
@@ -48,7 +48,7 @@ function DelayEditorView({ screen }: { screen: DelayEditor }) {
 }
 
 const styles = StyleSheet.create({
-  time: { fontSize: 23, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
+  time: { fontSize: font.large, fontWeight: '600', color: colors.accentDeep, fontVariant: ['tabular-nums'] },
   duration: { fontWeight: '600', color: colors.accentDeep },
 });
 

@@ -4,6 +4,7 @@ import { StyleSheet } from 'react-native';
 import { t, type TextKey } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Text } from '../../../widgets/Text';
+import { font } from '../../../widgets/theme';
 
 export type QuestionTexts = readonly [title: TextKey, question: TextKey, button: TextKey];
 
@@ -27,7 +28,7 @@ const styles = StyleSheet.create({
     margin: -16,
     paddingHorizontal: 16,
     paddingVertical: 38,
-    fontSize: 16,
+    fontSize: font.text,
     lineHeight: 24,
     textAlign: 'center',
   },

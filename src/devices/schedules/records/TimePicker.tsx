@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { chinese } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { WheelColumn } from '../../../widgets/wheels/WheelColumn';
 import { type Duration, longest } from './DelayEditor';
 
@@ -44,5 +44,5 @@ const Column = memo(
 const styles = StyleSheet.create({
   wheels: { flexDirection: 'row', gap: 8 },
   column: { flex: 1, gap: 4 },
-  title: { fontSize: 13, textAlign: 'center', color: colors.quiet },
+  title: { fontSize: font.small, textAlign: 'center', color: colors.quiet },
 });

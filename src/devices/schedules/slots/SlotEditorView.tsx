@@ -17,6 +17,7 @@ import { DateTimePicker } from '../../../widgets/wheels/DateTimePicker';
 import { Repeatability, Section, TimeBox, Week } from '../../kit/page/editorCards';
 import { endLabel, slotKinds, startLabel } from './kinds';
 import { SlotEditor, type TimeField } from './SlotEditor';
+import { font } from '../../../widgets/theme';
 
 const Labelled = ({ label, children }: { label: string; children: ReactNode }) => (
   <View style={styles.row}>
@@ -112,7 +113,7 @@ function SlotEditorView({ screen }: { screen: SlotEditor }) {
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  label: { flex: 1, fontSize: 16 },
+  label: { flex: 1, fontSize: font.text },
   asWideAsDate: { minWidth: 126 },
 });
 

@@ -5,7 +5,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { ListState } from '../../kit/lists/ListState';
 import { EntryCard } from '../EntryCard';
@@ -44,7 +44,14 @@ function SlotListView({ screen }: { screen: SlotList }) {
 }
 
 const styles = StyleSheet.create({
-  outdated: { margin: 24, marginTop: 64, fontSize: 20, lineHeight: 30, textAlign: 'center', color: colors.quiet },
+  outdated: {
+    margin: 24,
+    marginTop: 64,
+    fontSize: font.title,
+    lineHeight: 30,
+    textAlign: 'center',
+    color: colors.quiet,
+  },
 });
 
 export const TemperatureSlots = asScreen(SlotList, SlotListView, slotKinds.temperature);

@@ -5,7 +5,7 @@ import { t, type TextKey } from '../../../shell/i18n';
 import { SpectrumIcon } from '../../../widgets/bluetooth/BleIcons';
 import { Card, CardHead } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { EFFECT_OPTIONS, fixedEffects, LOOP_OPTIONS, type Option, SOURCE_OPTIONS } from '../options';
 
@@ -79,6 +79,6 @@ const styles = StyleSheet.create({
     backgroundColor: colors.page,
   },
   marked: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
-  label: { fontSize: 11, lineHeight: 14, color: colors.quiet, textAlign: 'center' },
+  label: { fontSize: font.tiny, lineHeight: 14, color: colors.quiet, textAlign: 'center' },
   markedLabel: { color: colors.accentDeep },
 });

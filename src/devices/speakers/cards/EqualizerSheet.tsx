@@ -7,7 +7,7 @@ import { Sheet } from '../../../widgets/overlay/Sheet';
 import { UprightSlider } from '../../../widgets/slider/UprightSlider';
 import { useDraggedText } from '../../../widgets/slider/useDraggedText';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 
 const bands = ['50', '250', '1K', '2K', '4K', '8K', '10K', '12K', '16K', '20K'];
 const axis = ['+8db', '0db', '-8db'];
@@ -79,6 +79,6 @@ const styles = StyleSheet.create({
   axis: { height, marginBottom: 28, paddingVertical: 3, justifyContent: 'space-between', alignItems: 'flex-end' },
   band: { flex: 1 },
   line: { lineHeight: 28, textAlign: 'center' },
-  small: { fontSize: 10, lineHeight: 14, color: colors.quiet },
-  gain: { fontSize: 13, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  small: { fontSize: font.tiny, lineHeight: 14, color: colors.quiet },
+  gain: { fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
 });

@@ -7,7 +7,7 @@ import { Button } from '../../../widgets/buttons/Button';
 import { Empty } from '../../../widgets/Empty';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, space } from '../../../widgets/theme';
+import { colors, font, space } from '../../../widgets/theme';
 import { Waiting } from '../../kit/page/Waiting';
 import { PillButton } from './PillButton';
 
@@ -68,8 +68,8 @@ const styles = StyleSheet.create({
     backgroundColor: colors.accentSoft,
   },
   names: { flex: 1, gap: 2 },
-  name: { fontSize: 18, fontWeight: '600' },
-  id: { fontSize: 12, color: colors.quiet },
+  name: { fontSize: font.title, fontWeight: '600' },
+  id: { fontSize: font.small, color: colors.quiet },
   foot: {
     minHeight: 52,
     flexDirection: 'row',
@@ -78,5 +78,5 @@ const styles = StyleSheet.create({
     borderTopWidth: StyleSheet.hairlineWidth,
     borderTopColor: colors.line,
   },
-  version: { flex: 1, fontSize: 14 },
+  version: { flex: 1, fontSize: font.small },
 });

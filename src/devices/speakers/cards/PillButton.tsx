@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
 export interface PillButtonProps {
@@ -30,5 +30,5 @@ const styles = StyleSheet.create({
     borderRadius: 17,
     backgroundColor: colors.accentSoft,
   },
-  text: { fontSize: 13, fontWeight: '600', color: colors.accentDeep },
+  text: { fontSize: font.small, fontWeight: '600', color: colors.accentDeep },
 });

@@ -18,7 +18,7 @@ import { Pill } from '../../../widgets/marks/Pill';
 import { Slider } from '../../../widgets/slider/Slider';
 import { useDraggedText } from '../../../widgets/slider/useDraggedText';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch, type TouchProps } from '../../../widgets/Touch';
 
 const Round = ({ style, ...touch }: TouchProps) => <Touch {...touch} style={[styles.round, style]} />;
@@ -121,10 +121,10 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   card: { paddingTop: 20, paddingBottom: 14, gap: 14 },
   now: { alignItems: 'center', gap: 8 },
-  track: { fontSize: 18, fontWeight: '600', textAlign: 'center' },
+  track: { fontSize: font.title, fontWeight: '600', textAlign: 'center' },
   line: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 8 },
   modes: { flexShrink: 1 },
-  caption: { fontSize: 13, color: colors.quiet, textAlign: 'center', fontVariant: ['tabular-nums'] },
+  caption: { fontSize: font.small, color: colors.quiet, textAlign: 'center', fontVariant: ['tabular-nums'] },
   buttons: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 28 },
   round: {
     width: 52,
@@ -134,9 +134,9 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
-  play: { width: 72, height: 72, backgroundColor: colors.accent },
+  play: { width: 72, height: 72, backgroundColor: colors.accentLit },
   step: { width: 44, height: 44 },
   slider: { marginBottom: 6, flexDirection: 'row', alignItems: 'center', gap: 20 },
   reading: { minWidth: 80, alignItems: 'center' },
-  number: { fontSize: 24, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  number: { fontSize: font.large, fontWeight: '600', fontVariant: ['tabular-nums'] },
 });

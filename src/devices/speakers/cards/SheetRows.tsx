@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { ChevronRightIcon, SlidersIcon, UsbIcon } from '../../../widgets/bluetooth/BleIcons';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
 interface Opener {
@@ -41,6 +41,6 @@ const SheetRow = ({ label, icon, count, below, onPress }: Opener & { label: stri
 const styles = StyleSheet.create({
   row: { minHeight: 54, flexDirection: 'row', alignItems: 'center', gap: 12 },
   below: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.line },
-  label: { flex: 1, fontSize: 16 },
+  label: { flex: 1, fontSize: font.text },
   count: { color: colors.quiet },
 });

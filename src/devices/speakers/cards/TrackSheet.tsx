@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { RefreshIcon } from '../../../widgets/bluetooth/BleIcons';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Text } from '../../../widgets/Text';
-import { colors, radius } from '../../../widgets/theme';
+import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 
 interface Listed {
@@ -128,7 +128,7 @@ const styles = StyleSheet.create({
   },
   playing: { backgroundColor: colors.accentSoft },
   quiet: { color: colors.quiet },
-  place: { minWidth: 24, fontSize: 13, fontVariant: ['tabular-nums'] },
+  place: { minWidth: 24, fontSize: font.small, fontVariant: ['tabular-nums'] },
   name: { flex: 1 },
   playingName: { color: colors.accentDeep, fontWeight: '600' },
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.accent },

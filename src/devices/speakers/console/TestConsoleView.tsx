@@ -9,7 +9,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { PillButton } from '../cards/PillButton';
 import { PanelCards } from '../frames/PanelCards';
 import { TestConsole } from './TestConsole';
@@ -81,7 +81,7 @@ function TestConsoleView({ screen }: Props) {
 }
 
 const styles = StyleSheet.create({
-  note: { fontSize: 13, lineHeight: 19, color: colors.quiet },
+  note: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
   // On a narrow phone the button goes below the version.
   head: {
     flexDirection: 'row',
@@ -91,7 +91,7 @@ const styles = StyleSheet.create({
     gap: 8,
     paddingVertical: 12,
   },
-  version: { flexGrow: 1, fontSize: 16 },
+  version: { flexGrow: 1, fontSize: font.text },
   fields: { gap: 12 },
 });
 

@@ -8,7 +8,7 @@ import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { EffectCard, LoopCard, SourceCard } from '../cards/ChipCards';
 import { EqualizerSheet } from '../cards/EqualizerSheet';
 import { Connecting, SpeakerCard, Unreachable } from '../cards/LinkCards';
@@ -162,7 +162,7 @@ function YinXiangJsonControlView({ screen }: Props) {
 
 const styles = StyleSheet.create({
   error: { paddingHorizontal: space, paddingVertical: 10, borderRadius: radius.field, backgroundColor: colors.badSoft },
-  errorText: { fontSize: 14, color: colors.bad },
+  errorText: { fontSize: font.small, color: colors.bad },
   tabs: { paddingHorizontal: 4, paddingVertical: 4 },
 });
 

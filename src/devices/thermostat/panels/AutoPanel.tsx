@@ -8,7 +8,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Work } from '../../kit/page/BigReading';
 import { huoQuGongZuoZhuangTaiTuBiaoLaoSheBei, longWordOf, type WorkState } from '../../kit/readings/workStates';
 import type { Calibration } from '../controls/Calibration';
@@ -107,5 +107,5 @@ const styles = StyleSheet.create({
   left: { flex: 1, justifyContent: 'center' },
   right: { minWidth: 88, minHeight: 78, alignItems: 'center', gap: 4, paddingTop: 8 },
   above: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  caption: { fontSize: 13, color: colors.quiet },
+  caption: { fontSize: font.small, color: colors.quiet },
 });

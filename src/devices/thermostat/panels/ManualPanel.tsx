@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { t, type TextKey } from '../../../shell/i18n';
 import { Card, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { RelayButton } from '../../kit/page/RelayButton';
 import type { Calibration } from '../controls/Calibration';
 import type { ThermostatInching } from '../controls/ThermostatInching';
@@ -56,5 +56,5 @@ const styles = StyleSheet.create({
   middle: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-around' },
   reading: { minWidth: 136, alignItems: 'center', gap: 2, paddingBottom: 24 },
   below: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  caption: { fontSize: 13, color: colors.quiet },
+  caption: { fontSize: font.small, color: colors.quiet },
 });

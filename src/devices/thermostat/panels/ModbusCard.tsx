@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { AlarmMark } from '../../kit/page/BigReading';
 import { boxSize, type PanelProps, ValueRow } from './ValueRow';
 
@@ -39,4 +39,4 @@ export const ModbusCard = observer(({ line, switches, ...value }: PanelProps) =>
   );
 });
 
-const styles = StyleSheet.create({ error: { color: colors.bad, fontSize: 13, lineHeight: 19, marginTop: -6 } });
+const styles = StyleSheet.create({ error: { color: colors.bad, fontSize: font.small, lineHeight: 19, marginTop: -6 } });

@@ -7,7 +7,7 @@ import { CardHead } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { BigReading, CalibrateMark } from '../../kit/page/BigReading';
 import { rounded } from '../../kit/readings/decimals';
 import type { Calibration } from '../controls/Calibration';
@@ -55,5 +55,5 @@ export const CalibrateButton = ({ calibration }: { calibration: Calibration }) =
 const styles = StyleSheet.create({
   label: { textAlign: 'center', color: colors.quiet, marginVertical: -4 },
   fault: { flexShrink: 1, minHeight: 46, flexDirection: 'row', alignItems: 'center', gap: 6 },
-  faultText: { flexShrink: 1, fontSize: 16, fontWeight: '600', color: colors.accentDeep },
+  faultText: { flexShrink: 1, fontSize: font.text, fontWeight: '600', color: colors.accentDeep },
 });

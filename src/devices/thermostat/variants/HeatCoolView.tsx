@@ -6,7 +6,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { LoadingCover } from '../../kit/line/LoadingCover';
@@ -92,7 +92,7 @@ const HeatCoolView = ({ screen }: { screen: IndexWenDu03 }) => (
 const styles = StyleSheet.create({
   reading: { flex: 1, alignItems: 'center', gap: 2 },
   offset: { maxWidth: '88%', flexDirection: 'row', alignItems: 'center', gap: 8 },
-  caption: { flexShrink: 1, textAlign: 'right', fontSize: 13, color: colors.quiet },
+  caption: { flexShrink: 1, textAlign: 'right', fontSize: font.small, color: colors.quiet },
   columns: { flexDirection: 'row', alignItems: 'center', marginHorizontal: -10, paddingTop: 4, paddingBottom: 16 },
 });
 

@@ -9,7 +9,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { Pill } from '../../../widgets/marks/Pill';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { LoadingCover } from '../../kit/line/LoadingCover';
@@ -110,7 +110,7 @@ const ProgramThermostatView = ({ screen }: Pick<Props, 'screen'>) => (
 );
 
 const styles = StyleSheet.create({
-  left: { color: colors.quiet, fontSize: 15, fontVariant: ['tabular-nums'] },
+  left: { color: colors.quiet, fontSize: font.text, fontVariant: ['tabular-nums'] },
 });
 
 export default asScreen(IndexWenDuZiZhu, ProgramThermostatView);

@@ -5,7 +5,7 @@ import { FlatList, StyleSheet, View } from 'react-native';
 import { chinese } from '../../../shell/i18n';
 import { CardHead } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space } from '../../../widgets/theme';
 import { minutesToHoursMinutes } from './durations';
 import type { Period } from './RelayThermostat';
 
@@ -91,8 +91,8 @@ const styles = StyleSheet.create({
   half: { flex: 1 },
   hanging: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end' },
   label: { flexShrink: 1, paddingHorizontal: 5, paddingVertical: 4, borderRadius: 8 },
-  words: { color: colors.card, fontSize: 11, lineHeight: 15 },
-  length: { fontSize: 13, lineHeight: 18, fontWeight: '600' },
+  words: { color: colors.card, fontSize: font.tiny, lineHeight: 15 },
+  length: { fontSize: font.small, lineHeight: 18, fontWeight: '600' },
   toAxis: { textAlign: 'right' },
   connector: { width: 6, height: 1, backgroundColor: colors.offline },
   alarmConnector: { height: 2, backgroundColor: colors.bad },

@@ -7,7 +7,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors } from '../../../widgets/theme';
+import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { ListState } from '../../kit/lists/ListState';
@@ -54,8 +54,8 @@ export default asScreen(AlarmList, AlarmListView);
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   words: { flex: 1, gap: 2, paddingVertical: 14 },
-  repeat: { fontSize: 13, color: colors.quiet },
-  time: { fontSize: 32, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  repeat: { fontSize: font.small, color: colors.quiet },
+  time: { fontSize: font.huge, fontWeight: '600', fontVariant: ['tabular-nums'] },
   off: { color: colors.faint },
   arrow: { width: 40, height: 56, marginRight: -12, alignItems: 'center', justifyContent: 'center' },
 });

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Circle } from 'react-native-svg';
 
 import { Text } from '../../Text';
-import { colors } from '../../theme';
+import { colors, font } from '../../theme';
 
 export interface ArcProgressCardProps {
   /** Shown as it is; the ring stops at full. Without one the ring is empty. */
@@ -57,7 +57,7 @@ const size = 76;
 const styles = StyleSheet.create({
   card: { alignItems: 'center' },
   ring: { width: size, height: size, marginBottom: -6, alignItems: 'center', justifyContent: 'center' },
-  percent: { fontSize: 17, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  label: { color: colors.quiet, fontSize: 13 },
-  value: { marginTop: 2, fontSize: 18, fontWeight: '700', fontVariant: ['tabular-nums'] },
+  percent: { fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  label: { color: colors.quiet, fontSize: font.small },
+  value: { marginTop: 2, fontSize: font.title, fontWeight: '700', fontVariant: ['tabular-nums'] },
 });

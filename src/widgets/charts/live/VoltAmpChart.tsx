@@ -7,7 +7,7 @@ import { DateUtils } from '../../../shell/dates';
 import { chinese, t } from '../../../shell/i18n';
 import { Picture } from '../../Picture';
 import { Text } from '../../Text';
-import { colors, drawingFont, space } from '../../theme';
+import { colors, drawingFont, font, space } from '../../theme';
 import { Touch } from '../../Touch';
 import type { Point } from '../curve';
 import { FingerArea } from '../../FingerArea';
@@ -74,7 +74,7 @@ export function VoltAmpChart({ trace, shown, formats, onToggle, daoChuShuJu }: V
               <Curve key={quantity} scales={scales} quantity={quantity} format={formats[quantity]} />
             ))}
             {latest ? null : (
-              <Words x={scales.xAt(0.5)} y={scales.yAt(0.5) + 5} fontSize={14} textAnchor="middle">
+              <Words x={scales.xAt(0.5)} y={scales.yAt(0.5) + 5} fontSize={font.small} textAnchor="middle">
                 {t('暂无数据')}
               </Words>
             )}
@@ -91,7 +91,7 @@ export function VoltAmpChart({ trace, shown, formats, onToggle, daoChuShuJu }: V
 }
 
 const Words = memo(function Words(props: TextProps) {
-  return <SvgText fontFamily={drawingFont} fontSize={10} fill={colors.quiet} {...props} />;
+  return <SvgText fontFamily={drawingFont} fontSize={font.axis} fill={colors.quiet} {...props} />;
 });
 
 function Grid({ scales: { xAt, yAt, timeAt } }: { scales: Scales }) {
@@ -101,7 +101,7 @@ function Grid({ scales: { xAt, yAt, timeAt } }: { scales: Scales }) {
     <>
       <Path d={[...upright, ...across].join(' ')} stroke={colors.line} fill="none" />
       {xTicks.map(share => (
-        <Words key={share} x={xAt(share)} y={yAt(0) + 17} fontSize={9} textAnchor="middle">
+        <Words key={share} x={xAt(share)} y={yAt(0) + 17} fontSize={font.axis} textAnchor="middle">
           {timeOf(timeAt(share))}
         </Words>
       ))}
@@ -168,8 +168,8 @@ const styles = StyleSheet.create({
   legend: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingLeft: 12, paddingRight: 8 },
   entry: { height: 46, flexDirection: 'row', alignItems: 'center', gap: 4 },
   square: { width: 8, height: 8, borderRadius: 2 },
-  name: { color: colors.quiet, fontSize: 12 },
-  latest: { fontSize: 12, fontWeight: '600', fontVariant: ['tabular-nums'] },
+  name: { color: colors.quiet, fontSize: font.small },
+  latest: { fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
   export: { marginLeft: 'auto', padding: 5, borderRadius: 10, backgroundColor: colors.accentSoft },
   loading: { minHeight: 180, alignItems: 'center', justifyContent: 'center' },
   tip: {
@@ -181,5 +181,5 @@ const styles = StyleSheet.create({
     boxShadow: '0 2px 10px rgba(31,35,41,0.25)',
     pointerEvents: 'none',
   },
-  tipText: { fontSize: 12, lineHeight: 17, fontVariant: ['tabular-nums'] },
+  tipText: { fontSize: font.small, lineHeight: 17, fontVariant: ['tabular-nums'] },
 });
