@@ -33,6 +33,7 @@ export interface Place<Params extends object = Record<string, unknown>> {
 export const watched = <T extends object>(state: T): T => observable(state, undefined, { deep: false });
 
 export abstract class Screen<Params extends object = Record<string, unknown>> {
+  private starts: (() => void)[] = [];
   private ends: (() => void)[] = [];
   private phase: 'new' | 'open' | 'closed' = 'new';
   /** Where this screen's toasts stand, also those of its parts and of refused calls. */
@@ -58,6 +59,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   begin(): void {
     if (this.phase !== 'new') return;
     this.phase = 'open';
+    for (const start of this.starts.splice(0)) start();
     this.open();
   }
   end(): void {
@@ -69,6 +71,15 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
       this.phase = 'closed';
       for (const end of this.ends.splice(0)) end();
     }
+  }
+
+  /**
+   * For what a constructor makes: it may be called for a screen that is then never shown, and never ends. Runs before `open`,
+   * or at once if the screen is open already.
+   */
+  whenShown(start: () => void): void {
+    if (this.phase === 'new') this.starts.push(start);
+    else if (this.phase === 'open') start();
   }
 
   /** Ends with the screen. Gives a function that ends it earlier. */

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Screen } from '../../../navigation/Screen';
 import { addListener, emit, type Subscription } from '../../../shell/events';
 import { speak } from '../../../shell/i18n';
-import { testBackEnd, testPlace } from '../../../testing/desk';
+import { openScreen, testBackEnd, testPlace } from '../../../testing/desk';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { DeviceBinding } from './DeviceBinding';
 import { followed } from './deviceOf';
@@ -81,7 +81,7 @@ test.each([
 test('the pages below learn of a new name, and the list of a removal, whose page was left before the answer', async () => {
   const answers = { [renamePath]: {}, [deletePath]: {} };
   const { binding } = open(answers);
-  const below = new Page(testPlace<Record<string, unknown>>());
+  const below = openScreen(Page, {});
   const [own, other] = [followed(below, device), followed(below, { ...device, businessId: 'b2' })];
   binding.state.updateNickName = 'Desk lamp';
   void binding.xiuGaiNickName();

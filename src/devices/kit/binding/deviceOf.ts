@@ -5,9 +5,11 @@ import type { DeviceParams, DeviceRecord } from '../../record';
 /** A copy of the record, whose name is watched and follows every renaming while the screen is there. */
 export function followed<R extends Pick<DeviceRecord, 'businessId' | 'nickName'>>(screen: Screen, record: R): R {
   const device = watched({ ...record });
-  screen.listen('renamed', ({ businessId, nickName }) => {
-    if (businessId === device.businessId) device.nickName = nickName;
-  });
+  screen.whenShown(() =>
+    screen.listen('renamed', ({ businessId, nickName }) => {
+      if (businessId === device.businessId) device.nickName = nickName;
+    }),
+  );
   return device;
 }
 
