@@ -9,7 +9,8 @@ import { AppState, DeviceEventEmitter, Linking, NativeModules, Platform } from '
 import PhoneDownloads from '../modules/phone-downloads';
 import PhoneNet from '../modules/phone-net';
 import { daoChuShuJu } from '../src/devices/kit/history/csv';
-import { askForBluetooth, hasNeededLocation, SettingsQuestion } from '../src/devices/kit/phone/SettingsQuestion';
+import { askForBluetooth, hasNeededLocation } from '../src/devices/kit/phone/permissions';
+import { SettingsQuestion } from '../src/devices/kit/phone/SettingsQuestion';
 import { clipboard } from '../src/platform/clipboard';
 import { keyboard } from '../src/platform/input/keyboard';
 import { lan } from '../src/platform/network/lan';

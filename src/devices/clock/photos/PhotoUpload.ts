@@ -6,7 +6,7 @@ import { alert } from '../../../shell/alerts';
 import { wordsOf } from '../../../shell/errors';
 import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';
-import { isGranted, openAppSettings } from '../../kit/phone/SettingsQuestion';
+import { isGranted, openAppSettings } from '../../kit/phone/permissions';
 import { rounded } from '../../kit/readings/decimals';
 import { is, textOf } from '../../kit/readings/readings';
 import { errOf, isSuccess, slotPhoto, upload } from '../clockServer';

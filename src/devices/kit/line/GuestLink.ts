@@ -3,7 +3,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
 import { type ConnType, LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
-import { askForBluetooth } from '../phone/SettingsQuestion';
+import { askForBluetooth } from '../phone/permissions';
 import { DeviceLink, type LinkPlan } from './DeviceLink';
 import { type ConnStat, NearbyModule } from './NearbyModule';
 

@@ -3,7 +3,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneWire';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
 import type { Report } from '../../../shell/links/report';
-import { askForBluetooth } from '../phone/SettingsQuestion';
+import { askForBluetooth } from '../phone/permissions';
 import { BluetoothLink } from './BluetoothLink';
 
 /** 1 connecting, 2 not connected, 3 connected. */

@@ -12,7 +12,7 @@ import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
-import { isGranted, openAppSettings } from '../../kit/phone/SettingsQuestion';
+import { isGranted, openAppSettings } from '../../kit/phone/permissions';
 import type { NetworkParams } from '../params';
 import { createUserDevice, handBack } from '../registration/registration';
 import { currentSsid, hotspotSsid } from '../wifi/ssid';

@@ -2,7 +2,8 @@
 import { watched } from '../../../navigation/Screen';
 import { wifi } from '../../../platform/network/wifi';
 import { t } from '../../../shell/i18n';
-import { isGranted, SettingsQuestion } from '../../kit/phone/SettingsQuestion';
+import { isGranted } from '../../kit/phone/permissions';
+import { SettingsQuestion } from '../../kit/phone/SettingsQuestion';
 import type { HotspotParams } from '../hotspot/Hotspot';
 import { compatibilityMode } from '../params';
 import { Naming, randomString } from '../registration/Naming';

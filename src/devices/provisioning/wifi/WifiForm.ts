@@ -9,7 +9,7 @@ import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';
 import { askFirst } from '../../kit/entry/askFirst';
-import { isGranted } from '../../kit/phone/SettingsQuestion';
+import { isGranted } from '../../kit/phone/permissions';
 import { type AddingParams, type NetworkParams, type ProductParams, touchMode } from '../params';
 import { getSaveWifiPassword, saveWifiPassword } from './passwords';
 import { currentSsid, hotspotSsid } from './ssid';

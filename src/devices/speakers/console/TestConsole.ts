@@ -10,7 +10,7 @@ import { chinese, t } from '../../../shell/i18n';
 import { readReport } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
-import { isGranted } from '../../kit/phone/SettingsQuestion';
+import { isGranted } from '../../kit/phone/permissions';
 import { is } from '../../kit/readings/readings';
 import { nearestTimezone } from '../../kit/settings/timezones';
 import { FramePanel } from '../frames/FramePanel';
