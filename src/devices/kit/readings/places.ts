@@ -14,7 +14,16 @@ export const places = {
   /** `wenDuParam`. What follows these differs from family to family. */
   thermostat: {
     ...common, relay: 0, powerOn: 2, setPoint: 6, hysteresis: 7, offset: 8, delay: 9, highAlarmOn: 10, high: 11, lowAlarmOn: 12,
-    low: 13, buzzerOn: 14, stopped: 18, delayOn: 19, baudRate: 22, address: 23,
+    low: 13, buzzerOn: 14, stopped: 18, delayOn: 19, noticeOn: 20, ledOff: 21, baudRate: 22, address: 23, model: 24,
+    firmware: 25,
+    /** With two relays. */
+    power: 26, heatOn: 29, coolOn: 30,
+    /** With a program. */
+    preAlarm: 26, segment: 27, minutesLeft: 28,
+    /** With a record of its runs. */
+    panel: { alarmSeconds: 5, setPoint: 6, fluctuation: 7, period: 8, runSeconds: 14 },
+    /** With the settings page of a power supply: the firmware counts only while there is a model other than 0. */
+    likeSupplies: { model: 21, firmware: 33 },
   },
   /** `wenDuParam` of a single regulator. */
   regulator: {

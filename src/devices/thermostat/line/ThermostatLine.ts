@@ -10,6 +10,7 @@ import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { Loading } from '../../kit/line/Loading';
+import { places } from '../../kit/readings/places';
 import { is, textOf } from '../../kit/readings/readings';
 import { aboutDevice, liveRow, type LiveRow, type ThermostatSettingsParams } from '../../kit/settings/params';
 import type { DeviceRecord } from '../../record';
@@ -37,7 +38,7 @@ export interface Dialect {
   /** Positions of the controller's model code and firmware. */
   modelAt: number;
   firmwareAt: number;
-  /** The model code in position 24 decides the ranges and labels. */
+  /** The code in the usual place of the model decides the ranges and labels. */
   hasKinds: boolean;
   /** Hold whatever the model. */
   rules?: Partial<ModelRules>;
@@ -192,7 +193,8 @@ export class ThermostatLine {
     if (!this.lan.udpIsConnect) state.dangQianWenDu = undefined;
     if (!status) return;
     this.listeners.status(status);
-    if (dialect.hasKinds) state.flags = flagsAfter(state.flags, this.wenDuParam[24], this.wenDuParam[25]);
+    const { model, firmware } = places.thermostat;
+    if (dialect.hasKinds) state.flags = flagsAfter(state.flags, this.wenDuParam[model], this.wenDuParam[firmware]);
   }
 
   private datagram(report: Report) {

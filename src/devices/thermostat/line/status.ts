@@ -10,6 +10,7 @@ export function statusOf(param: readonly unknown[]) {
   const number = (position: number) => numberOf(at(param, position));
   const isOn = (position: number) => is(at(param, position), 1);
   const place = places.thermostat;
+  const { panel } = place;
   return {
     /** 1 energised, 0 released. */
     relay: number(place.relay),
@@ -39,21 +40,21 @@ export function statusOf(param: readonly unknown[]) {
     baudRate: textOf(param[place.baudRate]),
     address: number(place.address),
     /** Base thermostats and level controllers keep model and firmware there, so both are off for them. */
-    noticeOn: isOn(20),
-    ledOn: number(21) === 0,
+    noticeOn: isOn(place.noticeOn),
+    ledOn: number(place.ledOff) === 0,
     /** With two relays; `relay` is then 0 at rest, 1 heating, 2 cooling. */
-    twoRelays: { power: textOf(param[26]), heatOn: isOn(29), coolOn: isOn(30) },
+    twoRelays: { power: textOf(param[place.power]), heatOn: isOn(place.heatOn), coolOn: isOn(place.coolOn) },
     /** With a program. Its segments count from 1, and 0 is one that has not started. */
-    preAlarm: number(26),
-    running: { segment: number(27), minutesLeft: number(28) },
+    preAlarm: number(place.preAlarm),
+    running: { segment: number(place.segment), minutesLeft: number(place.minutesLeft) },
     /** With a record of its runs. Some places have a second meaning here, and the texts are as they came. */
     panel: {
       reading: textOf(param[place.reading]),
-      alarmSeconds: number(5),
-      setPoint: textOf(param[6]),
-      fluctuation: textOf(param[7]),
-      period: textOf(param[8]),
-      runSeconds: number(14),
+      alarmSeconds: number(panel.alarmSeconds),
+      setPoint: textOf(param[panel.setPoint]),
+      fluctuation: textOf(param[panel.fluctuation]),
+      period: textOf(param[panel.period]),
+      runSeconds: number(panel.runSeconds),
     },
   };
 }

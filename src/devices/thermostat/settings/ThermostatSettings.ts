@@ -2,6 +2,7 @@
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { places } from '../../kit/readings/places';
 import { is, textOf } from '../../kit/readings/readings';
 import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
 import { noticeChannels } from '../../kit/settings/noticeChannels';
@@ -58,9 +59,11 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
 
   private reported(status: unknown[]) {
     Object.assign(this.state, readStatus(status));
-    if (!this.page.isLikeSupplies) this.info.firmwareReported(status[this.params.firmwareAt ?? 25]);
-    else if (is(status[21], 0)) this.info.state.chanPinGuJianVersion = '--';
-    else if (textOf(status[21]) !== undefined) this.info.firmwareReported(status[33]);
+    const { firmware, likeSupplies } = places.thermostat;
+    if (!this.page.isLikeSupplies) return this.info.firmwareReported(status[this.params.firmwareAt ?? firmware]);
+    const model = status[likeSupplies.model];
+    if (is(model, 0)) this.info.state.chanPinGuJianVersion = '--';
+    else if (textOf(model) !== undefined) this.info.firmwareReported(status[likeSupplies.firmware]);
   }
 
   get rows(): Rows {

@@ -23,7 +23,7 @@ export interface ThermostatPage {
   /** Asks for the status. Otherwise the one that was handed over stands until the device reports by itself. */
   find: boolean;
   product: ProductPlan;
-  /** A status has the firmware's code at 33, where it counts only while 21 is there and not 0. */
+  /** A status has the firmware's code where `likeSupplies` of `places` says. */
   isLikeSupplies?: true;
   waitsForResult?: true;
   /** Below the name. */
