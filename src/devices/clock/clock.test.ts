@@ -456,7 +456,7 @@ describe('pairing and chat', () => {
     return Object.assign(screen, { backEnd });
   }
   beforeEach(async () => {
-    for (const key of ['r1', `r1 ${mac}`, `r2 ${mac}`, 'r1 B']) await userMessageStorageDB.remove({ key });
+    for (const key of [`r1 ${mac}`, `r2 ${mac}`, 'r1 B']) await userMessageStorageDB.remove({ key });
   });
 
   test.each<[object | undefined, string, boolean?]>([
@@ -541,14 +541,13 @@ describe('pairing and chat', () => {
     expect(await userMessageStorageDB.load({ key })).toHaveLength(all.length);
   });
 
-  test('both partners may use this phone: each has a record, and the first takes the one that they once shared', async () => {
-    await userMessageStorageDB.save({ key: 'r1', data: [{ type: 1, message: 'old' }] });
+  test('both partners may use this phone: each has a record', async () => {
     const mine = await paired();
     mine.chat.sendText('mine');
     const theirs = open(Interaction, { shebeiValue: device({ macAddress: 'B' }) });
     await pass();
     theirs.chat.sendText('theirs');
-    expect([said(mine), said(theirs)]).toEqual([['1 old', '1 mine'], ['1 theirs']]);
+    expect([said(mine), said(theirs)]).toEqual([['1 mine'], ['1 theirs']]);
   });
 
   test("a new partner gets an empty list, and the former one's stays stored", async () => {

@@ -74,7 +74,7 @@ export class ChatHistory {
   private readonly read = oneAtATime(async () => {
     if (this.isRead) return;
     const { businessId } = this;
-    const stored = await this.load(businessId, this.key);
+    const stored = await storedList(userMessageStorageDB, this.key);
     if (businessId !== this.businessId) return;
     this.isRead = stored !== undefined;
     this.state.messageList = storedEntries(stored);
@@ -82,19 +82,6 @@ export class ChatHistory {
     if (this.isRead) this.early = [];
     for (const addition of early) this.append(addition);
   });
-
-  private async load(businessId: string, key: string): Promise<unknown[] | undefined> {
-    const own = await storedList(userMessageStorageDB, key);
-    if (own?.length !== 0) return own;
-    // An older app had one record for both partners: it goes to the first who comes.
-    const shared = await storedList(userMessageStorageDB, businessId);
-    if (shared?.length)
-      await userMessageStorageDB.save({ key, data: shared, expires: null }).then(
-        () => userMessageStorageDB.remove({ key: businessId }),
-        () => undefined,
-      );
-    return shared;
-  }
 
   /** The broker keeps the last message of a topic, and delivers it at every subscription. */
   received(message: Report, retained: boolean): void {
