@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Picture, type PictureName } from './Picture';
 import { Text } from './Text';
-import { colors, font, radius, space } from './theme';
+import { colors, font, gutter, radius, space } from './theme';
 import { Touch } from './Touch';
 
 /** `fixed` stays at the lower edge while the rest scrolls. */
@@ -15,12 +15,12 @@ export function Page({ children, fixed, testID }: { children: ReactNode; fixed?:
     <View style={styles.page} testID={testID}>
       <ScrollView
         style={styles.fill}
-        contentContainerStyle={[styles.content, { paddingBottom: fixed ? space : space + bottom }]}
+        contentContainerStyle={[styles.content, { paddingBottom: fixed ? gutter : gutter + bottom }]}
         keyboardShouldPersistTaps="handled"
       >
         {children}
       </ScrollView>
-      {fixed ? <View style={[styles.fixed, { paddingBottom: space + bottom }]}>{fixed}</View> : null}
+      {fixed ? <View style={[styles.fixed, { paddingBottom: gutter + bottom }]}>{fixed}</View> : null}
     </View>
   );
 }
@@ -116,8 +116,8 @@ export function Row({ label, detail, value, picture, tile, onPress, end, onLabel
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
   fill: { flex: 1 },
-  content: { padding: space, gap: space },
-  fixed: { paddingHorizontal: space, paddingTop: 12, backgroundColor: colors.page },
+  content: { padding: gutter, gap: gutter },
+  fixed: { paddingHorizontal: gutter, paddingTop: gutter, backgroundColor: colors.page },
   card: { backgroundColor: colors.card, borderRadius: radius.card, paddingHorizontal: space },
   cardTitle: { color: colors.quiet, fontSize: font.small, marginLeft: 4, marginBottom: 8 },
   head: { minHeight: 54, paddingVertical: 6, flexDirection: 'row', alignItems: 'center', gap: 12 },

@@ -35,7 +35,10 @@ export const colors = {
 } as const;
 
 export const radius = { card: 14, button: 24, field: 12 } as const;
+/** Inside a card, from its edge to its words. */
 export const space = 16;
+/** Between two cards, and between a card and the edge of the page. */
+export const gutter = 12;
 
 /** For texts inside vector drawings: a phone takes the first name, a browser the first that it knows. */
 export const drawingFont = 'System, system-ui, sans-serif';

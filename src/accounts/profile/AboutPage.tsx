@@ -7,7 +7,7 @@ import { t, type TextKey } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { Card } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
-import { colors, font, space } from '../../widgets/theme';
+import { colors, font, gutter, space } from '../../widgets/theme';
 import { TextLink } from '../forms/TextLink';
 
 /** The same in both languages. */
@@ -62,7 +62,7 @@ const styles = StyleSheet.create({
   brand: { maxWidth: '100%', alignItems: 'center', gap: 6, paddingHorizontal: space },
   word: { color: colors.accent, fontSize: font.huge, fontWeight: '700' },
   tagline: { maxWidth: '100%', color: colors.quiet, fontSize: font.small, textAlign: 'center' },
-  profile: { marginHorizontal: space, paddingVertical: space, gap: 10 },
+  profile: { marginHorizontal: gutter, paddingVertical: space, gap: 10 },
   paragraph: { lineHeight: 23 },
   invisible: { color: colors.card },
   owner: { color: colors.quiet, fontSize: font.small, lineHeight: 20, textAlign: 'center' },

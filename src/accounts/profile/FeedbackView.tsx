@@ -11,7 +11,7 @@ import { WaitModal } from '../../widgets/overlay/dialogs';
 import { Field, hintText } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { TextInput } from '../../widgets/Text';
-import { colors, font, radius, space } from '../../widgets/theme';
+import { colors, font, gutter, radius } from '../../widgets/theme';
 import { Feedback } from './Feedback';
 import { useFieldOrder } from '../forms/fieldOrder';
 
@@ -20,7 +20,7 @@ const adHeight = 280;
 const FeedbackView = ({ screen }: { screen: Feedback }) => {
   const { state } = screen;
   const order = useFieldOrder(1, () => void screen.commit());
-  const adWidth = useColumn().width - 2 * space;
+  const adWidth = useColumn().width - 2 * gutter;
   return (
     <Page>
       <Card>
@@ -64,7 +64,7 @@ const styles = StyleSheet.create({
   message: { height: 230, paddingVertical: 14, fontSize: font.text, lineHeight: 22, textAlignVertical: 'top' },
   ad: {
     height: adHeight,
-    marginTop: 22 - space,
+    marginTop: 22 - gutter,
     overflow: 'hidden',
     borderRadius: radius.card,
     backgroundColor: colors.card,

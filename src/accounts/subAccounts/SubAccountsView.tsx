@@ -8,7 +8,7 @@ import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, font } from '../../widgets/theme';
+import { colors, font, gutter } from '../../widgets/theme';
 import { Tool } from '../../widgets/buttons/Tool';
 import { Touch } from '../../widgets/Touch';
 import { subAccountLogin } from '../account';
@@ -93,7 +93,7 @@ export default asScreen(SubAccounts, SubAccountsView);
 const styles = StyleSheet.create({
   notes: { paddingVertical: 14 },
   note: { lineHeight: 22, color: colors.quiet },
-  list: { gap: 12 },
+  list: { gap: gutter },
   title: { color: colors.quiet, fontSize: font.small, marginLeft: 4, marginBottom: -4 },
   head: { minHeight: 54, flexDirection: 'row', alignItems: 'center', marginRight: -10 },
   name: { flex: 1, fontSize: font.text, fontWeight: '600' },

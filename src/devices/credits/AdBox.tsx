@@ -7,7 +7,7 @@ import { useColumn } from '../../widgets/column';
 import { OrvikBanner, OrvikFeed } from '../../widgets/ads';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { bandGround, colors, font, radius, space } from '../../widgets/theme';
+import { bandGround, colors, font, gutter, radius } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 
 const { APP_ID, FEED_ID, BANNER_ID } = AdPlacementConfig;
@@ -16,7 +16,7 @@ const warn = (what: string, codeId: string) => (event: unknown) =>
   console.warn(`[JiLiShiPin] ${what} codeId=${codeId} appId=${APP_ID}`, Object(event).nativeEvent);
 
 export function AdBox({ sdkReady, onClose }: { sdkReady: boolean; onClose: () => void }) {
-  const width = Math.round(useColumn().width - 2 * space);
+  const width = Math.round(useColumn().width - 2 * gutter);
   const height = Math.round(width * 0.86);
   const size = { adWidth: width, adHeight: height, style: StyleSheet.absoluteFill };
   return (

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Path, Rect, Text } from 'react-native-svg';
 
 import { asScreen } from '../../navigation/asScreen';
-import { colors, drawingFont, font, space } from '../../widgets/theme';
+import { colors, drawingFont, font, gutter } from '../../widgets/theme';
 import { Zones } from './Zones';
 
 const [left, right, top, pitch] = [90, 210, 176, 40];
@@ -44,7 +44,7 @@ function ZonesView({ screen }: { screen: Zones }) {
 }
 
 const styles = StyleSheet.create({
-  page: { flex: 1, padding: space, paddingBottom: 32, backgroundColor: colors.card },
+  page: { flex: 1, padding: gutter, paddingBottom: 32, backgroundColor: colors.card },
 });
 
 export default asScreen(Zones, ZonesView);

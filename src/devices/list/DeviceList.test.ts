@@ -568,5 +568,5 @@ test('a device with many channels takes a row of its own', () => {
   const many = { productClassifyBusinessId: products.multiChannelClassId };
   const rows = layRows([device('1'), device('2', many), device('3'), device('4'), device('5')]);
   expect(rows.map(({ devices }) => devices.map(({ nickName }) => nickName).join(''))).toEqual(['1', '2', '34', '5']);
-  expect(rows.map(({ top }) => top)).toEqual([10, 140, 300, 430]);
+  expect(rows.map(({ top }) => top)).toEqual([12, 144, 306, 438]);
 });

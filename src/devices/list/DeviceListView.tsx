@@ -13,7 +13,7 @@ import { Empty } from '../../widgets/Empty';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, font, radius, shadeGround } from '../../widgets/theme';
+import { colors, font, gutter, radius, shadeGround } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { CategoryDialog } from '../kit/binding/CategoryDialog';
 import { NewCategoryDialog, NewCategoryRow } from '../kit/binding/NewCategory';
@@ -205,7 +205,7 @@ const styles = StyleSheet.create({
   },
   loadingText: { color: colors.quiet, fontSize: font.small },
   none: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingBottom: 60 },
-  panel: { padding: 10, gap: 10 },
+  panel: { padding: gutter, gap: gutter },
   card: {
     minHeight: 54,
     flexDirection: 'row',

@@ -6,12 +6,12 @@ import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-nat
 import { t } from '../../shell/i18n';
 import { Empty } from '../../widgets/Empty';
 import { useScrollWindow } from '../../widgets/WindowedList';
+import { gutter } from '../../widgets/theme';
 import { classOf, type DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
 import { live } from './live';
 import { NoTile, tileHeight, TileView, wideTileHeight } from './TileView';
 
-const gap = 10;
 /** The window moves over the rows in steps of this height. */
 const step = 400;
 /** So much is made above and below what is to be seen. */
@@ -27,7 +27,7 @@ export interface Row {
 export function layRows(devices: readonly DeviceRecord[]): Row[] {
   const rows: Row[] = [];
   let open: Row | undefined;
-  let top = gap;
+  let top = gutter;
   for (const device of devices) {
     const wide = classOf(device) === 'multiChannelClassId';
     if (open && !wide) {
@@ -37,7 +37,7 @@ export function layRows(devices: readonly DeviceRecord[]): Row[] {
     }
     const row = { devices: [device], top, height: wide ? wideTileHeight : tileHeight };
     rows.push(row);
-    top += row.height + gap;
+    top += row.height + gutter;
     open = wide ? undefined : row;
   }
   return rows;
@@ -91,5 +91,5 @@ const footer = 48;
 const styles = StyleSheet.create({
   grid: { flex: 1 },
   none: { flex: 1, justifyContent: 'center', paddingBottom: 60 },
-  row: { position: 'absolute', left: gap, right: gap, flexDirection: 'row', gap },
+  row: { position: 'absolute', left: gutter, right: gutter, flexDirection: 'row', gap: gutter },
 });

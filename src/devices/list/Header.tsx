@@ -8,7 +8,7 @@ import { categoryName } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
 import { Text, TextInput } from '../../widgets/Text';
-import { bandFade, bandFadeLeft, bandGround, colors, font } from '../../widgets/theme';
+import { bandFade, bandFadeLeft, bandGround, colors, font, gutter } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import type { DeviceList } from './DeviceList';
 
@@ -145,7 +145,7 @@ const styles = StyleSheet.create({
   header: { justifyContent: 'flex-end' },
   search: {
     height: searchHeight,
-    marginHorizontal: 14,
+    marginHorizontal: gutter,
     paddingLeft: 14,
     borderRadius: 20,
     flexDirection: 'row',

@@ -6,7 +6,7 @@ import { t, type TextKey } from '../../shell/i18n';
 import { Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { bandGround, colors, font, radius, space } from '../../widgets/theme';
+import { bandGround, colors, font, gutter, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { SettingsDialog } from '../kit/phone/SettingsDialog';
 import { Chooser } from './Chooser';
@@ -80,7 +80,7 @@ const styles = StyleSheet.create({
   mainDisc: { width: 56, height: 56, backgroundColor: 'rgba(255,255,255,0.22)' },
   mainTitle: { fontSize: font.title, fontWeight: '600', color: colors.card },
   mainHint: { fontSize: font.small, lineHeight: 20, color: colors.card },
-  pair: { flexDirection: 'row', gap: 12 },
+  pair: { flexDirection: 'row', gap: gutter },
   way: { ...card, flex: 1, paddingHorizontal: 12, gap: 8, backgroundColor: colors.card },
   disc: {
     width: 44,

@@ -9,7 +9,7 @@ import { BluetoothIcon, readRssi, rssiLevel, SignalIcon } from './BleIcons';
 import { nameGap, nameHeight, radarLayout, type ScanDevice, spotSize } from './radarLayout';
 import { useColumn } from '../column';
 import { Text } from '../Text';
-import { colors, font, space } from '../theme';
+import { colors, font, gutter } from '../theme';
 
 const { accent } = colors;
 /** The radar is drawn in this size, and shrinks on a narrow phone. */
@@ -37,7 +37,7 @@ export function RadarScan({
   emptyText = '',
   onPressDevice,
 }: RadarScanProps) {
-  const side = Math.min(useColumn().width - 2 * space, drawn);
+  const side = Math.min(useColumn().width - 2 * gutter, drawn);
   const { labelWidth, spots } = radarLayout(devices, side);
   const disc = [styles.disc, { width: side, height: side }];
   return (

@@ -7,7 +7,7 @@ import { t, type TextKey } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space } from '../../../widgets/theme';
+import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { ColorPicker } from './ColorPicker';
@@ -26,7 +26,7 @@ function NightLightView({ screen }: { screen: NightLight }) {
   const { state } = screen;
   const { bottom } = useSafeAreaInsets();
   return (
-    <View style={[styles.page, { paddingBottom: space + bottom }]}>
+    <View style={[styles.page, { paddingBottom: gutter + bottom }]}>
       <Card style={styles.modes}>
         {modes.map(([label, picture], mode) => {
           const on = mode === state.mode;
@@ -59,7 +59,7 @@ function NightLightView({ screen }: { screen: NightLight }) {
 export default asScreen(NightLight, NightLightView);
 
 const styles = StyleSheet.create({
-  page: { flex: 1, padding: space, gap: space, backgroundColor: colors.page },
+  page: { flex: 1, padding: gutter, gap: gutter, backgroundColor: colors.page },
   modes: { flexDirection: 'row', paddingHorizontal: 6, paddingVertical: 6 },
   mode: { flex: 1, alignItems: 'center', gap: 4, paddingVertical: 8, borderRadius: radius.field },
   modeOn: { backgroundColor: colors.accentSoft },

@@ -8,7 +8,7 @@ import { ChartWebView } from '../../../widgets/charts/ChartWebView';
 import { Card } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font, space } from '../../../widgets/theme';
+import { colors, font, gutter, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { conditionPictures } from './conditions';
 import type { Day, Forecast, Now } from './forecast';
@@ -21,7 +21,7 @@ export interface SwiperProps {
 }
 
 export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalShow, pickerFocus }: SwiperProps) {
-  const width = useColumn().width - 2 * space;
+  const width = useColumn().width - 2 * gutter;
   const [page, setPage] = useState(0);
   const pages = useRef<ScrollViewInstance>(null);
   const turnTo = (shown: number, animated: boolean) => pages.current?.scrollTo({ x: shown * width, animated });

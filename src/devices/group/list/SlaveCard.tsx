@@ -9,7 +9,7 @@ import { useColumn } from '../../../widgets/column';
 import { Badge, type Tone, tones } from '../../../widgets/marks/Badge';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius } from '../../../widgets/theme';
+import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { foldedReadings, type Slave } from './Roster';
 import type { SlaveList } from './SlaveList';
@@ -36,7 +36,7 @@ const modeTags: Partial<Record<string, (typeof tones)[Tone]>> = {
 };
 const alarmTag = { color: colors.card, backgroundColor: colors.bad };
 
-const heights = { head: 54, quick: 48, fold: 28, line: 44, gap: 10 };
+const heights = { head: 54, quick: 48, fold: 28, line: 44, gap: gutter };
 
 export const cardHeight = ({ state }: Slave): number =>
   heights.head +

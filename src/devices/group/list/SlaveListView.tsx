@@ -13,7 +13,7 @@ import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius } from '../../../widgets/theme';
+import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { WindowedList } from '../../../widgets/WindowedList';
 import { BatchControlView } from '../batch/BatchControlView';
@@ -26,10 +26,9 @@ interface Props {
   screen: SlaveList;
 }
 
-const gap = 12;
 const countHeight = 68;
 /** Beside the search box, where the floating button covers nothing until it is dragged. */
-const weatherRoom = { top: 2 * gap + countHeight + 2, width: 62 };
+const weatherRoom = { top: 2 * gutter + countHeight + 2, width: 62 };
 
 const SlaveListView = ({ screen }: Props) => (
   <View style={styles.page} testID="slaves">
@@ -153,7 +152,7 @@ const ClearAlarm = observer(({ screen }: Props) => {
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
-  counts: { flexDirection: 'row', gap: 8, margin: gap },
+  counts: { flexDirection: 'row', gap: 8, margin: gutter },
   count: {
     flex: 1,
     height: countHeight,
@@ -169,8 +168,8 @@ const styles = StyleSheet.create({
   number: { fontSize: font.large, fontWeight: '700', fontVariant: ['tabular-nums'] },
   label: { color: colors.quiet, fontSize: font.small, fontWeight: '400', textAlign: 'center' },
   markedLabel: { color: colors.accentDeep, fontWeight: '700' },
-  search: { marginLeft: gap, marginRight: gap + weatherRoom.width, marginBottom: gap },
-  cards: { paddingHorizontal: gap, paddingBottom: 36 },
+  search: { marginLeft: gutter, marginRight: gutter + weatherRoom.width, marginBottom: gutter },
+  cards: { paddingHorizontal: gutter, paddingBottom: 36 },
   bar: {
     flexDirection: 'row',
     borderTopWidth: StyleSheet.hairlineWidth,

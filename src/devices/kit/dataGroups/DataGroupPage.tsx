@@ -10,7 +10,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, font } from '../../../widgets/theme';
+import { colors, font, gutter } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../entry/KeypadView';
 import { registers } from '../readings/registers';
@@ -129,7 +129,7 @@ const styles = StyleSheet.create({
   groupOn: { backgroundColor: colors.accentGround },
   groupText: { fontSize: font.small, color: colors.quiet },
   groupTextOn: { color: colors.card, fontWeight: '700' },
-  points: { flexDirection: 'row', gap: 12 },
+  points: { flexDirection: 'row', gap: gutter },
   point: { gap: 10, paddingHorizontal: 12, paddingVertical: 12 },
   pointHead: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   line: {

@@ -10,7 +10,7 @@ import { LineChartClass } from '../../../widgets/charts/LineChartClass';
 import type { Series } from '../../../widgets/charts/series';
 import { Card, CardHead } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, font, space } from '../../../widgets/theme';
+import { colors, font, gutter, space } from '../../../widgets/theme';
 import { Tool } from '../../../widgets/buttons/Tool';
 import { type ChartWindow, lastIndexOf } from './ChartWindow';
 
@@ -32,7 +32,7 @@ export interface HistoryCardProps {
 export const HistoryCard = observer(function HistoryCard(props: HistoryCardProps) {
   const { window: chartWindow, title, Chart = LineChartClass, withoutSlider, plainSlider, children } = props;
   const { loadLocalData, loadCloudData, chart, riZhiData, logMultiSliderValue } = chartWindow.state;
-  const width = useColumn().width - 2 * (space + inset);
+  const width = useColumn().width - 2 * (gutter + inset);
   const loading = loadLocalData ? t('WENDU拉取本地数据') : loadCloudData ? t('WENDU拉取云端数据') : undefined;
   return (
     <Card style={styles.card}>

@@ -7,7 +7,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { t } from '../../../shell/i18n';
 import { Empty } from '../../../widgets/Empty';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space } from '../../../widgets/theme';
+import { colors, font, gutter, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { GrowingList } from './GrowingList';
 
@@ -62,7 +62,7 @@ export const GrowingListView = observer(<T,>({ list, above, head, row, pinned, f
     ({ item, index }: { item: T; index: number }) => <Line row={row} entry={item} index={index} />,
     [row],
   );
-  const sides = { paddingHorizontal: flat ? 0 : space };
+  const sides = { paddingHorizontal: flat ? 0 : gutter };
   const top = (
     <View style={!flat && styles.cards}>
       {above}
@@ -83,7 +83,7 @@ export const GrowingListView = observer(<T,>({ list, above, head, row, pinned, f
             <Foot list={list} />
           </View>
         }
-        contentContainerStyle={[sides, { paddingBottom: space + bottom }]}
+        contentContainerStyle={[sides, { paddingBottom: gutter + bottom }]}
         keyboardShouldPersistTaps="handled"
       />
     </View>
@@ -92,7 +92,7 @@ export const GrowingListView = observer(<T,>({ list, above, head, row, pinned, f
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
-  cards: { paddingTop: space, gap: 12 },
+  cards: { paddingTop: gutter, gap: gutter },
   card: { backgroundColor: colors.card, paddingHorizontal: space },
   first: { borderTopLeftRadius: radius.card, borderTopRightRadius: radius.card },
   last: { borderBottomLeftRadius: radius.card, borderBottomRightRadius: radius.card },

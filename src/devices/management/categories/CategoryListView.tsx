@@ -13,7 +13,7 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space } from '../../../widgets/theme';
+import { colors, font, gutter, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { ListState } from '../../kit/lists/ListState';
 import { CategoryList } from './CategoryList';
@@ -112,7 +112,7 @@ const Handle = observer(({ category, screen }: { category: UserDeviceClassify; s
 const steps: Record<string, -1 | 1 | undefined> = { ArrowUp: -1, ArrowDown: 1 };
 
 const Bar = observer(({ screen }: { screen: CategoryList }) => (
-  <View style={[styles.bar, { paddingBottom: space + useSafeAreaInsets().bottom }]}>
+  <View style={[styles.bar, { paddingBottom: gutter + useSafeAreaInsets().bottom }]}>
     {screen.state.isCaoZuo ? (
       <>
         <Button text={t('取消')} tone="quiet" onPress={() => screen.cancel()} style={styles.button} />
@@ -126,7 +126,7 @@ const Bar = observer(({ screen }: { screen: CategoryList }) => (
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
-  content: { padding: space },
+  content: { padding: gutter },
   row: {
     minHeight: 56,
     flexDirection: 'row',
@@ -145,6 +145,6 @@ const styles = StyleSheet.create({
     cursor: 'grab',
     touchAction: 'none',
   } as object,
-  bar: { flexDirection: 'row', gap: 12, paddingHorizontal: space, paddingTop: 12 },
+  bar: { flexDirection: 'row', gap: gutter, paddingHorizontal: gutter, paddingTop: gutter },
   button: { flex: 1 },
 });

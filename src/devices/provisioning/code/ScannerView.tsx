@@ -8,7 +8,7 @@ import { nativeDriver } from '../../../platform/display/animation';
 import { chinese, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Picture } from '../../../widgets/Picture';
-import { colors, space } from '../../../widgets/theme';
+import { colors, gutter } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { Scanner } from './Scanner';
 import { frameSide, Viewfinder } from './Viewfinder';
@@ -40,7 +40,7 @@ function ScannerView({ screen }: { screen: Scanner }) {
       <Button
         text={chinese('扫码')}
         onPress={() => setStarts(starts + 1)}
-        style={{ margin: space, marginBottom: space + bottom }}
+        style={{ margin: gutter, marginBottom: gutter + bottom }}
       />
     </View>
   );

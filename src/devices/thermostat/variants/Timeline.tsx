@@ -5,7 +5,7 @@ import { FlatList, StyleSheet, View } from 'react-native';
 import { chinese } from '../../../shell/i18n';
 import { CardHead } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space } from '../../../widgets/theme';
+import { colors, font, gutter, radius, space } from '../../../widgets/theme';
 import { minutesToHoursMinutes } from './durations';
 import type { Period } from './RelayThermostat';
 
@@ -72,8 +72,8 @@ export const TimelinePage = ({ periods, children }: { periods: readonly Period[]
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.page },
-  content: { padding: space, paddingBottom: 80 },
-  above: { gap: space },
+  content: { padding: gutter, paddingBottom: 80 },
+  above: { gap: gutter },
   top: {
     paddingHorizontal: space,
     borderTopLeftRadius: radius.card,

@@ -7,7 +7,7 @@ import { DateUtils } from '../../../shell/dates';
 import { chinese, t } from '../../../shell/i18n';
 import { Picture } from '../../Picture';
 import { Text } from '../../Text';
-import { colors, drawingFont, font, space } from '../../theme';
+import { colors, drawingFont, font, gutter } from '../../theme';
 import { Touch } from '../../Touch';
 import type { Point } from '../curve';
 import { FingerArea } from '../../FingerArea';
@@ -35,7 +35,7 @@ const timeOf = (ms: number) => DateUtils.formatDate(new Date(ms), 'hh:mm:ss');
 
 export function VoltAmpChart({ trace, shown, formats, onToggle, daoChuShuJu }: VoltAmpChartProps) {
   const [measured, setMeasured] = useState(0);
-  const expected = useColumn().width - 2 * space;
+  const expected = useColumn().width - 2 * gutter;
   const width = measured > 0 ? measured : expected;
   const scales = getScaleFunctions(trace, width);
   const drawn = quantities.filter(quantity => shown[quantity]);
