@@ -6,5 +6,12 @@ import { NetInfo } from './netInfo';
 
 export const onLineInDoubt = (listener => {
   AppState.addEventListener('change', state => state === 'active' && listener());
-  NetInfo.addEventListener(() => listener());
+  let was: string | undefined;
+  // Phones also tell of every change in a network's strength.
+  NetInfo.addEventListener(({ type, isConnected, details }) => {
+    const { ipAddress, ssid } = (details ?? {}) as { ipAddress?: string | null; ssid?: string | null };
+    const is = [type, isConnected, ipAddress, ssid].join();
+    if (was !== undefined && is !== was) listener();
+    was = is;
+  });
 }) satisfies typeof inBrowser;
