@@ -7,7 +7,9 @@ import { files } from '../platform/storage/files';
 import { keyboard } from '../platform/input/keyboard';
 import { secrets } from '../platform/storage/secrets';
 import { CryptoHelper } from '../shell/backEnd/crypto';
+import { ifThisIsLost } from '../shell/links/early';
 import { mqttClient } from '../shell/links/mqtt';
+import { isPlain } from '../shell/links/mqttConnection';
 import type { ApiResult } from '../shell/backEnd/rest';
 import { toasts } from '../widgets/overlay/overlays';
 
@@ -57,20 +59,19 @@ export function testBroker() {
       client.received(topic, new TextEncoder().encode(text), retained);
     },
   };
-  const connected = () => {
-    if (!broker.up) throw new Error('not connected to the broker');
-  };
   vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => broker.up);
   vi.spyOn(mqttClient, 'connect').mockImplementation(async () => {
     if (!broker.reachable) throw new Error('no broker');
     broker.up = true;
   });
-  vi.spyOn(mqttClient, 'send').mockImplementation((topic, text, qos, retained) => {
-    connected();
-    broker.sent.push({ topic, text, qos, retained });
+  vi.spyOn(mqttClient, 'publish').mockImplementation((topic, text, qos, retained) => {
+    const leaves = broker.up && isPlain(topic);
+    if (leaves) broker.sent.push({ topic, text, qos, retained });
+    else ifThisIsLost()?.();
+    return leaves;
   });
   vi.spyOn(mqttClient, 'subscribe').mockImplementation((topic, qos) => {
-    connected();
+    if (!broker.up) throw new Error('not connected to the broker');
     broker.subscribed.push([topic, qos]);
   });
   return broker;
@@ -78,18 +79,22 @@ export function testBroker() {
 
 /** What went to the broker since the last look, in its order: topics without the device's address, subscriptions with a plus. */
 export function brokerSteps(mac: string) {
-  const { send, subscribe } = vi.mocked(mqttClient);
+  const { publish, subscribe } = vi.mocked(mqttClient);
   const all = [
-    ...send.mock.calls.map(([topic, text, qos, retained], n) => ({
-      at: send.mock.invocationCallOrder[n]!,
-      step: `${topic.replace(mac, '')} ${qos}${retained ? ' retained' : ''} ${text}`,
-    })),
+    ...publish.mock.calls.flatMap(([topic, text, qos, retained], n) =>
+      publish.mock.results[n]!.value
+        ? {
+            at: publish.mock.invocationCallOrder[n]!,
+            step: `${topic.replace(mac, '')} ${qos}${retained ? ' retained' : ''} ${text}`,
+          }
+        : [],
+    ),
     ...subscribe.mock.calls.map(([topic, qos], n) => ({
       at: subscribe.mock.invocationCallOrder[n]!,
       step: `+${topic.replace(mac, '')} ${qos}`,
     })),
   ];
-  send.mockClear();
+  publish.mockClear();
   subscribe.mockClear();
   return all.sort((a, b) => a.at - b.at).map(({ step }) => step);
 }

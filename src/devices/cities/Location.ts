@@ -46,7 +46,12 @@ export class Location extends Screen<LocationParams> {
     void remember(city);
     mqttInit(() => {
       const names = `"${escaped(city.cname)}","${escaped(city.name)}"`;
-      mqttClient.send(this.topic, `{"method":"city","param":[${names}],"time":${DateUtils.getTimeStamp()}}`, 1, false);
+      mqttClient.publish(
+        this.topic,
+        `{"method":"city","param":[${names}],"time":${DateUtils.getTimeStamp()}}`,
+        1,
+        false,
+      );
     });
     this.place.close();
   }

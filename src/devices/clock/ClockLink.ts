@@ -1,7 +1,7 @@
 /** A screen's line to its clock: the forms of the texts that go out, and the clock's reports by method. */
 import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import type { Message } from '../../shell/links/mqtt';
+import type { Message } from '../../shell/links/mqttConnection';
 import type { Report } from '../../shell/links/report';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';

@@ -16,8 +16,8 @@ import { DateUtils } from '../../shell/dates';
 import type { AppEvents } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import { ifThisIsLost } from '../../shell/links/early';
-import { isPlain, type Message, mqttClient, mqttInit } from '../../shell/links/mqtt';
+import { mqttClient, mqttInit } from '../../shell/links/mqtt';
+import { isPlain, type Message } from '../../shell/links/mqttConnection';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
 import { oneAtATime, pause } from '../../shell/waiting';
@@ -460,12 +460,8 @@ export class DeviceList extends Screen implements TileActions {
 
   /** The device's own report turns the picture. A text that can't go out now must not go out later. */
   send(verb: string, mac: string, text: string): void {
-    if (!mqttClient.isConnected()) {
-      ifThisIsLost()?.();
-      return console.log(`no broker for ${verb}${mac}`);
-    }
-    mqttClient.send(verb + mac, text, 1, false);
-    live.awaitAnswer(mac);
+    if (mqttClient.publish(verb + mac, text, 1, false)) live.awaitAnswer(mac);
+    else console.log(`no broker for ${verb}${mac}`);
   }
 
   kaiGuan(mac: string, state: 0 | 1): void {

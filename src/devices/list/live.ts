@@ -5,7 +5,8 @@
 import { observable, runInAction } from 'mobx';
 
 import { DateUtils } from '../../shell/dates';
-import { isPlain, type Message, mqttClient } from '../../shell/links/mqtt';
+import { mqttClient } from '../../shell/links/mqtt';
+import { isPlain, type Message } from '../../shell/links/mqttConnection';
 import { places } from '../kit/readings/places';
 import { classOf, type DeviceRecord } from '../record';
 
@@ -118,16 +119,16 @@ class LiveDevices {
     if (this.subscribedMacs.has(mac)) return;
     if (thermostatClasses.has(classOf(device))) this.thermostats.add(mac);
     for (const [topic, qos] of subscriptions) mqttClient.subscribe(topic(mac), qos);
-    for (const [topic, text] of queries) mqttClient.send(topic + mac, text(mac), 1, false);
+    for (const [topic, text] of queries) mqttClient.publish(topic + mac, text(mac), 1, false);
     this.subscribedMacs.add(mac);
   }
 
   getDuoLuParam(mac: string): void {
-    mqttClient.send(`APPWT${mac}`, `{"method":"front","time":${now()}}`, 1, false);
+    mqttClient.publish(`APPWT${mac}`, `{"method":"front","time":${now()}}`, 1, false);
   }
 
   askStatus(mac: string): void {
-    mqttClient.send(`findnowstatus${mac}`, askStatus(mac), 1, false);
+    mqttClient.publish(`findnowstatus${mac}`, askStatus(mac), 1, false);
   }
 
   awaitAnswer(mac: string): void {
@@ -179,8 +180,8 @@ class LiveDevices {
     if (type === 'wenshidu') this.setStatus(MAC, params);
     if (!retained || !isPlain(MAC)) return;
     // A kept report would be taken for news at the next start.
-    mqttClient.send(`returnnowstatus${MAC}`, '', 1, true);
-    mqttClient.send(`${MAC}/returnnowstatus`, '', 1, true);
+    mqttClient.publish(`returnnowstatus${MAC}`, '', 1, true);
+    mqttClient.publish(`${MAC}/returnnowstatus`, '', 1, true);
   }
 
   /** A report without a status leaves the last one standing. */

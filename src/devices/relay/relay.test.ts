@@ -282,9 +282,9 @@ describe('the broker goes away', () => {
     expect(after.filter(step => step.includes('operate'))).toHaveLength(1);
     expect(after[1]).toContain('findisonline');
     expect(screen.state.kaiGuan).toBe(false);
-    const before = vi.mocked(mqttClient.send).mock.calls.length;
+    const before = vi.mocked(mqttClient.publish).mock.calls.length;
     say('returnselflock', '{"param":[1,5]}');
-    expect(vi.mocked(mqttClient.send).mock.calls).toHaveLength(before);
+    expect(vi.mocked(mqttClient.publish).mock.calls).toHaveLength(before);
   });
 
   test('a screen that closes while the client connects sends nothing', async () => {

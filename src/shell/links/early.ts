@@ -1,32 +1,31 @@
-/** What a screen shows before its device has reported it goes back when the command for it never reached the broker. */
+/**
+ * What a screen shows before its device has reported it goes back when the command for it is lost: on a line that is down,
+ * after a vain wait for the broker, on one that dies before the answer, in a Bluetooth write that fails. Covered are the
+ * commands that `send` gives before it returns, and what waits for the broker since then; none that are given after an
+ * `await` or by a timer.
+ */
 type TakeBack = () => void;
 
 let belongingTo: TakeBack | undefined;
 
-/** For whoever sends: what to do if this text is lost. */
+/** For whoever sends, asked before the first `await`: what to do if this text is lost. */
 export const ifThisIsLost = (): TakeBack | undefined => belongingTo;
 
-/** For whoever sends later what was asked for now. */
-export function belonging(to: TakeBack | undefined, send: () => void): void {
+/** Takes back, once, if any command that `send` gives is lost. */
+export function ifLost(takeBack: TakeBack, send: () => void): void {
   const outer = belongingTo;
-  belongingTo = to;
+  let isBack = false;
+  belongingTo = () => {
+    if (isBack) return;
+    isBack = true;
+    takeBack();
+    outer?.();
+  };
   try {
     send();
   } finally {
     belongingTo = outer;
   }
-}
-
-/** Takes back, once, if any command that `send` gives is lost: at once, after a vain wait for the broker, or on a dead line. */
-export function ifLost(takeBack: TakeBack, send: () => void): void {
-  const outer = belongingTo;
-  let isBack = false;
-  belonging(() => {
-    if (isBack) return;
-    isBack = true;
-    takeBack();
-    outer?.();
-  }, send);
 }
 
 /** Writes a setting as it will be, and gives the command for it. */

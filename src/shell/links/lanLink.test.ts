@@ -17,7 +17,7 @@ const broker = vi.hoisted(() => ({ up: true, waiting: [] as (() => void)[] }));
 vi.mock('./mqtt', () => ({
   mqttClient: {
     isConnected: () => broker.up,
-    send: (topic: string, text: string, qos: number, retained: boolean) =>
+    publish: (topic: string, text: string, qos: number, retained: boolean) =>
       sent.push(`${topic} ${text} ${qos} ${retained}`),
   },
   mqttInit: (callback: () => void) => broker.waiting.push(callback),

@@ -6,6 +6,7 @@ import { lan, type LanSocket } from '../../platform/network/lan';
 import { DateUtils } from '../dates';
 import type { Subscription } from '../events';
 import { globals } from '../globals';
+import { ifThisIsLost } from './early';
 import { mqttClient, mqttInit } from './mqtt';
 import { readReport, type Report } from './report';
 import { settings } from '../settings';
@@ -214,7 +215,7 @@ export class LanLink {
   senRealPort(octets: readonly number[], port: number): void {
     const add = this.family.add ? `,"add":${this.add}` : '';
     const text = `{"IP": [${octets.join(',')}], "PORT": ${port}${add}}`;
-    if (mqttClient.isConnected()) return mqttClient.send(`appport${this.screen.macAddress}`, text, 1, false);
+    if (mqttClient.isConnected()) return void mqttClient.publish(`appport${this.screen.macAddress}`, text, 1, false);
     mqttInit(() => {
       if (this.socket?.port !== port) return;
       this.senRealPort(octets, port);
@@ -263,16 +264,20 @@ export class LanLink {
 
   /** One command, one datagram. Sends nothing until the device's address is known. */
   sendUdpMessage(text: string): void {
-    void this.transmit(new TextEncoder().encode(text));
+    const takeBack = ifThisIsLost();
+    void this.transmit(new TextEncoder().encode(text)).then(left => left || takeBack?.());
   }
 
-  private async transmit(bytes: Uint8Array, to = this.realIp || this.remoteIP): Promise<void> {
-    if (!this.remoteIP || !this.socket) return;
+  /** Tells whether it left. */
+  private async transmit(bytes: Uint8Array, to = this.realIp || this.remoteIP): Promise<boolean> {
+    if (!this.remoteIP || !this.socket) return false;
     try {
       await this.socket.send(to, this.remotePort, bytes);
+      return true;
     } catch (error) {
       console.warn('datagram not sent', error);
       if (this.socket) this.unheard();
+      return false;
     }
   }
 

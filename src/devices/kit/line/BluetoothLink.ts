@@ -4,6 +4,7 @@ import type { BlePeripheral } from '../../../platform/phoneWire';
 import type { BleModule, ServiceMap } from '../../../shell/links/ble';
 import type { Peripheral } from '../../../shell/links/bleCentral';
 import { asError } from '../../../shell/errors';
+import { ifThisIsLost } from '../../../shell/links/early';
 import type { Subscription } from '../../../shell/events';
 import type { Report } from '../../../shell/links/report';
 import { never, ownedTimer } from '../../../shell/waiting';
@@ -124,11 +125,15 @@ export class BluetoothLink {
 
   /** Tells whether the device took it. Without a link of this screen nothing goes out, also not to another's. */
   async write(text?: string): Promise<boolean> {
-    if (this.id !== this.module.peripheralId) return false;
-    return this.module.write(text).then(
-      () => true,
-      () => false,
-    );
+    const takeBack = ifThisIsLost();
+    const isTaken =
+      this.id === this.module.peripheralId &&
+      (await this.module.write(text).then(
+        () => true,
+        () => false,
+      ));
+    if (!isTaken) takeBack?.();
+    return isTaken;
   }
 
   /** Bytes as they are, given as Base64 text. It fails as the write does, and never answers without this screen's link. */

@@ -1,8 +1,8 @@
 /** A device screen's line to its device over the broker. */
 import type { Screen } from '../../../navigation/Screen';
-import { ifThisIsLost } from '../../../shell/links/early';
 import type { EventName } from '../../../shell/events';
-import { isPlain, mqttClient, mqttInit, type Message } from '../../../shell/links/mqtt';
+import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
+import type { Message } from '../../../shell/links/mqttConnection';
 import { parseRelaxedJson } from '../../../shell/links/relaxedJson';
 import type { Report } from '../../../shell/links/report';
 
@@ -22,6 +22,8 @@ export interface LinkPlan {
   heard?: (message: Message, said: unknown) => void;
   /** Events that renew the link. */
   renewOn: EventName[];
+  /** Its devices may answer at once: after an outage the set-up goes out before a command that waited, not behind it. */
+  subscribesFirst?: true;
 }
 
 export class DeviceLink {
@@ -68,21 +70,9 @@ export class DeviceLink {
    */
   command(act: () => void, again = act): void {
     if (mqttClient.isConnected()) return act();
-    mqttInit(() => {
-      if (!this.screen.isOpen) return;
-      again();
-      this.setUp();
-    });
-  }
-
-  /** The same for devices whose answer may come at once: after an outage the set-up goes first. */
-  commandLast(act: () => void): void {
-    if (mqttClient.isConnected()) return act();
-    mqttInit(() => {
-      if (!this.screen.isOpen) return;
-      this.setUp();
-      act();
-    });
+    const steps = [again, () => this.setUp()];
+    if (this.plan.subscribesFirst) steps.reverse();
+    mqttInit(() => this.screen.isOpen && steps.forEach(step => step()));
   }
 
   /** For a screen that leaves first: the command also goes out, once, if the screen closes while it waits for the broker. */
@@ -93,12 +83,7 @@ export class DeviceLink {
 
   /** Tells whether the text went out. While the client is down it is lost. */
   publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
-    if (!mqttClient.isConnected() || !isPlain(topic)) {
-      ifThisIsLost()?.();
-      return false;
-    }
-    mqttClient.send(topic, text, qos, retained);
-    return true;
+    return mqttClient.publish(topic, text, qos, retained);
   }
 
   subscribe(topic: string, qos: 0 | 1): void {

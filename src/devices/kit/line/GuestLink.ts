@@ -1,6 +1,7 @@
 /** The line of a page that lies above a `ThreeWayLink`: it borrows that screen's way, listens beside it and closes nothing. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
+import { ifThisIsLost } from '../../../shell/links/early';
 import { type ConnType, LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { askForBluetooth } from '../phone/permissions';
@@ -12,7 +13,7 @@ interface Kind {
   sendsOver: readonly ConnType[];
   /** It notices when its way is gone, and can make a Bluetooth link. The others stay on the way that they opened with. */
   follows?: true;
-  /** After an outage its topics are subscribed before a waiting command goes out. */
+  /** As in `LinkPlan`. */
   subscribesFirst?: true;
 }
 
@@ -65,6 +66,7 @@ export class GuestLink {
     this.lan = socket ?? LanLink.holder;
     this.broker = new DeviceLink(screen, {
       renewOn: [],
+      subscribesFirst: this.kind.subscribesFirst,
       connectQjMqtt: plan.connectQjMqtt,
       heard: plan.heard,
       reports: { [`PROWT${macAddress}`]: report => plan.reported(report, 1), ...plan.reports },
@@ -128,7 +130,6 @@ export class GuestLink {
 
   command(act: () => void, again = act): void {
     if (this.connType !== 1) act();
-    else if (this.kind.subscribesFirst) this.broker.commandLast(act);
     else this.broker.command(act, again);
   }
 
@@ -141,7 +142,8 @@ export class GuestLink {
   /** One text over the page's way, also after the page has closed. Tells whether it left; nobody learns whether it arrived. */
   send(text: string): boolean {
     if (this.connType === 1) return this.broker.publish(`APPWT${this.mac}`, text);
-    if (this.connType === 2) BleModuleDianYuan.write(text).catch(() => undefined);
+    const takeBack = ifThisIsLost();
+    if (this.connType === 2) BleModuleDianYuan.write(text).catch(() => takeBack?.());
     else this.lan?.sendUdpMessage(text);
     return true;
   }

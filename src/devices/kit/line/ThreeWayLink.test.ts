@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
+import { showEarly } from '../../../shell/links/early';
 import { testBroker, testPlace } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';
 import { incrementMacAddressLastByte } from './NearbyModule';
@@ -198,4 +199,19 @@ test.each([
 
 test('the Bluetooth address wraps within its last byte', () => {
   expect(['A4:56:7b', 'A4:56:FE'].map(incrementMacAddressLastByte)).toEqual(['A4:56:7D', 'A4:56:00']);
+});
+
+test('what shows before a report goes back when Bluetooth does not carry its command', async () => {
+  const { link, command } = opened();
+  await linked();
+  expect(link.connType).toBe(2);
+  const state = { output: 'off' };
+  const set = async (output: string) => {
+    showEarly(state, { output }, () => command(output));
+    await pass(0);
+    return state.output;
+  };
+  expect(await set('on')).toBe('on');
+  radio.works.write = false;
+  expect(await set('off')).toBe('on');
 });
