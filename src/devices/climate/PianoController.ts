@@ -8,6 +8,7 @@ import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { onWire } from '../kit/entry/typed';
 import { failureText, hasFailed, wifiStages, wifiUpgradeResult } from '../kit/firmware/firmware';
+import { commandText } from '../kit/line/commandText';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
 import { rawOf, scaled, shifted } from '../kit/readings/decimals';
@@ -134,10 +135,7 @@ export class IndexWenShiDu02 extends ClimateController {
   private commonSingleMessage(method: string, value: string | number) {
     this.link.command(() => {
       this.busy.caoZuoZhongEnable();
-      this.link.publish(
-        `APPWT${this.mac}`,
-        `{"method":"${method}","param":${value},"time":${DateUtils.getTimeStamp()}}`,
-      );
+      this.link.publish(`APPWT${this.mac}`, commandText(method, value));
     });
   }
 

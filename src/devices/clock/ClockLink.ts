@@ -3,6 +3,7 @@ import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import type { Message } from '../../shell/links/mqttConnection';
 import type { Report } from '../../shell/links/report';
+import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import type { DeviceParams } from '../record';
@@ -71,7 +72,7 @@ export class ClockLink {
 
   /** Now or never, and without the cover. */
   set(method: string, param: number | string): void {
-    this.tell(`{"method":"${method}","param":${param},"time":${now()}}`);
+    this.tell(commandText(method, param));
   }
 
   /** The same for one entry of a list. */

@@ -1,7 +1,7 @@
 /** The line to a cold store: its three lists as it last reported them, and its commands. */
 import { type Screen, watched } from '../../navigation/Screen';
-import { DateUtils } from '../../shell/dates';
 import type { Report } from '../../shell/links/report';
+import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { rounded, shifted } from '../kit/readings/decimals';
@@ -63,7 +63,7 @@ export class ColdStoreLine {
 
   /** A command that has to wait for the broker keeps the time of its tap. */
   paramSetWithoutEnable(method: string, param: string | number): void {
-    const text = `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`;
+    const text = commandText(method, param);
     this.link.command(() => this.link.publish(`APPWT${this.mac}`, text));
   }
 }

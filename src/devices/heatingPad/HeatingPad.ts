@@ -10,6 +10,7 @@ import type { Report } from '../../shell/links/report';
 import { maybeText } from '../../shell/backEnd/records';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { isUpToDate, requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
+import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import type { DeviceParams } from '../record';
@@ -96,10 +97,7 @@ export class HeatingPad extends Screen<DeviceParams> {
   private commonSingleMessage(method: string, value: number) {
     this.link.command(() => {
       this.busy.caoZuoZhongEnable();
-      this.link.publish(
-        `APPWT${this.mac}`,
-        `{"method":"${method}","param":${value},"time":${DateUtils.getTimeStamp()}}`,
-      );
+      this.link.publish(`APPWT${this.mac}`, commandText(method, value));
     });
   }
 

@@ -14,6 +14,7 @@ import {
   textOf,
   xianShiZhi,
 } from '../kit/readings/readings';
+import { commandText } from '../kit/line/commandText';
 import { scaled } from '../kit/readings/decimals';
 import { unitSign } from '../kit/readings/degrees';
 import { places } from '../kit/readings/places';
@@ -121,7 +122,7 @@ interface Part extends Content {
 const { products } = settings;
 const time = () => DateUtils.getTimeStamp();
 const appwt = (mac: string, method: string, param: string | number): Tap => {
-  return list => list.send('APPWT', mac, `{"method":"${method}","param":${param},"time":${time()}}`);
+  return list => list.send('APPWT', mac, commandText(method, param));
 };
 
 // Makers that several classes share

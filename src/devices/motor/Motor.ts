@@ -12,6 +12,7 @@ import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { PowerOn } from '../kit/entry/PowerOn';
 import { requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
+import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { is, textOf } from '../kit/readings/readings';
@@ -105,7 +106,7 @@ export class Motor extends Screen<DeviceParams> {
   commonSingleMessage(method: string, value: number | string) {
     this.link.command(() => {
       this.busy.caoZuoZhongEnable();
-      this.tell(`{"method":"${method}","param":${value},"time":${DateUtils.getTimeStamp()}}`);
+      this.tell(commandText(method, value));
     });
   }
 

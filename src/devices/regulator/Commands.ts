@@ -1,12 +1,9 @@
 /** The texts that go to a regulator or a multi-channel controller. A `param` stands in them as it is given. */
-import { DateUtils } from '../../shell/dates';
 import type { Busy } from '../kit/line/Busy';
+import { commandText } from '../kit/line/commandText';
 import type { DeviceLink } from '../kit/line/DeviceLink';
 
 export type Param = string | number;
-
-export const timed = (method: string, param: Param): string =>
-  `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`;
 
 export class Commands {
   private readonly topic: string;
@@ -20,14 +17,14 @@ export class Commands {
   }
 
   find(): void {
-    this.link.publish(this.topic, timed('find', '""'));
+    this.link.publish(this.topic, commandText('find', '""'));
   }
 
   /** Under the cover from the tap on. The device's next status is the answer. */
   wenDuSheBeiSet(method: string, param: Param): void {
     this.busy.caoZuoZhongEnable();
     this.link.command(
-      () => this.link.publish(this.topic, timed(method, param)),
+      () => this.link.publish(this.topic, commandText(method, param)),
       () => this.wenDuSheBeiSet(method, param),
     );
   }

@@ -9,6 +9,7 @@ import type { Report } from '../../shell/links/report';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
+import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { is, textOf } from '../kit/readings/readings';
@@ -103,10 +104,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   }
 
   private tell(method: string, param: string | number) {
-    this.link.publish(
-      `TimeSet${this.mac}`,
-      `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`,
-    );
+    this.link.publish(`TimeSet${this.mac}`, commandText(method, param));
   }
 
   private set(method: string, param: string) {

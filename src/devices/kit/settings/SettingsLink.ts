@@ -1,10 +1,10 @@
 /** The line of a settings page whose device listens on "APPWT": five topics, the cover, and the blocks that they feed. */
 import type { Screen } from '../../../navigation/Screen';
-import { DateUtils } from '../../../shell/dates';
 import type { Report } from '../../../shell/links/report';
 import { escaped } from '../../../shell/backEnd/rest';
 import { maybeText } from '../../../shell/backEnd/records';
 import { wifiUpgradeResult } from '../firmware/firmware';
+import { commandText } from '../line/commandText';
 import { Busy } from '../line/Busy';
 import { DeviceLink } from '../line/DeviceLink';
 import type { SettingsParams } from './params';
@@ -81,7 +81,7 @@ export class SettingsLink {
   /** Now or never, without a cover. A text goes in quotes and a number bare: devices differ in which they take. */
   tell(method: string, value: string | number): void {
     const param = typeof value === 'string' ? `"${escaped(value)}"` : value;
-    this.link.publish(`APPWT${this.mac}`, `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`);
+    this.link.publish(`APPWT${this.mac}`, commandText(method, param));
   }
 
   /** A setting, under the cover from the tap on. */

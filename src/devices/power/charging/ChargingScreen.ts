@@ -1,9 +1,9 @@
 /** How a supply charges a battery, and how it draws on a solar cell: a short record that is read, changed and saved. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
-import { DateUtils } from '../../../shell/dates';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { decimalTextFilter } from '../../kit/entry/typed';
+import { commandText } from '../../kit/line/commandText';
 import { Busy } from '../../kit/line/Busy';
 import { GuestLink } from '../../kit/line/GuestLink';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -70,9 +70,6 @@ export const modes = {
   },
 } satisfies Record<string, Mode>;
 
-const message = (method: string, param: string) =>
-  `{"method":"${method}","param":${param},"time":${DateUtils.getTimeStamp()}}`;
-
 /** A longer number would not stay whole in the record's units. */
 const longest = 12;
 const refusalShows = 1000;
@@ -119,7 +116,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
 
   private read(): void {
     this.busy.hold();
-    this.link.command(() => this.link.send(message(this.mode.methods.read, '0')));
+    this.link.command(() => this.link.send(commandText(this.mode.methods.read, '0')));
   }
 
   private reported({ method, param }: Report): void {
@@ -200,7 +197,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
     const { record } = this.state;
     if (record.length < 2 * this.mode.settings.length || record.some(Number.isNaN)) return this.read();
     const param = JSON.stringify([...record, ...this.rest]);
-    this.link.commandAnyway(() => this.link.send(message(this.mode.methods.write, param)));
+    this.link.commandAnyway(() => this.link.send(commandText(this.mode.methods.write, param)));
     this.end();
     this.place.close();
   }

@@ -10,6 +10,7 @@ import { maybeText } from '../../../shell/backEnd/records';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { daoChuShuJu } from '../../kit/history/csv';
+import { commandText } from '../../kit/line/commandText';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { scaled } from '../../kit/readings/decimals';
@@ -24,7 +25,7 @@ const time = DateUtils.getTimeStamp;
 const texts = {
   find: () => `{"method":"find", "time":${time()}}`,
   relay: (word: string) => `{"method":"relay","param":"${word}","time":${time()}}`,
-  command: (method: string, value: number) => `{"method":"${method}","param":${value},"time":${time()}}`,
+  command: commandText,
 };
 
 export class AcMeter extends Screen<DeviceParams> {

@@ -1,9 +1,9 @@
 /** The line of the classic supply's and the meter's settings: their Wi-Fi module, and both upgrades run on the page. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { DateUtils } from '../../../shell/dates';
 import { chinese } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { failureText } from '../../kit/firmware/firmware';
+import { commandText } from '../../kit/line/commandText';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -90,8 +90,7 @@ export class ModuleLine {
   private commonSingleMessage(method: string, value: number): void {
     this.link.command(() => {
       this.busy.anew();
-      const text = `{"method":"${method}","param":${value},"time":${DateUtils.getTimeStamp()}}`;
-      this.link.publish(`wifimodulewrite${this.mac}`, text);
+      this.link.publish(`wifimodulewrite${this.mac}`, commandText(method, value));
     });
   }
 

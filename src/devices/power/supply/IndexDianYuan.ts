@@ -5,6 +5,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
+import { commandText } from '../../kit/line/commandText';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { shownOf } from '../../kit/readings/registers';
 import { baudRates } from '../../kit/settings/modbus';
@@ -16,7 +17,7 @@ import { type Bus, SupplyScreen } from './SupplyScreen';
 const time = DateUtils.getTimeStamp;
 const texts = {
   bare: (method: string, value: number) => `{method: "${method}", param: ${value}, "time":${time()}}`,
-  quoted: (method: string, value: number) => `{"method":"${method}","param":${value},"time":${time()}}`,
+  quoted: commandText,
   refresh: (mac: string) => `{"method":"refresh", "MAC":"${mac}", "time":${time()}}`,
   /** Its numbers mean nothing. */
   rd: '{method: "rd", BaudRate: 9600,SlaveAdd:0}',

@@ -3,11 +3,11 @@ import { Screen, watched } from '../../../navigation/Screen';
 import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
 import { removeDevice } from '../../kit/binding/calls';
+import { commandText } from '../../kit/line/commandText';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is } from '../../kit/readings/readings';
 import type { SettingsParams } from '../../kit/settings/params';
-import { timed } from '../Commands';
 
 export interface Sensor {
   /** All others measure temperature and humidity. */
@@ -69,7 +69,7 @@ export class IndexDuoLuTongDao extends Screen<SettingsParams> {
 
   /** Now or never. */
   private tell(method: string, list?: readonly number[]) {
-    this.link.publish(`APPWT${this.mac}`, timed(method, list ? `[${list.join(',')}]` : '""'));
+    this.link.publish(`APPWT${this.mac}`, commandText(method, list ? `[${list.join(',')}]` : '""'));
   }
 
   /** The text carries every channel's type, so it waits until all are known. */
