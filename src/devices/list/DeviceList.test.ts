@@ -394,14 +394,14 @@ test('search narrows what is shown, and clearing brings back what was there befo
   };
   const found: string[] = [];
   const search = (text: string) => {
-    screen.typeSearch(text);
+    screen.search.type(text);
     leaveField();
     found.push(names(screen));
   };
   const clear = () => {
     // A finger on its way to the button leaves the field.
     leaveField();
-    screen.clearSearch();
+    screen.search.clear();
     found.push(names(screen));
   };
   search('Lamp');
@@ -419,7 +419,7 @@ test('search narrows what is shown, and clearing brings back what was there befo
   emit('refGetSheBeiFenLei');
   await settled(20);
   expect(names(screen)).toBe('Lamp Lamp 2 Fan lamp');
-  screen.clearSearch();
+  screen.search.clear();
   expect(names(screen)).toBe('Lamp Lamp 2 Fan lamp');
 });
 

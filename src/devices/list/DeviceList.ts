@@ -30,6 +30,7 @@ import { live } from './live';
 import { lastCategory, saveLastCategory } from './memory';
 import { MoveDevice } from './MoveDevice';
 import { startBluetoothScan } from './powerSuppliesNearby';
+import { Search } from './Search';
 import type { TileActions } from './tiles';
 
 const getClassifyById = {
@@ -67,6 +68,7 @@ export class DeviceList extends Screen implements TileActions {
     /** Counts the wishes to see the list's beginning. */
     toTop: 0,
   });
+  readonly search = new Search(this.state, () => this.flatListToTop());
   readonly question = new SettingsQuestion();
   readonly moving = new MoveDevice(this, {
     categoriesCame: categories => (this.state.sheBeiFenLeiData = [...categories, localGroup()]),
@@ -75,9 +77,6 @@ export class DeviceList extends Screen implements TileActions {
   });
   /** The visitor's account while it is signed in: it has nothing but what this phone knows. */
   private phone = '';
-  /** Something has been typed since the last search. */
-  private isSearch = false;
-  private souSouQianShuJu: DeviceRecord[] | undefined;
   private retryTimes = 0;
   /** For the life of the screen. */
   private retryTimes2 = 0;
@@ -93,7 +92,7 @@ export class DeviceList extends Screen implements TileActions {
 
   protected override open(): void {
     live.start();
-    this.own(keyboard.onGone(() => this.searchDeviceOnJsArray()));
+    this.own(keyboard.onGone(() => this.search.searchDeviceOnJsArray()));
     this.own(() => mqttClient.removeListener('messageReceived', this.hear));
     // Reports wait for the next tick, but whatever else is drawn shows them too.
     const drawing = reaction(
@@ -258,7 +257,7 @@ export class DeviceList extends Screen implements TileActions {
     const devices = devicesOf(answer.result);
     this.show(id, devices);
     state.isLoadComplete = true;
-    this.forgetSearch();
+    this.search.forget();
     live.requestedDeviceCount += devices.length;
     // Most devices answer at once: their tiles need not wait for the tick.
     this.later(500, () => live.draw());
@@ -274,11 +273,6 @@ export class DeviceList extends Screen implements TileActions {
   private show(id: string, devices: DeviceRecord[]): void {
     this.loaded = { id, devices };
     this.state.resultData = devices;
-  }
-
-  private forgetSearch(): void {
-    this.state.dangQianSouSuoTiaoJian = '';
-    this.souSouQianShuJu = undefined;
   }
 
   /** A record without its product is half written: the next answer may have it whole. */
@@ -324,7 +318,7 @@ export class DeviceList extends Screen implements TileActions {
     const devices = await coming;
     if (!devices || !this.isOpen || request !== this.newest) return;
     const { state } = this;
-    this.forgetSearch();
+    this.search.forget();
     state.dangQianFenLeiId = localGroupId;
     state.dangQianFenLeiName = localGroup().name;
     this.show(localGroupId, devices);
@@ -358,34 +352,7 @@ export class DeviceList extends Screen implements TileActions {
     this.state.toTop++;
   }
 
-  // Search
-
-  /** Looked for when the keyboard goes. */
-  typeSearch(text: string): void {
-    this.state.dangQianSouSuoTiaoJian = text;
-    this.isSearch = true;
-  }
-
-  clearSearch(): void {
-    this.typeSearch('');
-    this.searchDeviceOnJsArray();
-  }
-
-  /**
-   * A second search looks only through what the first has left, unless that is nothing. Without a text the list is back that
-   * the last search has looked through.
-   */
-  private searchDeviceOnJsArray(): void {
-    if (!this.isSearch) return;
-    this.isSearch = false;
-    const { state } = this;
-    const text = state.dangQianSouSuoTiaoJian;
-    if (text) {
-      if (state.resultData.length) this.souSouQianShuJu = state.resultData;
-      state.resultData = (this.souSouQianShuJu ?? []).filter(({ nickName }) => nickName?.includes(text));
-    } else if (this.souSouQianShuJu?.length) state.resultData = this.souSouQianShuJu;
-    this.flatListToTop();
-  }
+  // What is to be seen
 
   /** The category itself, not only what a search has left of it. */
   get isEmpty(): boolean {

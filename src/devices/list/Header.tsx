@@ -75,14 +75,14 @@ const Search = observer(({ screen }: Props) => {
         autoCapitalize="none"
         autoCorrect={false}
         value={state.dangQianSouSuoTiaoJian}
-        onChangeText={text => screen.typeSearch(text)}
+        onChangeText={text => screen.search.type(text)}
         style={styles.field}
         testID="search"
       />
       {state.dangQianSouSuoTiaoJian ? (
         <Touch
           label={t('清空')}
-          onPress={() => screen.clearSearch()}
+          onPress={() => screen.search.clear()}
           keepsKeyboard
           reach={8}
           style={styles.clear}

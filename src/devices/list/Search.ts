@@ -1,0 +1,47 @@
+/** Looks for devices by their name, among those that the list shows. */
+import type { DeviceRecord } from '../record';
+
+export class Search {
+  /** Something has been typed since the last search. */
+  private isSearch = false;
+  private souSouQianShuJu: DeviceRecord[] | undefined;
+
+  constructor(
+    /** The list's: the search leaves in it what it has found. */
+    private readonly state: { resultData: DeviceRecord[]; dangQianSouSuoTiaoJian: string },
+    private readonly searched: () => void,
+  ) {}
+
+  /** Looked for when the keyboard goes. */
+  type(text: string): void {
+    this.state.dangQianSouSuoTiaoJian = text;
+    this.isSearch = true;
+  }
+
+  clear(): void {
+    this.type('');
+    this.searchDeviceOnJsArray();
+  }
+
+  /**
+   * A second search looks only through what the first has left, unless that is nothing. Without a text the list is back that
+   * the last search has looked through.
+   */
+  searchDeviceOnJsArray(): void {
+    if (!this.isSearch) return;
+    this.isSearch = false;
+    const { state } = this;
+    const text = state.dangQianSouSuoTiaoJian;
+    if (text) {
+      if (state.resultData.length) this.souSouQianShuJu = state.resultData;
+      state.resultData = (this.souSouQianShuJu ?? []).filter(({ nickName }) => nickName?.includes(text));
+    } else if (this.souSouQianShuJu?.length) state.resultData = this.souSouQianShuJu;
+    this.searched();
+  }
+
+  /** Other devices are shown. */
+  forget(): void {
+    this.state.dangQianSouSuoTiaoJian = '';
+    this.souSouQianShuJu = undefined;
+  }
+}
