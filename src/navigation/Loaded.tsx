@@ -47,7 +47,7 @@ function Content<Props extends object>({ load, props }: { load: Loader<Props>; p
 
 const retry = (again: () => void) => (
   <View style={styles.middle}>
-    <Picture name="warning" size={56} color={colors.offline} />
+    <Picture name="warning" size={56} color={colors.faint} />
     <Button text={t('TIANJIA重试')} onPress={again} />
   </View>
 );

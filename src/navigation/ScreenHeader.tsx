@@ -7,7 +7,7 @@ import { phone } from '../platform/phone';
 import { t } from '../shell/i18n';
 import { Picture } from '../widgets/Picture';
 import { Text } from '../widgets/Text';
-import { bandGround, colors, font } from '../widgets/theme';
+import { bandGround, bandShade, colors, font, gutter } from '../widgets/theme';
 import { Touch } from '../widgets/Touch';
 import type { HeaderButton, HeaderKind } from './headers';
 import { type RouteName, routeTitle } from './routes';
@@ -108,7 +108,16 @@ const styles = StyleSheet.create({
   end: { alignItems: 'flex-end' },
   title: { flex: 1, textAlign: 'center', color: colors.card, fontSize: font.title, fontWeight: '700' },
   arrow: { width: 56, height: 50, paddingLeft: 10, justifyContent: 'center' },
-  button: { minWidth: 50, height: 50, paddingHorizontal: 16, alignItems: 'center', justifyContent: 'center' },
-  buttonText: { color: colors.card, fontSize: font.small },
+  button: { minWidth: 50, height: 50, paddingHorizontal: gutter, alignItems: 'center', justifyContent: 'center' },
+  buttonText: {
+    marginHorizontal: -4,
+    paddingHorizontal: 10,
+    paddingVertical: 6,
+    borderRadius: 14,
+    overflow: 'hidden',
+    color: colors.card,
+    fontSize: font.small,
+    backgroundColor: bandShade,
+  },
   bold: { fontWeight: '700' },
 });

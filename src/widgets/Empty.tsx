@@ -8,7 +8,7 @@ import { colors, font } from './theme';
 /** The first line says what is missing, the others what to do about it. */
 export const Empty = ({ picture, lines }: { picture: PictureName; lines: readonly string[] }) => (
   <View style={styles.box}>
-    <Picture name={picture} size={48} color={colors.offline} />
+    <Picture name={picture} size={48} color={colors.faint} />
     {lines.map((line, n) => (
       <Text key={line} style={[styles.line, n > 0 && styles.hint]}>
         {line}

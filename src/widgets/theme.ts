@@ -1,38 +1,54 @@
 /** Colours and measures that everything is drawn with. */
+
+/** Words on a card, on the page, and white words on them. */
+export const inks = {
+  text: '#1f2329',
+  /** Labels and hints. */
+  quiet: '#656c79',
+  /** The accent as a word. */
+  accentDeep: '#a0560f',
+  good: '#1f8047',
+  bad: '#c7362a',
+  cool: '#1d66c4',
+  teal: '#0a748d',
+  violet: '#6a4fc0',
+} as const;
+
 export const colors = {
-  /** Switches, sliders, rings and pictures. Too light for words, and for white on it. */
+  ...inks,
+  card: '#ffffff',
+  page: '#f4f5f7',
+  /** On both sides of the column. */
+  beside: '#e2e5ea',
+  line: '#eceef1',
+  shade: 'rgba(0,0,0,0.5)',
+  /** Switches, sliders, rings and pictures. Too light for words, and below white ones. */
   accent: '#e98f36',
   /** Ground of white words. */
   accentGround: '#b85c0e',
   /** Ground of a white picture. */
   accentLit: '#dd7a1e',
-  /** The accent as a ground under dark or accent-coloured text. */
+  /** Pictures and marks of what rests; too light for words. */
+  faint: '#838b98',
   accentSoft: '#fdf1e4',
-  /** Text in the accent's hue; readable on white and on `accentSoft`. */
-  accentDeep: '#a0560f',
-  page: '#f4f5f7',
-  /** On both sides of the column. A tablet's status bar writes on it in black or white. */
-  beside: '#868e9b',
-  card: '#ffffff',
-  text: '#1f2329',
-  /** Labels and hints; readable on white and on the page. */
-  quiet: '#656c79',
-  /** For pictures that a word stands beside, never for words. */
-  faint: '#868e9b',
-  line: '#e9ebef',
-  good: '#1f8047',
-  goodSoft: '#e8f6ee',
-  bad: '#c7362a',
+  goodSoft: '#edf8f2',
   badSoft: '#fdeceb',
-  cool: '#1d66c4',
   coolSoft: '#e8f1fd',
-  teal: '#0b7f99',
   tealSoft: '#e3f6fa',
-  violet: '#6a4fc0',
-  violetSoft: '#efeafc',
-  offline: '#868e9b',
-  shade: 'rgba(0,0,0,0.5)',
+  violetSoft: '#f1edfd',
 } as const;
+
+/** A word on a soft ground of its own colour. */
+export const tones = {
+  accent: { color: colors.accentDeep, backgroundColor: colors.accentSoft },
+  blue: { color: colors.cool, backgroundColor: colors.coolSoft },
+  green: { color: colors.good, backgroundColor: colors.goodSoft },
+  grey: { color: colors.quiet, backgroundColor: colors.page },
+  red: { color: colors.bad, backgroundColor: colors.badSoft },
+  teal: { color: colors.teal, backgroundColor: colors.tealSoft },
+  violet: { color: colors.violet, backgroundColor: colors.violetSoft },
+} as const;
+export type Tone = keyof typeof tones;
 
 export const radius = { card: 14, button: 24, field: 12 } as const;
 /** Inside a card, from its edge to its words. */
@@ -65,15 +81,20 @@ export const font = {
   giant: 48,
 } as const;
 
+/** The coloured band at the top of every screen, from left to right. A title is large enough for white on it. */
+export const band = ['#dd7a1e', '#d06c14', '#c2620f'] as const;
+/** Lies on the band below small white words. */
+export const bandShade = 'rgba(90,35,0,0.32)';
+
+/** A phone and a browser know a gradient by different names. */
 const across = (gradient: string) => ({ experimental_backgroundImage: gradient, backgroundImage: gradient }) as object;
 
-/** Ground of the coloured band at the top of every screen; a phone and a browser know its gradient by different names. */
 export const bandGround = {
-  backgroundColor: '#d06c14',
-  ...across('linear-gradient(100deg, #dd7a1e 0%, #d06c14 55%, #c2620f 100%)'),
+  backgroundColor: band[1],
+  ...across(`linear-gradient(100deg, ${band[0]} 0%, ${band[1]} 55%, ${band[2]} 100%)`),
 } as object;
 
-/** From nothing to the band's colour three quarters across: what scrolls along the band disappears below it. */
-export const bandFade = across('linear-gradient(90deg, rgba(200,102,17,0) 0%, rgb(200,102,17) 85%)');
+/** From nothing to the shaded band three quarters across: what scrolls along it disappears below this. */
+export const bandFade = across('linear-gradient(90deg, rgba(166,82,12,0) 0%, rgb(166,82,12) 85%)');
 /** The same at the band's left edge. */
-export const bandFadeLeft = across('linear-gradient(90deg, rgb(220,121,29) 45%, rgba(220,121,29,0) 100%)');
+export const bandFadeLeft = across('linear-gradient(90deg, rgb(178,93,20) 45%, rgba(178,93,20,0) 100%)');

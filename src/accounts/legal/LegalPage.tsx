@@ -72,7 +72,7 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.card },
   title: { textAlign: 'center', marginTop: 16 },
   body: { padding: 10 },
-  date: { color: colors.faint, fontSize: font.small },
+  date: { color: colors.quiet, fontSize: font.small },
   heading: { marginTop: 13, marginBottom: 5, color: '#000000', fontSize: font.large, fontWeight: '500' },
   text: { marginBottom: 10, color: grey, fontSize: font.small, lineHeight: 22 },
   bullet: { marginBottom: 10, color: grey, fontSize: font.small, lineHeight: 22 },

@@ -20,7 +20,7 @@ const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
   const { state } = screen;
   const order = useFieldOrder(1, () => screen.zhuxiao());
   return (
-    <Page fixed={<Button tone="danger" text={t('SC1000114')} onPress={() => screen.zhuxiao()} testID="confirm" />}>
+    <Page fixed={<Button tone="delete" text={t('SC1000114')} onPress={() => screen.zhuxiao()} testID="confirm" />}>
       <PageHead danger picture="accountRemove" title={t('ZHUXIAO标题')} />
       <Card style={styles.warning}>
         <Text style={styles.content}>{t('ZHUXIAO内容')}</Text>

@@ -41,6 +41,7 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
         ))}
       </View>
       <CustomModal
+        danger
         visible={state.shanChuShow}
         title={t('SC1000136')}
         buttonAlone={t('SC1000139')}

@@ -178,7 +178,7 @@ const styles = StyleSheet.create({
   done: { backgroundColor: colors.accentGround, borderColor: colors.accentGround },
   active: { backgroundColor: colors.card, borderColor: colors.accent },
   lock: { backgroundColor: colors.card, borderColor: colors.line },
-  number: { fontWeight: '600', color: colors.faint },
+  number: { fontWeight: '600', color: colors.quiet },
   stepLabel: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   stepNow: { fontWeight: '600', color: colors.text },
   tip: { flexDirection: 'row', gap: 10, padding: 14, borderRadius: radius.card, backgroundColor: colors.accentSoft },

@@ -105,6 +105,7 @@ const ReceiversView = ({ screen }: { screen: Receivers }) => {
         row={twoLineOrder}
       />
       <CustomModal
+        danger
         visible={state.deleting !== undefined}
         title={t('删除提示')}
         button1={t('取消')}

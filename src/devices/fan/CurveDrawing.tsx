@@ -21,7 +21,7 @@ export function CurveDrawing({ pts, on }: { pts: readonly CurvePoint[]; on: keyo
       <Axes left={left} right={330} levels={[100, 75, 50, 25, 0].map(d => [yOf(d), `${d}%`])} labelOffset={[6, 4]} />
       {points.map(({ x, temp }) => (
         <G key={x}>
-          <Line x1={x} x2={x} y1={top} y2={bottom} stroke={colors.offline} strokeWidth={0.6} strokeDasharray="3 3" />
+          <Line x1={x} x2={x} y1={top} y2={bottom} stroke={colors.faint} strokeWidth={0.6} strokeDasharray="3 3" />
           <Label x={x} y={bottom + 16} fontSize={font.tiny}>{`${Math.round(temp)}℃`}</Label>
         </G>
       ))}

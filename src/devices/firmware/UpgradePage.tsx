@@ -150,7 +150,7 @@ const styles = StyleSheet.create({
   // From below, since only one of the two labels may need a second line.
   versions: { flexDirection: 'row', alignItems: 'flex-end', paddingVertical: 18 },
   version: { flex: 1, alignItems: 'center', gap: 6 },
-  arrow: { marginBottom: 28, color: colors.faint, fontSize: font.title, lineHeight: 34 },
+  arrow: { marginBottom: 28, color: colors.quiet, fontSize: font.title, lineHeight: 34 },
   number: { fontSize: font.large, lineHeight: 34, fontWeight: '600' },
   tag: {
     fontSize: font.tiny,

@@ -19,7 +19,7 @@ function ZonesView({ screen }: { screen: Zones }) {
     <View accessible role="img" aria-label={readings.join(', ')} style={styles.page} testID="zones">
       <Svg width="100%" height="100%" viewBox="0 0 300 590">
         <Rect x={10} y={10} width={280} height={570} rx={24} fill={colors.page} stroke={colors.line} strokeWidth={2} />
-        <Rect x={2} y={2} width={296} height={24} rx={12} fill={colors.offline} />
+        <Rect x={2} y={2} width={296} height={24} rx={12} fill={colors.faint} />
         <Rect x={78} y={42} width={144} height={60} rx={22} fill={colors.card} stroke={colors.line} strokeWidth={2} />
         <Rect x={28} y={122} width={244} height={440} rx={18} fill={colors.accentSoft} />
         <Path d={heatingLine} fill="none" stroke={colors.bad} strokeWidth={4} strokeLinecap="round" />

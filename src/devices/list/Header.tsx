@@ -8,7 +8,7 @@ import { categoryName } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
 import { Picture } from '../../widgets/Picture';
 import { Text, TextInput } from '../../widgets/Text';
-import { bandFade, bandFadeLeft, bandGround, colors, font, gutter } from '../../widgets/theme';
+import { bandFade, bandFadeLeft, bandGround, bandShade, colors, font, gutter } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import type { DeviceList } from './DeviceList';
 
@@ -17,11 +17,13 @@ interface Props {
 }
 
 const searchHeight = 40;
-const stripHeight = 46;
+const belowSearch = 8;
+const stripHeight = 44;
 const fadeWidth = 36;
 
 /** It reaches below the phone's own status bar. */
-export const useHeaderHeight = (): number => Math.max(useSafeAreaInsets().top, 12) + 4 + searchHeight + stripHeight;
+export const useHeaderHeight = (): number =>
+  Math.max(useSafeAreaInsets().top, 12) + 4 + searchHeight + belowSearch + stripHeight;
 
 export const Header = ({ screen }: Props) => {
   const height = useHeaderHeight();
@@ -64,13 +66,11 @@ const Search = observer(({ screen }: Props) => {
   const hint = t('WODESHEBEIINDEX请输入设备名称');
   return (
     <View style={styles.search}>
-      <Picture name="search" size={20} color={colors.card} />
+      <Picture name="search" size={20} color={colors.quiet} />
       <TextInput
         role="searchbox"
         aria-label={hint}
         placeholder={hint}
-        placeholderTextColor="rgba(255,255,255,0.85)"
-        selectionColor={colors.card}
         returnKeyType="done"
         autoCapitalize="none"
         autoCorrect={false}
@@ -88,7 +88,7 @@ const Search = observer(({ screen }: Props) => {
           style={styles.clear}
           testID="clear-search"
         >
-          <Picture name="close" size={18} color={colors.card} />
+          <Picture name="close" size={18} color={colors.quiet} />
         </Touch>
       ) : null}
     </View>
@@ -146,16 +146,23 @@ const styles = StyleSheet.create({
   search: {
     height: searchHeight,
     marginHorizontal: gutter,
+    marginBottom: belowSearch,
     paddingLeft: 14,
     borderRadius: 20,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 8,
-    backgroundColor: 'rgba(255,255,255,0.24)',
+    backgroundColor: colors.card,
   },
-  field: { flex: 1, minWidth: 0, height: '100%', fontSize: font.text, color: colors.card },
+  field: { flex: 1, minWidth: 0, height: '100%', fontSize: font.text },
   clear: { width: 40, height: 40, ...center },
-  categories: { flexDirection: 'row', alignItems: 'center', height: stripHeight, paddingRight: 4 },
+  categories: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    height: stripHeight,
+    paddingRight: 4,
+    backgroundColor: bandShade,
+  },
   strip: { flex: 1 },
   stripContent: { paddingLeft: 8, paddingRight: fadeWidth - 10 },
   fade: { position: 'absolute', top: 0, bottom: 0, pointerEvents: 'none' },
@@ -163,8 +170,8 @@ const styles = StyleSheet.create({
   fadeLeft: { ...bandFadeLeft, left: 0, width: 18 },
   fadeRight: { ...bandFade, right: 0, width: fadeWidth },
   category: { height: stripHeight, paddingHorizontal: 10, maxWidth: 180, ...center },
-  categoryText: { fontSize: font.text, lineHeight: 21, color: 'rgba(255,255,255,0.88)' },
-  categoryOn: { color: colors.card, fontWeight: '700' },
+  categoryText: { fontSize: font.text, lineHeight: 21, color: colors.card },
+  categoryOn: { fontWeight: '700' },
   underline: { width: 22, height: 3, borderRadius: 2, marginTop: 4 },
   underlineOn: { backgroundColor: colors.card },
   button: { width: 44, height: stripHeight, ...center },

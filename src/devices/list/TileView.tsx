@@ -9,7 +9,7 @@ import { ifLost } from '../../shell/links/early';
 import { useColumn } from '../../widgets/column';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, font, radius } from '../../widgets/theme';
+import { colors, font, radius, tones as looks } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { WorkPicture } from '../kit/page/WorkPicture';
 import type { WorkState } from '../kit/readings/workStates';
@@ -77,14 +77,15 @@ function Drawn({ now, record, screen }: TileProps & { now: Live }) {
 /** A place in a row that stays empty. */
 export const NoTile = () => <View style={styles.noTile} />;
 
-const tones: Record<Tone, readonly [ground: string, text: string]> = {
-  good: [colors.goodSoft, colors.good],
-  bad: [colors.badSoft, colors.bad],
-  warm: [colors.accentSoft, colors.accentDeep],
-  cool: [colors.coolSoft, colors.cool],
-  teal: ['#e2f6f6', '#0a8f8f'],
-  violet: [colors.violetSoft, colors.violet],
-  quiet: [colors.line, colors.quiet],
+const tones: Record<Tone, { color: string; backgroundColor: string }> = {
+  good: looks.green,
+  bad: looks.red,
+  warm: looks.accent,
+  cool: looks.blue,
+  teal: looks.teal,
+  violet: looks.violet,
+  // On the page's own ground.
+  quiet: { color: colors.quiet, backgroundColor: colors.line },
 };
 
 function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
@@ -100,7 +101,7 @@ function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
         tile.wide && styles.wide,
         away && styles.offline,
         tile.alarm && styles.alarm,
-        tile.ground && { backgroundColor: tones[tile.ground][0] },
+        tile.ground && { backgroundColor: tones[tile.ground].backgroundColor },
       ]}
     >
       <Touch label={[name, ...wordsOf(tile)].join(' ')} onPress={open} style={styles.open}>
@@ -138,7 +139,7 @@ function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
               <Picture
                 name={picture}
                 size={20}
-                color={tone ? tones[tone][1] : online ? colors.quiet : colors.offline}
+                color={tone ? tones[tone].color : online ? colors.quiet : colors.faint}
               />
             </Touch>
           ))}
@@ -170,10 +171,10 @@ const wordsOf = ({ chips, readings, lines, state, channels }: Tile): string[] =>
 ];
 
 const ChipView = ({ text, picture, tone }: Chip) => (
-  <View style={[styles.chip, useSizes().chip, { backgroundColor: tones[tone][0] }]}>
-    {picture ? <Picture name={picture} size={13} color={tones[tone][1]} /> : null}
+  <View style={[styles.chip, useSizes().chip, { backgroundColor: tones[tone].backgroundColor }]}>
+    {picture ? <Picture name={picture} size={13} color={tones[tone].color} /> : null}
     {text ? (
-      <Text numberOfLines={1} style={[styles.chipText, { color: tones[tone][1] }]}>
+      <Text numberOfLines={1} style={[styles.chipText, { color: tones[tone].color }]}>
         {text}
       </Text>
     ) : null}
@@ -229,7 +230,7 @@ const ReadingView = ({ integer, fraction, symbol, small }: Reading & { small?: b
 };
 
 const LineView = ({ text, aside, tone, small }: Line & { small?: boolean }) => {
-  const color = tone && { color: tones[tone][1] };
+  const color = tone && { color: tones[tone].color };
   const sizes = useSizes();
   return (
     <View style={styles.line}>
@@ -251,7 +252,7 @@ const LineView = ({ text, aside, tone, small }: Line & { small?: boolean }) => {
 };
 
 const StatePicture = ({ picture, active, size = 24 }: WorkState & { size?: number }) => (
-  <WorkPicture {...{ picture, active, size }} color={active && tones[active][1]} />
+  <WorkPicture {...{ picture, active, size }} color={active && tones[active].color} />
 );
 
 const StateView = (state: WorkState) => (
@@ -259,7 +260,7 @@ const StateView = (state: WorkState) => (
     <StatePicture {...state} size={28} />
     <Text
       numberOfLines={1}
-      style={[styles.stateText, useSizes().stateText, state.active && { color: tones[state.active][1] }]}
+      style={[styles.stateText, useSizes().stateText, state.active && { color: tones[state.active].color }]}
     >
       {t(state.text)}
     </Text>
@@ -287,7 +288,7 @@ function ChannelRows({ channels }: { channels: readonly Channel[] }) {
     <View style={styles.cells}>
       {channels.map(({ name, chip, reading, state, relay }, n) => (
         <View key={n} style={[styles.cell, { width: `${100 / across}%` }, (n + 1) % across > 0 && styles.divided]}>
-          <Text numberOfLines={1} style={[styles.cellChip, chip && { color: tones[chip.tone][1] }]}>
+          <Text numberOfLines={1} style={[styles.cellChip, chip && { color: tones[chip.tone].color }]}>
             {chip?.text}
           </Text>
           <Text style={styles.cellReading}>{written(reading)}</Text>
@@ -341,7 +342,7 @@ function ControlView({ control, name, screen, testID }: ControlProps & { control
         </Pulse>
       </Touch>
     );
-  const [ground, text] = tones[control.tone];
+  const { backgroundColor: ground, color: text } = tones[control.tone];
   return (
     <Touch
       label={`${control.lines.join(' ')} ${name}`}
@@ -438,7 +439,7 @@ const styles = StyleSheet.create({
   bar: { width: 3, height: 13, borderRadius: 2, backgroundColor: '#d5d9df' },
   barOnline: { backgroundColor: colors.good },
   name: { flex: 1, fontSize: font.small, lineHeight: 20, fontWeight: '600' },
-  nameOffline: { color: colors.faint, fontWeight: '500' },
+  nameOffline: { color: colors.quiet, fontWeight: '500' },
   // On the card's edge: the whole line is the name's.
   chips: { position: 'absolute', top: -9, right: 12, flexDirection: 'row', gap: 4 },
   chip: {

@@ -18,7 +18,7 @@ interface QuestionProps {
 }
 
 export const Question = ({ visible, title, text, name, button, onConfirm, onClose }: QuestionProps) => (
-  <CustomModal visible={visible} title={title} buttonAlone={button} onConfirm={onConfirm} onOutside={onClose}>
+  <CustomModal danger visible={visible} title={title} buttonAlone={button} onConfirm={onConfirm} onOutside={onClose}>
     <Pressable tabIndex={-1} onPress={onClose}>
       <Text style={styles.text}>
         {text[0]}[<Text style={styles.name}>{name}</Text>]{text[1]}

@@ -10,6 +10,9 @@ import { Touch } from '../../widgets/Touch';
 
 type Tone = 'accent' | 'good' | 'bad' | 'cool' | 'violet' | 'quiet' | 'faint';
 
+/** Some colours are enough for a picture, but not for a word. */
+const inkOf = (tone: Tone = 'quiet') => colors[tone === 'accent' ? 'accentDeep' : tone === 'faint' ? 'quiet' : tone];
+
 export interface Cell {
   id: string;
   label: string;
@@ -43,7 +46,7 @@ export function CellBar({ cells: [output, ...others] }: { cells: Cell[] }) {
   if (!output) return null;
   return (
     <Card style={styles.bar}>
-      <Frame cell={output} style={[styles.output, { backgroundColor: colors[output.tone ?? 'quiet'] }]}>
+      <Frame cell={output} style={[styles.output, { backgroundColor: inkOf(output.tone) }]}>
         <Text numberOfLines={1} style={styles.outputText}>
           {output.text}
         </Text>
@@ -54,9 +57,7 @@ export function CellBar({ cells: [output, ...others] }: { cells: Cell[] }) {
             <Picture name={cell.picture} size={26} color={colors[cell.tone ?? 'quiet']} />
           ) : (
             <View style={[styles.badge, cell.tone === 'bad' && styles.alarm]}>
-              <Text
-                style={[styles.badgeText, { color: colors[cell.tone === 'bad' ? 'card' : (cell.tone ?? 'quiet')] }]}
-              >
+              <Text style={[styles.badgeText, { color: cell.tone === 'bad' ? colors.card : inkOf(cell.tone) }]}>
                 {cell.text}
               </Text>
             </View>

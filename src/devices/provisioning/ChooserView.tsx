@@ -6,7 +6,7 @@ import { t, type TextKey } from '../../shell/i18n';
 import { Page } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { bandGround, colors, font, gutter, radius, space } from '../../widgets/theme';
+import { colors, font, gutter, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { SettingsDialog } from '../kit/phone/SettingsDialog';
 import { Chooser } from './Chooser';
@@ -20,7 +20,7 @@ const ChooserView = ({ screen }: { screen: Chooser }) => (
         <Text style={styles.hint}>{t('bixukaiqibendiwangluo')}</Text>
       </View>
     </View>
-    <Touch onPress={() => screen.choose('touch')} style={[styles.main, bandGround]} testID="way-touch">
+    <Touch onPress={() => screen.choose('touch')} style={styles.main} testID="way-touch">
       <View style={[styles.disc, styles.mainDisc]}>
         <Picture name="phonePlus" size={30} color={colors.card} />
       </View>
@@ -76,7 +76,14 @@ const styles = StyleSheet.create({
   noticeText: { fontSize: font.small, lineHeight: 19 },
   texts: { flex: 1, gap: 6 },
   hint: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
-  main: { ...card, minHeight: 124, flexDirection: 'row', alignItems: 'center', gap: 14 },
+  main: {
+    ...card,
+    backgroundColor: colors.accentGround,
+    minHeight: 124,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+  },
   mainDisc: { width: 56, height: 56, backgroundColor: 'rgba(255,255,255,0.22)' },
   mainTitle: { fontSize: font.title, fontWeight: '600', color: colors.card },
   mainHint: { fontSize: font.small, lineHeight: 20, color: colors.card },

@@ -74,5 +74,5 @@ const styles = StyleSheet.create({
   check: { paddingVertical: 12, textAlign: 'center' },
   tick: { justifyContent: 'center', borderWidth: 3, borderRadius: radius.field, borderColor: 'transparent' },
   pulsing: { borderColor: colors.bad },
-  waiting: { backgroundColor: colors.offline },
+  waiting: { backgroundColor: colors.faint },
 });

@@ -57,7 +57,7 @@ const styles = StyleSheet.create({
     gap: 10,
     borderRadius: 12,
     borderWidth: 2,
-    borderColor: colors.offline,
+    borderColor: colors.faint,
     backgroundColor: colors.card,
   },
   lamp: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.line },

@@ -17,14 +17,14 @@ interface Look {
 }
 /** By the code that the stick reports; any other one is sleep. */
 const looks: Partial<Record<number, Look>> = {
-  0: { picture: 'computer', text: 'KAIJIBANG已关机', color: colors.offline, ground: colors.page, still: true },
+  0: { picture: 'computer', text: 'KAIJIBANG已关机', color: colors.quiet, ground: colors.page, still: true },
   1: { picture: 'computer', text: 'KAIJIBANG已开机', color: colors.good, ground: colors.goodSoft, still: true },
   2: { picture: 'power', text: 'KAIJIBANG正在开机', color: colors.good, ground: colors.goodSoft },
   3: { picture: 'power', text: 'KAIJIBANG正在软关机', color: colors.quiet, ground: colors.page },
   4: { picture: 'plugOff', text: 'KAIJIBANG正在强制关机', color: colors.bad, ground: colors.badSoft },
   5: { picture: 'restart', text: 'KAIJIBANG正在重启', color: colors.accentDeep, ground: colors.accentSoft },
 };
-const unknown: Look = { picture: 'computer', text: '--', color: colors.offline, ground: colors.page, still: true };
+const unknown: Look = { picture: 'computer', text: '--', color: colors.quiet, ground: colors.page, still: true };
 const sleeping: Look = { picture: 'sleep', text: 'KAIJIBANG正在休眠', color: colors.cool, ground: colors.coolSoft };
 
 export const PcState = ({ code }: { code: number }) => {

@@ -36,7 +36,7 @@ const LearnedKeys = observer(({ receiver }: { receiver: Receiver }) => (
           aria-label={t(keyNames[key])}
           style={[styles.key, key !== ON && styles.divided]}
         >
-          <Picture name={learned ? 'checked' : 'unchecked'} size={16} color={learned ? colors.good : colors.faint} />
+          <Picture name={learned ? 'checked' : 'ring'} size={16} color={learned ? colors.good : colors.faint} />
           <Text style={learned ? styles.learned : styles.unknown}>{t(keyNames[key])}</Text>
         </View>
       );
@@ -107,5 +107,5 @@ const styles = StyleSheet.create({
   key: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 6 },
   divided: { borderLeftWidth: 1, borderLeftColor: colors.line },
   learned: { fontWeight: '600' },
-  unknown: { color: colors.faint },
+  unknown: { color: colors.quiet },
 });

@@ -258,5 +258,5 @@ const styles = StyleSheet.create({
   statusText: { flexShrink: 1, lineHeight: 20, color: colors.quiet, fontSize: font.small },
   meter: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   dBm: { minWidth: 20, textAlign: 'right', fontSize: font.small, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  unit: { color: colors.faint, fontSize: font.tiny },
+  unit: { color: colors.quiet, fontSize: font.tiny },
 });

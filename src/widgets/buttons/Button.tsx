@@ -11,8 +11,8 @@ export interface ButtonProps {
   text: string;
   picture?: PictureName;
   onPress: () => void;
-  /** "main" once a page, "quiet" beside it, "danger" for what can't be undone. */
-  tone?: 'main' | 'quiet' | 'danger';
+  /** "main" once a page, "quiet" beside it, "danger" for what acts at once, "delete" for what asks before it does. */
+  tone?: 'main' | 'quiet' | 'danger' | 'delete';
   disabled?: boolean;
   /** What it began is under way. It can be tapped again all the same. */
   busy?: boolean;
@@ -20,14 +20,16 @@ export interface ButtonProps {
   style?: StyleProp<ViewStyle>;
 }
 
+const inks = { main: colors.card, quiet: colors.text, danger: colors.card, delete: colors.bad };
+
 export const Button = ({ text, picture, tone = 'main', busy, style, onPress, ...rest }: ButtonProps) => (
   <Touch {...rest} onPress={useOnce(onPress).press} label={text} style={[styles.button, styles[tone], style]}>
     {busy ? (
-      <ActivityIndicator size={20} color={tone === 'quiet' ? colors.text : colors.card} />
+      <ActivityIndicator size={20} color={inks[tone]} />
     ) : picture ? (
-      <Picture name={picture} size={20} color={tone === 'quiet' ? colors.text : colors.card} />
+      <Picture name={picture} size={20} color={inks[tone]} />
     ) : null}
-    <Text numberOfLines={2} style={[styles.text, tone === 'quiet' && { color: colors.text }]}>
+    <Text numberOfLines={2} style={[styles.text, { color: inks[tone] }]}>
       {text}
     </Text>
   </Touch>
@@ -46,8 +48,8 @@ const styles = StyleSheet.create({
   main: { backgroundColor: colors.accentGround },
   quiet: { backgroundColor: colors.card, borderWidth: 1, borderColor: colors.line },
   danger: { backgroundColor: colors.bad },
+  delete: { backgroundColor: colors.card },
   text: {
-    color: colors.card,
     fontSize: font.text,
     lineHeight: 20,
     fontWeight: '600',

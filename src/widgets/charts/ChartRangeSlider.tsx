@@ -110,5 +110,5 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
     boxShadow: '0 1px 3px rgba(31,35,41,0.25)',
   },
-  ridge: { width: 1.5, height: 10, borderRadius: 1, backgroundColor: colors.offline },
+  ridge: { width: 1.5, height: 10, borderRadius: 1, backgroundColor: colors.faint },
 });

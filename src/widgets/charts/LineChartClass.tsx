@@ -172,6 +172,6 @@ function Average({ layout: { average, plotRight } }: { layout: LineLayout }) {
 
 const styles = StyleSheet.create({
   empty: { alignItems: 'center', justifyContent: 'center' },
-  nothing: { color: colors.faint, fontSize: font.small },
+  nothing: { color: colors.quiet, fontSize: font.small },
   touch: { bottom: drawingHeight - touchHeight },
 });

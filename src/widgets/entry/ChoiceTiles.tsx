@@ -33,7 +33,7 @@ export const ChoiceTiles = <T extends string | number>({ label, choices, marked,
           style={[styles.tile, on && styles.chosen]}
         >
           <View style={styles.mark}>
-            <Picture name={on ? 'checked' : 'unchecked'} size={20} color={on ? colors.accent : colors.offline} />
+            <Picture name={on ? 'chosen' : 'ring'} size={20} color={on ? colors.accent : colors.faint} />
           </View>
           <Picture name={picture} color={color} size={36} />
           <Text numberOfLines={2} style={styles.name}>

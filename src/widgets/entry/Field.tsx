@@ -49,7 +49,7 @@ export function Field({ label, bare, inCard, last, secret, picture, before, behi
           <TextInput
             aria-label={label}
             placeholder={hint}
-            placeholderTextColor={wrapsHint ? 'transparent' : colors.faint}
+            placeholderTextColor={wrapsHint ? 'transparent' : colors.quiet}
             secureTextEntry={secret && !open}
             autoCapitalize="none"
             autoCorrect={false}
@@ -90,7 +90,7 @@ const styles = StyleSheet.create({
     position: 'absolute',
     left: 0,
     right: 0,
-    color: colors.faint,
+    color: colors.quiet,
     ...hintText,
     lineHeight: 17,
     pointerEvents: 'none',

@@ -94,6 +94,6 @@ const styles = StyleSheet.create({
   focus: { borderColor: colors.accent, backgroundColor: colors.card },
   value: { flexShrink: 1, fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
   input: { flex: 1, minWidth: 0, height: '100%', textAlign: 'right' },
-  readOnly: { color: colors.faint },
+  readOnly: { color: colors.quiet },
   unit: { color: colors.quiet, fontSize: font.small },
 });

@@ -47,7 +47,7 @@ const styles = StyleSheet.create({
     height: size,
     borderRadius: size / 2,
     borderWidth: 1.5,
-    borderColor: colors.offline,
+    borderColor: colors.faint,
     alignItems: 'center',
     justifyContent: 'center',
   },

@@ -49,7 +49,7 @@ export function Switch({ on: told, label, onPress, testID }: SwitchProps) {
       hitSlop={8}
       style={({ pressed }) => [
         styles.track,
-        { width: trackWidth, height: trackHeight, backgroundColor: on ? colors.accent : colors.offline },
+        { width: trackWidth, height: trackHeight, backgroundColor: on ? colors.accent : colors.faint },
         pressed && styles.pressed,
         isUnknown && styles.unknown,
       ]}

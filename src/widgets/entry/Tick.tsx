@@ -8,7 +8,7 @@ import { Touch } from '../Touch';
 
 /** The box alone, for rows that take the tap themselves. */
 export const TickMark = ({ on, size }: { on: boolean | undefined; size?: number }) => (
-  <Picture name={on ? 'checked' : 'unchecked'} size={size} color={on ? colors.accent : colors.faint} />
+  <Picture name={on ? 'ticked' : 'unticked'} size={size} color={on ? colors.accent : colors.faint} />
 );
 
 interface TickProps {

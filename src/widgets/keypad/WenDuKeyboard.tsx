@@ -110,7 +110,7 @@ function Keypad(props: WenDuKeyboardProps) {
               <View style={styles.row}>
                 {unit === '%' ? (
                   <View style={[styles.key, styles.fixedUnit]}>
-                    <Text style={[styles.unit, { color: colors.faint }]}>%</Text>
+                    <Text style={[styles.unit, { color: colors.quiet }]}>%</Text>
                   </View>
                 ) : (
                   units.map(unitKey)

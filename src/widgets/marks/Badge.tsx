@@ -3,18 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Picture, type PictureName } from '../Picture';
 import { Text } from '../Text';
-import { colors, font } from '../theme';
-
-export const tones = {
-  accent: { color: colors.accentDeep, backgroundColor: colors.accentSoft },
-  blue: { color: colors.cool, backgroundColor: colors.coolSoft },
-  green: { color: colors.good, backgroundColor: colors.goodSoft },
-  grey: { color: colors.quiet, backgroundColor: colors.page },
-  red: { color: colors.bad, backgroundColor: colors.badSoft },
-  teal: { color: colors.teal, backgroundColor: colors.tealSoft },
-  violet: { color: colors.violet, backgroundColor: colors.violetSoft },
-} as const;
-export type Tone = keyof typeof tones;
+import { font, type Tone, tones } from '../theme';
 
 export interface BadgeProps {
   tone: Tone;

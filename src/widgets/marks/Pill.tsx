@@ -1,9 +1,8 @@
 /** A word on a soft round ground, which tells the state of what it stands beside. */
 import { StyleSheet } from 'react-native';
 
-import { type Tone, tones } from './Badge';
 import { Text } from '../Text';
-import { font } from '../theme';
+import { font, type Tone, tones } from '../theme';
 
 export const Pill = ({ text, tone }: { text: string; tone: Tone }) => (
   <Text style={[styles.pill, tones[tone]]}>{text}</Text>

@@ -29,6 +29,8 @@ export interface CustomModalProps extends Pick<DialogFrameProps, 'onOutside' | '
   onCancel?: () => void;
   /** The button rests until a promise of it has settled. */
   onConfirm?: () => unknown;
+  /** What is confirmed can't be undone. */
+  danger?: boolean;
   /** What was confirmed is under way, and the dialog stays meanwhile. */
   busy?: boolean;
 }
@@ -81,6 +83,7 @@ export const CustomModal = ({
   buttonAlone,
   onCancel,
   onConfirm,
+  danger,
   busy,
   ...frame
 }: CustomModalProps) => (
@@ -91,6 +94,7 @@ export const CustomModal = ({
       confirm={buttonAlone || button2}
       onCancel={onCancel}
       onConfirm={onConfirm}
+      danger={danger}
       busy={busy}
     />
   </DialogFrame>

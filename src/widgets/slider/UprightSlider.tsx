@@ -36,5 +36,5 @@ const styles = StyleSheet.create({
   track: { flex: 1, width: 6, borderRadius: 3, justifyContent: 'flex-end', backgroundColor: colors.line },
   filled: { borderRadius: 3, backgroundColor: colors.accent },
   thumb: { position: 'absolute', width: thumb, height: thumb, borderRadius: thumb / 2, backgroundColor: colors.accent },
-  idle: { backgroundColor: colors.offline },
+  idle: { backgroundColor: colors.faint },
 });

@@ -90,5 +90,5 @@ const styles = StyleSheet.create({
   item: { textAlign: 'center', fontVariant: ['tabular-nums'] },
   chosen: { fontSize: font.large, fontWeight: '600' },
   near: { fontSize: font.title, color: colors.quiet },
-  far: { fontSize: font.text, color: colors.faint },
+  far: { fontSize: font.text, color: colors.quiet },
 });

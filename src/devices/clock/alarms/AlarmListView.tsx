@@ -51,5 +51,5 @@ const styles = StyleSheet.create({
   texts: { paddingVertical: 14, gap: 2 },
   time: { fontSize: font.huge, fontWeight: '600', fontVariant: ['tabular-nums'] },
   about: { fontSize: font.small, color: colors.quiet },
-  off: { color: colors.faint },
+  off: { color: colors.quiet },
 });

@@ -174,7 +174,7 @@ const styles = StyleSheet.create({
     alignSelf: 'center',
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.offline,
+    backgroundColor: colors.faint,
   },
   powerOn: { backgroundColor: colors.accentLit },
   swatches: { flexDirection: 'row', justifyContent: 'space-around' },

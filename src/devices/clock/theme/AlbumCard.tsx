@@ -66,6 +66,7 @@ export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
         onBack={closeList}
       />
       <CustomModal
+        danger
         visible={state.delIndex !== undefined}
         title={t('提示信息')}
         button1={t('取消')}

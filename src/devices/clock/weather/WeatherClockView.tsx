@@ -99,7 +99,7 @@ const Light = observer(({ screen }: Props) => {
         <Switch on={state.lightOpen} label={t('WEATHER小夜灯')} onPress={() => screen.switchLight()} />
       </CardHead>
       <View style={styles.brightness}>
-        <Picture name="nightLight" color={state.lightOpen ? colors.accent : colors.offline} />
+        <Picture name="nightLight" color={state.lightOpen ? colors.accent : colors.faint} />
         <View style={styles.fill}>
           <Slider
             label={t('WEATHER亮度')}

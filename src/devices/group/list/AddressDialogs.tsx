@@ -4,12 +4,12 @@ import type { ReactNode } from 'react';
 import { type KeyboardTypeOptions, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
-import { Badge, type Tone, tones } from '../../../widgets/marks/Badge';
+import { Badge } from '../../../widgets/marks/Badge';
 import { Field } from '../../../widgets/entry/Field';
 import { DialogBody, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space } from '../../../widgets/theme';
+import { colors, font, radius, space, type Tone, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { AddDevicePanel, DeviceActionPanel } from './addressPanels';
 

@@ -6,10 +6,10 @@ import { Animated, StyleSheet, View } from 'react-native';
 import { nativeDriver } from '../../../platform/display/animation';
 import { t, type TextKey } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
-import { Badge, type Tone, tones } from '../../../widgets/marks/Badge';
+import { Badge } from '../../../widgets/marks/Badge';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font, gutter, radius } from '../../../widgets/theme';
+import { colors, font, gutter, radius, type Tone, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { foldedReadings, type Slave } from './Roster';
 import type { SlaveList } from './SlaveList';
@@ -55,7 +55,7 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
   const { state } = slave;
   const { name, online, outputOn } = face;
   const turn = useTurn(state.collapsed);
-  const ink = (color: string) => (online ? color : colors.offline);
+  const ink = (color: string) => (online ? color : colors.quiet);
   const accent = ink(colors.accentDeep);
   const output = { color: accent, unitColor: ink(colors.quiet) };
   return (

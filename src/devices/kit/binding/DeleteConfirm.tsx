@@ -9,6 +9,7 @@ export const DeleteConfirm = observer(({ binding }: { binding: DeviceBinding }) 
   const close = () => (binding.state.shanChuSheBeiTiShiVisible = false);
   return (
     <CustomModal
+      danger
       visible={binding.state.shanChuSheBeiTiShiVisible}
       title={t('提示信息')}
       button1={t('取消')}

@@ -4,13 +4,13 @@ import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { chinese, t } from '../../../shell/i18n';
-import { Badge, type Tone } from '../../../widgets/marks/Badge';
+import { Badge } from '../../../widgets/marks/Badge';
 import { Button } from '../../../widgets/buttons/Button';
 import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, font, gutter } from '../../../widgets/theme';
+import { colors, font, gutter, type Tone } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../entry/KeypadView';
 import { registers } from '../readings/registers';

@@ -42,7 +42,7 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
         style={styles.device}
         testID="device-card"
       >
-        <View style={[styles.badge, { backgroundColor: zaiXian ? colors.good : colors.offline }]}>
+        <View style={[styles.badge, { backgroundColor: zaiXian ? colors.good : colors.quiet }]}>
           <Picture name={zaiXian ? 'wifi' : 'wifiOff'} size={26} color={colors.card} />
         </View>
         <View style={styles.names}>

@@ -33,7 +33,7 @@ export const RelayButton = ({ on, onPress, small, caption, drives }: RelayButton
         testID="relay"
       >
         <View style={[styles.button, small && styles.smallButton, on && styles.buttonOn]}>
-          <Picture name={drives?.picture ?? 'power'} size={small ? 34 : 64} color={on ? colors.card : colors.offline} />
+          <Picture name={drives?.picture ?? 'power'} size={small ? 34 : 64} color={on ? colors.card : colors.faint} />
         </View>
       </Touch>
       {caption === '' ? null : (

@@ -4,7 +4,7 @@ import { Picture } from '../../../widgets/Picture';
 import { colors } from '../../../widgets/theme';
 import type { WorkState } from '../readings/workStates';
 
-const tints = { warm: colors.bad, cool: colors.cool, rest: colors.offline };
+const tints = { warm: colors.bad, cool: colors.cool, rest: colors.faint };
 
 export function WorkPicture({
   picture,

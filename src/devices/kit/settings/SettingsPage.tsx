@@ -45,7 +45,7 @@ export function SettingsPage({ rows, own, info, deletable, busy, upgrades, child
   const deleteBar = info && deletable && (
     <Button
       text={t('删除')}
-      tone="danger"
+      tone="delete"
       onPress={() => (info.binding.state.shanChuSheBeiTiShiVisible = true)}
       testID="delete"
     />

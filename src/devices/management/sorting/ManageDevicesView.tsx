@@ -27,7 +27,7 @@ const ManageDevicesView = ({ screen }: { screen: ManageDevices }) => {
             <Button
               text={t('删除设备')}
               picture="delete"
-              tone="danger"
+              tone="delete"
               onPress={() => (state.shanChuSheBei = true)}
               style={styles.button}
             />

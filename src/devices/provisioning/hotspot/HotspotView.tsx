@@ -75,7 +75,7 @@ const NetworkList = () => (
     {[64, 0, 80, 48, 70].map(width =>
       width ? (
         <View key={width} style={styles.network}>
-          <Picture name="wifi" size={13} color={colors.offline} />
+          <Picture name="wifi" size={13} color={colors.faint} />
           <View style={[styles.otherName, { width }]} />
         </View>
       ) : (
@@ -149,7 +149,7 @@ const styles = StyleSheet.create({
     padding: 5,
     borderRadius: 20,
     borderWidth: 3,
-    borderColor: colors.offline,
+    borderColor: colors.faint,
     backgroundColor: colors.card,
   },
   phoneTitle: { marginVertical: 12, fontSize: font.small, fontWeight: '600', textAlign: 'center' },

@@ -127,7 +127,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
   },
   chosen: { flex: 1, fontSize: font.text },
-  none: { color: colors.faint },
+  none: { color: colors.quiet },
   limit: { fontSize: font.small, color: colors.bad },
   pickerLimit: { marginHorizontal: space, marginBottom: space, textAlign: 'center' },
   steps: { flexDirection: 'row', paddingVertical: 14, paddingHorizontal: 4 },

@@ -102,7 +102,7 @@ const Round = ({ text, color, bright, glows, ...touch }: RoundProps) => (
 const styles = StyleSheet.create({
   card: { paddingBottom: 16 },
   auto: { alignSelf: 'flex-end', height: 40, flexDirection: 'row', alignItems: 'center', gap: 6 },
-  lamp: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.offline },
+  lamp: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.faint },
   lit: { backgroundColor: colors.good, boxShadow: `0 0 6px ${colors.good}` },
   autoText: { color: colors.quiet, fontSize: font.small },
   controls: { flexDirection: 'row', alignItems: 'center', gap: 12 },
@@ -116,8 +116,8 @@ const styles = StyleSheet.create({
     borderRadius: 12,
     backgroundColor: colors.line,
   },
-  rail: { position: 'absolute', top: 16, bottom: 16, width: 6, backgroundColor: colors.offline },
-  slot: { width: 28, height: 14, borderRadius: 5, backgroundColor: colors.offline },
+  rail: { position: 'absolute', top: 16, bottom: 16, width: 6, backgroundColor: colors.faint },
+  slot: { width: 28, height: 14, borderRadius: 5, backgroundColor: colors.faint },
   lever: {
     position: 'absolute',
     top: 7,

@@ -95,7 +95,7 @@ const Output = observer(({ screen, n }: Props) => {
       testID={name}
     >
       {on ? <PowerPluggedIcon size={20} color="#FF5733" /> : <PowerSocketIcon size={20} color="#FF8A6A" />}
-      <Text style={[styles.name, { color: on ? colors.card : colors.offline }]}>{name}</Text>
+      <Text style={[styles.name, { color: on ? colors.card : colors.faint }]}>{name}</Text>
     </Touch>
   );
 });
@@ -118,7 +118,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: raised,
   },
-  lampText: { color: colors.offline, fontSize: font.small, fontWeight: '700' },
+  lampText: { color: colors.faint, fontSize: font.small, fontWeight: '700' },
   foot: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   output: {
     height: 36,

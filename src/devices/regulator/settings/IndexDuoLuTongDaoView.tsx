@@ -118,6 +118,7 @@ function ChannelSetupView({ screen }: { screen: IndexDuoLuTongDao }) {
         )}
       </Card>
       <CustomModal
+        danger
         visible={state.shanChuSheBei}
         title={t('SC1000136')}
         titleCloses

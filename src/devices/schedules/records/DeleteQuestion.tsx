@@ -16,7 +16,7 @@ interface DeleteQuestionProps {
 }
 
 export const DeleteQuestion = ({ texts: [title, question, button], onClose, ...modal }: DeleteQuestionProps) => (
-  <CustomModal {...modal} title={t(title)} buttonAlone={t(button)} onOutside={onClose} titleCloses>
+  <CustomModal danger {...modal} title={t(title)} buttonAlone={t(button)} onOutside={onClose} titleCloses>
     <Text suppressHighlighting onPress={onClose} style={styles.question}>
       {t(question)}
     </Text>

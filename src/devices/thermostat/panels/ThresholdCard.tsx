@@ -66,7 +66,7 @@ export const ThresholdCard = observer(
               toggle={toggle}
               role="checkbox"
               label={say(value.values.rowOf(name).title)}
-              pictures={['unchecked', 'checked']}
+              pictures={['unticked', 'ticked']}
             />
           </ValueRow>
         ))}

@@ -94,8 +94,8 @@ const styles = StyleSheet.create({
   words: { color: colors.card, fontSize: font.tiny, lineHeight: 15 },
   length: { fontSize: font.small, lineHeight: 18, fontWeight: '600' },
   toAxis: { textAlign: 'right' },
-  connector: { width: 6, height: 1, backgroundColor: colors.offline },
+  connector: { width: 6, height: 1, backgroundColor: colors.faint },
   alarmConnector: { height: 2, backgroundColor: colors.bad },
   stripe: { width: 2, height: '100%', backgroundColor: colors.bad },
-  axis: { width: 3, backgroundColor: colors.offline },
+  axis: { width: 3, backgroundColor: colors.faint },
 });

@@ -56,6 +56,6 @@ const styles = StyleSheet.create({
   words: { flex: 1, gap: 2, paddingVertical: 14 },
   repeat: { fontSize: font.small, color: colors.quiet },
   time: { fontSize: font.huge, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  off: { color: colors.faint },
+  off: { color: colors.quiet },
   arrow: { width: 40, height: 56, marginRight: -12, alignItems: 'center', justifyContent: 'center' },
 });
