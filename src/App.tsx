@@ -2,7 +2,7 @@
 import { configure } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { StatusBar } from 'expo-status-bar';
-import { KeyboardAvoidingView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
 import { codeOf } from './firstScreens';
@@ -12,7 +12,7 @@ import { survive } from './platform/uncaught';
 import { AppStart } from './shell/AppStart';
 import { t } from './shell/i18n';
 import { startReconnectCheck } from './shell/links/mqtt';
-import { widestColumn } from './widgets/column';
+import { useColumn, widestColumn } from './widgets/column';
 import { OverlayHost } from './widgets/overlay/OverlayHost';
 import { Text } from './widgets/Text';
 import { colors, font } from './widgets/theme';
@@ -34,11 +34,11 @@ start.begin();
 
 export const App = observer(() => {
   const { bootCover, requestFail, signedIn, loginEpoch } = start.state;
-  // A tablet's signs stand beside the column, on a light ground.
-  const wide = useWindowDimensions().width > widestColumn;
+  // A tablet's own signs stand beside the column, on a light ground.
+  const { hasSides } = useColumn();
   return (
     <SafeAreaProvider>
-      <StatusBar style={bootCover || wide ? 'dark' : 'light'} />
+      <StatusBar style={bootCover || hasSides ? 'dark' : 'light'} />
       {/* The keyboard takes its room from everything at once, so that no page hides its button behind it. */}
       <KeyboardAvoidingView behavior="padding" style={styles.ground}>
         <View style={[styles.column, clipped]} testID="column">

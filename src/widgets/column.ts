@@ -9,5 +9,5 @@ const narrowColumn = 350;
 export function useColumn() {
   const { width: window, height } = useWindowDimensions();
   const width = Math.min(window, widestColumn);
-  return { width, height, narrow: width < narrowColumn };
+  return { width, height, narrow: width < narrowColumn, hasSides: window > width };
 }
