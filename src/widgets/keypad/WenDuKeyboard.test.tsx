@@ -45,3 +45,14 @@ test('a real keyboard types into it, with whatever its country has for point and
   type('Enter');
   expect(onConfirm.mock.calls).toEqual([['-12.5', '℃']]);
 });
+
+test('a key that does nothing is pale, and so are those behind a point that was refused', () => {
+  render(keypad({ title: 'Limit', value: '60', decimalPlaces: 0 }));
+  const pale = () =>
+    ['-', '.', '0', '5']
+      .filter(name => getComputedStyle(screen.getByRole('button', { name })).backgroundColor === grey)
+      .join('');
+  const grey = getComputedStyle(screen.getByRole('button', { name: '-' })).backgroundColor;
+  const seen = ['7', '5', '.', '⌫'].map(key => (tap(key), pale()));
+  expect(seen).toEqual(['-.', '-.', '-.05', '-.']);
+});

@@ -6,8 +6,8 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { noFocus, useKeys } from '../../platform/input/keys';
 import { t } from '../../shell/i18n';
 import { plainNumber } from '../entry/plainNumber';
-import { getFreqMode, handleFreqKeyPress, isDimmed, normalizeKHzInput } from './frequencyRules';
-import { freshEntry, handleKeyPress, type KeypadLimits } from './keypadRules';
+import { getFreqMode, handleFreqKeyPress, normalizeKHzInput } from './frequencyRules';
+import { freshEntry, handleKeyPress, isSame, type KeypadEntry, type KeypadLimits } from './keypadRules';
 import { Overlay } from '../overlay/Overlay';
 import { useColumn } from '../column';
 import { Text } from '../Text';
@@ -52,8 +52,9 @@ function Keypad(props: WenDuKeyboardProps) {
   const mode = props.frequency ? getFreqMode(unit) : undefined;
   const result = mode === 'khz' ? normalizeKHzInput(entry.input) : entry.input;
 
-  const press = (key: string) =>
-    setEntry(now => (mode ? handleFreqKeyPress(now, key, mode) : handleKeyPress(now, key, props)));
+  const after = (now: KeypadEntry, key: string) =>
+    mode ? handleFreqKeyPress(now, key, mode) : handleKeyPress(now, key, props);
+  const press = (key: string) => setEntry(now => after(now, key));
   const handleUnitChange = (to: string) => {
     setUnit(to);
     setEntry(freshEntry());
@@ -67,8 +68,8 @@ function Keypad(props: WenDuKeyboardProps) {
     else return false;
     return true;
   });
-  const anJianYanSe = (key: string) =>
-    (mode ? isDimmed(entry, key, mode) : key === '.' && unit === 'Hz') ? colors.page : colors.card;
+  /** Pale where it does nothing. */
+  const anJianYanSe = (key: string) => (isSame(after(entry, key), entry) ? colors.page : colors.card);
   const unitKey = (label: string) => (
     <Key
       key={label}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { handleFreqKeyPress, isDimmed, normalizeKHzInput } from './frequencyRules';
+import { handleFreqKeyPress, normalizeKHzInput } from './frequencyRules';
 import { freshEntry } from './keypadRules';
 
 test.each([
@@ -9,13 +9,16 @@ test.each([
   ['hz', '500', '07', '7', '7'],
   ['hz', '500', '<7', '507', '507'],
   ['hz', '', '0-.', '', ''],
-  ['hz', '', '12.34', '123', '123'],
+  ['hz', '', '12.34', '12', '12'],
+  ['hz', '', '12.34<50', '150', '150'],
   ['khz', '1.5', '2', '2', '2'],
-  ['khz', '1.5', '0.-', '1.5', '1.50'],
+  ['khz', '1.5', '0.5', '1.5', '1.50'],
+  ['khz', '12', '0.5', '12', '12'],
+  ['khz', '12', '0.5<7', '7', '7'],
   ['khz', '12', '.', '12.', '12.0'],
   ['khz', '12', '.55', '12.5', '12.5'],
   ['khz', '150', '.', '150', '150'],
-  ['khz', '0', '.5', '5', '5'],
+  ['khz', '0', '.5', '0', '0'],
   ['khz', '', '1500', '150', '150'],
   ['khz', '', '151', '15', '15'],
   ['khz', '', '200', '20', '20'],
@@ -29,10 +32,4 @@ test.each([
     .split('')
     .reduce((now, key) => handleFreqKeyPress(now, key === '<' ? 'backspace' : key, mode), freshEntry(start));
   expect([entry.input, normalizeKHzInput(entry.input)]).toEqual([input, confirmed]);
-});
-
-test('the point is bright only where it would be taken', () => {
-  const bright = ['', '5', '99', '100', '1.5'].filter(input => !isDimmed(freshEntry(input), '.', 'khz'));
-  expect(bright).toEqual(['5', '99']);
-  expect(['.', '-', '0'].map(key => isDimmed(freshEntry('5'), key, 'hz'))).toEqual([true, true, false]);
 });
