@@ -114,3 +114,26 @@ test.concurrent('two taps on "upgrade" renew a heating pad once', async () => {
   await page.waitForTimeout(500);
   expect(await orders()).toHaveLength(1);
 });
+
+test.concurrent('what a field refuses makes no other number of the rest', async () => {
+  const desk = await openPerson({ height: 2600 });
+  const { page } = desk;
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  const sent = async (method: string) =>
+    (await desk.published('')).flatMap(
+      text => new RegExp(`"method":"${method}","param":([^,]+)`).exec(text)?.[1] ?? [],
+    );
+  const fields = [
+    ['01:05', page.getByTestId('setPoint'), '75.5', 'stemp', '75'],
+    // The first is no address.
+    ['00:10', desk.field('Addr'), '30030', 'slaveadd', '30'],
+  ] as const;
+  for (const [mac, field, keys, method, number] of fields) {
+    await page.getByTestId(`tile-A4:C1:38:00:${mac}`).click(tileCorner);
+    await desk.typeInto(field, keys);
+    await page.keyboard.press('Enter');
+    await soon(async () => expect(await sent(method)).toEqual([number]));
+    await desk.back();
+  }
+  expect(desk.faults()).toEqual([]);
+});

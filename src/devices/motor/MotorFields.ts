@@ -2,7 +2,7 @@
 import { reaction } from 'mobx';
 
 import { t } from '../../shell/i18n';
-import { PendingEdit } from '../kit/entry/PendingEdit';
+import { PendingEdit, type PutBack } from '../kit/entry/PendingEdit';
 import { onWire } from '../kit/entry/typed';
 import { typedNumber } from '../kit/entry/ValueEdit';
 import { typedBusAddress } from '../kit/settings/modbus';
@@ -38,11 +38,11 @@ export class MotorFields {
     this.edit.state.dangQianBianJiXiang = '';
   }
 
-  private addressFilter(text: string): string {
+  private addressFilter(text: string): string | PutBack {
     const address = typedBusAddress(text);
     if (address !== undefined) return address;
     this.motor.toast(t('INDEXWENDU011247之间'));
-    return shown(this.motor.state.sheBeiDiZhi) ?? '';
+    return { old: shown(this.motor.state.sheBeiDiZhi) ?? '' };
   }
 
   private commit(key: MotorField, entry: string | undefined): void {

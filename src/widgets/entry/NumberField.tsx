@@ -1,5 +1,5 @@
 /** The two boxes that hold a number with its unit: one is tapped, the other typed in. They look alike. */
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { numberKeyboard, selectAll } from '../../platform/input/keyboard';
@@ -33,17 +33,32 @@ export const ValueBox = ({
   </Touch>
 );
 
-export type NumberFieldProps = BoxProps & Omit<TextInputProps, 'style' | 'ref'>;
+export type NumberFieldProps = BoxProps &
+  Omit<TextInputProps, 'style' | 'ref' | 'onChangeText'> & {
+    /** Gives false where the owner refuses the text and puts the old one back. */
+    onChangeText?: (text: string) => unknown;
+  };
+
+/** A sign or point that its owner does not take stays in sight, so that no digit joins without it: 75.5 would be 755. */
+function refusedOf(typed: string, held: string): string {
+  const next = typed.startsWith(held) ? typed.charAt(held.length) : '';
+  return /[.-]/.test(next) && !held.endsWith(next) ? next : '';
+}
+
+/** The owner has made the least that it takes of it. */
+const isRaised = (typed: string, held: string) => Math.abs(Number(held)) > Math.abs(Number(typed));
 
 /** Unless told otherwise it has a keyboard with minus and point, which the phones' number pads may lack. */
-export function NumberField({ label, unit, style, onChangeText, ...input }: NumberFieldProps) {
+export function NumberField({ label, unit, style, onChangeText, value, ...input }: NumberFieldProps) {
   const [focus, listeners] = useFocus(input);
   const [field, isFresh] = [useRef<TextInput>(null), useRef(false)];
-  const { value } = input;
-  // A field may show another text once it has the focus, or its device may have told a new one: that is old text too.
+  /** Since the field was entered. An object, for the same text may be refused twice. */
+  const [typed, setTyped] = useState<{ text: string }>();
+  // A field may show another text once it has the focus, or its device may have told a new one: that is old text too, and
+  // so is what its owner has put in place of the typed one. The next key replaces it.
   useEffect(() => {
-    if (isFresh.current && value) selectAll(field.current, value.length);
-  }, [field, isFresh, value]);
+    if (value && (isFresh.current || (typed && isRaised(typed.text, value)))) selectAll(field.current, value.length);
+  }, [field, isFresh, typed, value]);
   return (
     <View style={[styles.box, styles.field, focus && !input.readOnly && styles.focus, style]}>
       <TextInput
@@ -53,11 +68,13 @@ export function NumberField({ label, unit, style, onChangeText, ...input }: Numb
         autoCorrect={false}
         selectTextOnFocus
         {...input}
+        value={value !== undefined && typed ? value + refusedOf(typed.text, value) : value}
         onChangeText={
           onChangeText &&
-          (text => {
-            isFresh.current = false;
-            onChangeText(plainNumber(text));
+          (entry => {
+            const text = plainNumber(entry);
+            isFresh.current = onChangeText(text) === false;
+            setTyped({ text });
           })
         }
         onFocus={() => {
@@ -66,6 +83,7 @@ export function NumberField({ label, unit, style, onChangeText, ...input }: Numb
         }}
         onBlur={() => {
           isFresh.current = false;
+          setTyped(undefined);
           listeners.onBlur?.();
         }}
         ref={field}

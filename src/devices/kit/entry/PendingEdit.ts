@@ -2,6 +2,10 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 
+export interface PutBack {
+  old: string;
+}
+
 export class PendingEdit<Key extends string = string> {
   /** The key of the field that is being edited, and its text. */
   readonly state = watched<{ dangQianBianJiXiang: Key | ''; dangQianBianJiXiangValue: string }>({
@@ -14,8 +18,8 @@ export class PendingEdit<Key extends string = string> {
   constructor(
     private readonly screen: Screen,
     private readonly rules: {
-      /** What the field holds after each change of its text. */
-      filter(key: Key, text: string): string;
+      /** What the field holds after each change of its text, or the old text in place of one that is refused. */
+      filter(key: Key, text: string): string | PutBack;
       /** Gets the text as it stands: it may be empty, or have no digit. */
       commit(key: Key, text: string): void;
     },
@@ -38,9 +42,13 @@ export class PendingEdit<Key extends string = string> {
     this.hold(key, this.found);
   }
 
-  type(key: Key, text: string): void {
+  /** Tells whether the text was taken. */
+  type(key: Key, text: string): boolean {
     if (this.state.dangQianBianJiXiang !== key) this.focus(key, undefined);
-    this.hold(key, this.rules.filter(key, text));
+    const held = this.rules.filter(key, text);
+    const isTaken = typeof held === 'string';
+    this.hold(key, isTaken ? held : held.old);
+    return isTaken;
   }
 
   private hold(key: Key, text: string): void {

@@ -26,7 +26,7 @@ test.each<[typed: string, held: string, left: string | undefined, out: string | 
   ['07.5', '07.5', '7.5', '7.5'],
   ['007', '7', '7.0', '7'],
   ['--5', '-5', '-5.0', '-5'],
-  ['5-', '5', '5.0', '5'],
+  ['7-5', '7', '7.0', '7'],
   ['-0.', '-0.', '0.0', '0'],
   ['-45', '-40', '-40.0', '-40'],
   ['150', '110', '110.0', '110'],
@@ -38,8 +38,8 @@ test.each<[typed: string, held: string, left: string | undefined, out: string | 
   expect([held, cleanedUp(held, 1), onWire(held)]).toEqual(forms);
 });
 
-test('a field of whole numbers without a sign takes digits only; a free one counts by the number at its start', () => {
-  expect(decimalTextFilter('-12.5', { decimals: 0 })).toBe('125');
+test('a field of whole numbers keeps those before the point; a free one counts by the number at its start', () => {
+  expect(decimalTextFilter('-75.5', { decimals: 0 })).toBe('75');
   expect(cleanedUp('-3.456 V', 2)).toBe('-3.45');
 });
 

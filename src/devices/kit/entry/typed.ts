@@ -3,18 +3,24 @@ import { numberOf } from '../readings/numberOf';
 import { cut } from '../readings/decimals';
 
 export interface Typing {
-  /** Further ones are dropped, but not from a text that begins with the point. With 0 a point is no key at all. */
+  /** Further ones are dropped, but not from a text that begins with the point. With 0 there is no point. */
   decimals?: number;
   /** A minus may stand first. */
   negative?: boolean;
 }
 
-/** What a field holds after each key: digits and the first point. A whole number loses its leading zeros. */
+/** Digits and points. What stands behind a minus among them would join them: 7-5 is no 75. */
+export const digitsOf = (text: string): string => text.replace(/([\d.])-.*|[^\d.]/g, '$1');
+
+/**
+ * What a field holds after each key: digits and the first point. A whole number loses its leading zeros, and what stands
+ * behind a point that the field does not take: 75.5 is no 755.
+ */
 export function decimalTextFilter(text: string, { decimals, negative }: Typing): string {
   const sign = negative && text.startsWith('-') ? '-' : '';
-  const [whole = '', ...rest] = text.replace(decimals === 0 ? /\D/g : /[^\d.]/g, '').split('.');
-  if (!rest.length) return sign + whole.replace(/^0+(?=\d)/, '');
-  return `${sign}${whole}.${rest.join('').slice(0, whole ? decimals : undefined)}`;
+  const [whole = '', fraction] = digitsOf(text).split(/\.+/);
+  if (fraction === undefined || decimals === 0) return sign + whole.replace(/^0+(?=\d)/, '');
+  return `${sign}${whole}.${fraction.slice(0, whole ? decimals : undefined)}`;
 }
 
 /** A number beyond a bound becomes that bound. What is no number yet stays as it is. */

@@ -44,7 +44,7 @@ function open(name: keyof typeof modes, params: Partial<SidePageParams> = {}) {
 test.each<[keyof typeof modes, number, unknown[], string, string[], string, string]>([
   // page, model, reply, shown, typed into each field, shown then, saved
   ['battery', big, [80, 1, 1100, 1], '0.80 true 11.00 true', [], '0.80 true 11.00 true', '[80,1,1100,1]'],
-  ['battery', small, [800, 0, 1250, 2, 9], '0.800 false 12.50 false', ['12.3456', 'x1..1.3y'], '12.345 false 1.13 false', '[12345,0,113,2,9]'],
+  ['battery', small, [800, 0, 1250, 2, 9], '0.800 false 12.50 false', ['12.3456', 'x1..1.3y'], '12.345 false 1.10 false', '[12345,0,110,2,9]'],
   ['battery', small, [800, 1, 1250, 0], '0.800 true 12.50 false', ['.5678', '11.2'], '0.568 true 11.20 false', '[568,1,1120,0]'],
   ['battery', big, ['80', '1', 1100, 1], '0.80 true 11.00 true', ['', '.'], '0 true 0.00 true', '[0,1,0,1]'],
   ['mppt', big, [57, 1, 9], '0.57 true', [], '0.57 true', '[57,1]'],

@@ -1,6 +1,6 @@
 /** The number fields of programs: what each shows, takes while typing, makes of its text when it is left, and sends. */
 import type { TextKey } from '../../../shell/i18n';
-import { cleanedUp } from '../../kit/entry/typed';
+import { cleanedUp, digitsOf } from '../../kit/entry/typed';
 import { cut, rawOf, rounded, scaled, shifted } from '../../kit/readings/decimals';
 
 export interface Rule {
@@ -34,7 +34,7 @@ const formatDecimal = (text: string, decimals: number) =>
 
 /** A second point stays for as long as the decimals before it are few enough. */
 function limitDecimalPlaces(text: string, decimals: number, negative = false): string {
-  const kept = text.replace(negative ? /[^\d.-]/g : /[^\d.]/g, '');
+  const kept = negative ? text.replace(/[^\d.-]/g, '') : digitsOf(text);
   const [whole, fraction = ''] = kept.split('.');
   return fraction.length > decimals ? `${whole}.${fraction.slice(0, decimals)}` : kept;
 }

@@ -131,7 +131,7 @@ describe('the editor', () => {
   test.each<[Kind, Device, Input, string, string, number]>([
     ['temperature', {}, 0, '25.34', '25.3', 253],
     ['temperature', {}, 0, '-040', '-40.0', -400],
-    ['temperature', {}, 0, '1-1x0.', '110.0', 1100],
+    ['temperature', {}, 0, '1x10-5', '110.0', 1100],
     ['temperature', {}, 1, '.55', '0.5', 5],
     ['temperature', fahrenheit, 1, '0.1', '0.1', 1],
     ['temperature', { ...fahrenheit, ...newer }, 1, '230', '230.0', 2300],

@@ -1,7 +1,7 @@
 /** Numbers of a thermostat that are typed with the phone's keyboard, and go out when that goes. */
 import type { Screen } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { PendingEdit } from '../../kit/entry/PendingEdit';
+import { PendingEdit, type PutBack } from '../../kit/entry/PendingEdit';
 import { decimalTextFilter, onWire } from '../../kit/entry/typed';
 import { numberOf } from '../../kit/readings/numberOf';
 import { rounded } from '../../kit/readings/decimals';
@@ -18,8 +18,8 @@ export interface FieldRow {
   /** As the device has told it; NaN where its report lacks it. Before any report nothing, and the field does not act. */
   value: number | undefined;
   decimals: number;
-  /** Which points stay while it is typed: none, or none that ends the text. Otherwise one decimal is taken. */
-  points?: 'none' | 'inner';
+  /** It takes no decimal; otherwise one. */
+  isWhole?: boolean;
   check?: [when: Check, range: Range];
   send(number: string): void;
 }
@@ -44,14 +44,13 @@ export class Fields<Key extends string> {
     return rounded(value, decimals);
   }
 
-  private filter({ value, points, check }: FieldRow, typed: string): string {
-    const kept = decimalTextFilter(typed, { decimals: points === 'none' ? 0 : 1, negative: true });
-    const text = points === 'inner' ? kept.replace(/(.)\.$/, '$1') : kept;
+  private filter({ value, isWhole, check }: FieldRow, typed: string): string | PutBack {
+    const text = decimalTextFilter(typed, { decimals: isWhole ? 0 : 1, negative: true });
     if (check?.[0] !== 'typing') return text;
     if (!text) this.screen.toast(t('INDEXWENDU01不能为空'));
     if (!isOutside(numberOf(text), check[1])) return text;
     this.screen.toast(t(check[1][2]));
-    return Number.isFinite(value) ? String(value) : '';
+    return { old: Number.isFinite(value) ? String(value) : '' };
   }
 
   private commit(row: FieldRow, text: string) {
@@ -73,7 +72,7 @@ export function valueField(line: ThermostatLine, values: Values, name: ValueName
     unit,
     value: line.state.status?.[name],
     decimals: decimalPlaces,
-    points: decimalPlaces === 0 ? 'none' : wholeDegrees ? 'inner' : undefined,
+    isWhole: decimalPlaces === 0 || wholeDegrees,
     check: when && [when, range],
     send: number => line.wenDuSheBeiSet(method, number),
   };

@@ -1,6 +1,6 @@
 /** Inching of a thermostat's relay. Unlike a relay's it takes 0 seconds, says nothing, and no report overwrites the typing. */
 import { watched } from '../../../navigation/Screen';
-import { within } from '../../kit/entry/typed';
+import { decimalTextFilter, within } from '../../kit/entry/typed';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is } from '../../kit/readings/readings';
 import type { ThermostatLine } from '../line/ThermostatLine';
@@ -45,7 +45,7 @@ export class ThermostatInching {
 
   /** A zero typed into seconds becomes 1 where they held none, or where there are no minutes. */
   type(field: TimeField, text: string): void {
-    const kept = within(text.replace(/\D/g, ''), '0', '59');
+    const kept = within(decimalTextFilter(text, { decimals: 0 }), '0', '59');
     const isNone = !Number(this.textOf(this.addsMinutes ? 'minutes' : 'seconds'));
     this.hold(field, field === 'seconds' && kept === '0' && isNone ? '1' : kept);
   }

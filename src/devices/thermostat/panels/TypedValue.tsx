@@ -7,14 +7,14 @@ import type { Fields } from '../controls/Fields';
 import { boxSize } from './ValueRow';
 
 export const TypedValue = observer(<Key extends string>({ fields, name }: { fields: Fields<Key>; name: Key }) => {
-  const { title, unit, value, points } = fields.rowOf(name);
+  const { title, unit, value, isWhole, decimals } = fields.rowOf(name);
   const box = { label: title, unit, testID: name, style: boxSize };
   return value === undefined ? (
     <ValueBox {...box} value={undefined} disabled />
   ) : (
     <PendingField
       {...box}
-      {...(points === 'none' && { keyboardType: 'number-pad' })}
+      {...(isWhole && decimals === 0 && { keyboardType: 'number-pad' })}
       edit={fields.edit}
       field={name}
       reported={fields.reported(name)}

@@ -4,7 +4,7 @@ import { reaction } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { PendingEdit } from '../../kit/entry/PendingEdit';
+import { PendingEdit, type PutBack } from '../../kit/entry/PendingEdit';
 import { numberOf } from '../../kit/readings/numberOf';
 import { places } from '../../kit/readings/places';
 import { at, is, textOf } from '../../kit/readings/readings';
@@ -85,11 +85,11 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
     this.line.wenDuSheBeiSet(method, value);
   }
 
-  private typedAddress(text: string): string {
+  private typedAddress(text: string): string | PutBack {
     const address = typedBusAddress(text);
     if (address !== undefined) return address;
     this.toast(t('INDEXWENDU011247之间'));
-    return this.state.bus?.address ?? '';
+    return { old: this.state.bus?.address ?? '' };
   }
 
   private setAddress(text: string) {

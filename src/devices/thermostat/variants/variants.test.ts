@@ -159,7 +159,7 @@ test.each<[Class<HeatCool | Programmed | Relay>, Changes, string, string | undef
   [HeatCool, { ...hot, ...fahrenheit }, 'low', '-149', 'Between -148~1800 | ltp 5'],
   [HeatCool, {}, 'hysteresis', '500', 'btemp 500'],
   [HeatCool, {}, 'hysteresis', '', 'Cannot be empty'],
-  [HeatCool, {}, 'delay', '12.5', 'delay 125'],
+  [HeatCool, {}, 'delay', '12.5', 'delay 12'],
   [HeatCool, {}, 'delay', '1000', 'Between 0~999 | delay 30'],
   [Programmed, {}, 'setPoint', '900', 'stemp 900'],
   [Programmed, {}, 'preAlarm', '.5', 'alarm_temp 0.5'],
