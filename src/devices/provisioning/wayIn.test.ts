@@ -1,11 +1,13 @@
 import { describe, expect, test, vi } from 'vitest';
 
+import { wifi } from '../../platform/network/wifi';
 import { position } from '../../platform/position';
 import { secrets } from '../../platform/storage/secrets';
 import { answerAlert, alerts } from '../../shell/alerts';
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { userLoginStorageDB, wifiPasswordStorageDB } from '../../shell/storage';
+import { pause } from '../../shell/waiting';
 import { testSecrets, toasted } from '../../testing/desk';
 import { Chooser } from './Chooser';
 import { alerted, pass, refusal, testAdding } from '../../testing/adding';
@@ -43,6 +45,24 @@ describe('the Wi-Fi form', () => {
     const { screen, place } = await desk.open<WifiFormOverWifi | WifiFormOverBluetooth>(Form);
     screen.next();
     expect([alerted(), toasted(), place.opened]).toEqual([told.map(text => t(text)), t('SC1000130'), []]);
+  });
+
+  test('another name is typed into an empty field, and left alone by the one that the phone tells late', async () => {
+    const desk = testAdding();
+    const late = 9000;
+    vi.spyOn(wifi, 'current').mockImplementation(() => pause(late).then(() => ({ ssid: 'Attic', band: '2.4' })));
+    const { screen } = await desk.open(WifiFormOverWifi);
+    const { state } = screen;
+    const seen = [state.nowWiFi];
+    screen.enterName();
+    seen.push(state.nowWiFi);
+    screen.leaveName();
+    seen.push(state.nowWiFi);
+    screen.enterName();
+    state.nowWiFi = 'Ho';
+    await pass(late);
+    seen.push(state.nowWiFi);
+    expect(seen).toEqual(['Unconnected', '', 'Unconnected', 'Ho']);
   });
 
   test.each([

@@ -44,12 +44,30 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     if (!(await isGranted(['nearbyWifi', 'location'])) && (await wifi.hotspotFlow()) !== 'iphone') return;
     const ssid = await currentSsid().catch(() => null);
     if (!ssid) return this.offerSettings(await this.whyNoSsid());
-    this.originWifi = state.nowWiFi = ssid;
+    this.originWifi = ssid;
+    // Otherwise somebody is typing another name.
+    if (state.nowWiFi === unconnected()) await this.fillIn();
+  }
+
+  private async fillIn(): Promise<void> {
+    const { state, originWifi } = this;
+    state.nowWiFi = originWifi;
     state.wifiPassword = '';
-    const password = await getSaveWifiPassword(ssid);
+    const password = await getSaveWifiPassword(originWifi);
     if (password === undefined) return;
     state.wifiPassword = password;
     state.isJiZhuMiMa = true;
+  }
+
+  /** A name must not be typed onto the word that stands in its place. */
+  enterName(): void {
+    if (this.state.nowWiFi === unconnected()) this.state.nowWiFi = '';
+  }
+
+  leaveName(): void {
+    if (this.state.nowWiFi) return;
+    if (this.originWifi) void this.fillIn();
+    else this.state.nowWiFi = unconnected();
   }
 
   private offerSettings(why: TextKey): void {

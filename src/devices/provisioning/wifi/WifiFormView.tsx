@@ -37,6 +37,8 @@ function WifiFormView({ screen }: { screen: WifiForm }) {
         placeholder={t('SC1000218')}
         value={state.nowWiFi}
         onChangeText={text => (state.nowWiFi = text)}
+        onFocus={() => screen.enterName()}
+        onBlur={() => screen.leaveName()}
       />
       {/* With the keyboard for e-mail addresses Android would not mask it. */}
       <Field
