@@ -31,7 +31,7 @@ import { lastCategory, saveLastCategory } from './memory';
 import { MoveDevice } from './MoveDevice';
 import { startBluetoothScan } from './powerSuppliesNearby';
 import { Search } from './Search';
-import type { TileActions } from './tiles';
+import type { TileActions } from './tiles/tiles';
 
 const getClassifyById = {
   path: '/api/userDevice/getUserDeviceClassifyByClassifyId',

@@ -10,7 +10,7 @@ import { gutter } from '../../widgets/theme';
 import { classOf, type DeviceRecord } from '../record';
 import type { DeviceList } from './DeviceList';
 import { live } from './live';
-import { NoTile, tileHeight, TileView, wideTileHeight } from './TileView';
+import { NoTile, tileHeight, TileView, wideTileHeight } from './tiles/TileView';
 
 /** The window moves over the rows in steps of this height. */
 const step = 400;

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { speak, t } from '../../shell/i18n';
-import { type ProductSetting, settings } from '../../shell/settings';
-import type { DeviceClass, DeviceRecord } from '../record';
-import { checkDeviceError } from './abnormal';
-import type { Live } from './live';
+import { speak, t } from '../../../shell/i18n';
+import { type ProductSetting, settings } from '../../../shell/settings';
+import type { DeviceClass, DeviceRecord } from '../../record';
+import { checkDeviceError } from '../abnormal';
+import type { Live } from '../live';
 import { type Tile, type TileActions, tileOf } from './tiles';
 
 const mac = 'A4:C1:38:00:00:3F';

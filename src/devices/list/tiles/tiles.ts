@@ -1,8 +1,8 @@
 /** What a device's tile shows and offers: one function for each class, from the record and the last status to a model. */
-import { DateUtils } from '../../shell/dates';
-import { t, type TextKey } from '../../shell/i18n';
-import { settings } from '../../shell/settings';
-import type { PictureName } from '../../widgets/Picture';
+import { DateUtils } from '../../../shell/dates';
+import { t, type TextKey } from '../../../shell/i18n';
+import { settings } from '../../../shell/settings';
+import type { PictureName } from '../../../widgets/Picture';
 import {
   at,
   getYiChangZhuangTai,
@@ -13,22 +13,28 @@ import {
   splitNumber,
   textOf,
   xianShiZhi,
-} from '../kit/readings/readings';
-import { commandText } from '../kit/line/commandText';
-import { scaled } from '../kit/readings/decimals';
-import { unitSign } from '../kit/readings/degrees';
-import { places } from '../kit/readings/places';
-import { getDianYuanGongZuoMoShi, getDianYuanYiChang, plainOf, readSupply, registers } from '../kit/readings/registers';
-import { numberOf } from '../kit/readings/numberOf';
+} from '../../kit/readings/readings';
+import { commandText } from '../../kit/line/commandText';
+import { scaled } from '../../kit/readings/decimals';
+import { unitSign } from '../../kit/readings/degrees';
+import { places } from '../../kit/readings/places';
+import {
+  getDianYuanGongZuoMoShi,
+  getDianYuanYiChang,
+  plainOf,
+  readSupply,
+  registers,
+} from '../../kit/readings/registers';
+import { numberOf } from '../../kit/readings/numberOf';
 import {
   huoQuGongZuoZhuangTaiImg,
   huoQuGongZuoZhuangTaiTuBiao,
   huoQuGongZuoZhuangTaiTuBiaoLaoSheBei,
   levelWork,
   type WorkState,
-} from '../kit/readings/workStates';
-import { classOf, type DeviceClass, type DeviceRecord } from '../record';
-import type { Live } from './live';
+} from '../../kit/readings/workStates';
+import { classOf, type DeviceClass, type DeviceRecord } from '../../record';
+import type { Live } from '../live';
 
 /** What a tap on a tile can ask of the list. */
 export interface TileActions {

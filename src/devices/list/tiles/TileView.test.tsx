@@ -1,12 +1,12 @@
 import { act, fireEvent, render, screen as page } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { speak } from '../../shell/i18n';
-import { settings } from '../../shell/settings';
-import type { DeviceRecord } from '../record';
-import type { DeviceList } from './DeviceList';
-import { ifThisIsLost } from '../../shell/links/early';
-import { live } from './live';
+import { speak } from '../../../shell/i18n';
+import { settings } from '../../../shell/settings';
+import type { DeviceRecord } from '../../record';
+import type { DeviceList } from '../DeviceList';
+import { ifThisIsLost } from '../../../shell/links/early';
+import { live } from '../live';
 import { TileView } from './TileView';
 
 const { products } = settings;

@@ -1,0 +1,221 @@
+/** What stands in a tile: chips, readings, lines, states and channels. */
+// oxlint-disable react/no-array-index-key -- a place in a tile stays what it is while its value changes
+import { StyleSheet, View } from 'react-native';
+
+import { t } from '../../../shell/i18n';
+import { useColumn } from '../../../widgets/column';
+import { Picture } from '../../../widgets/Picture';
+import { Text } from '../../../widgets/Text';
+import { colors, font } from '../../../widgets/theme';
+import { WorkPicture } from '../../kit/page/WorkPicture';
+import type { WorkState } from '../../kit/readings/workStates';
+import type { Channel, Chip, Line, Reading, Tile } from './tiles';
+import { tones } from './tones';
+
+const mostColumns = 3;
+
+const written = ({ integer, fraction, symbol }: Reading) =>
+  integer + (fraction === undefined ? '' : `.${fraction}`) + symbol;
+/** What a screen reader says behind the name. */
+export const wordsOf = ({ chips, readings, lines, state, channels }: Tile): string[] => [
+  ...chips.flatMap(({ text }) => text ?? []),
+  ...readings.map(written),
+  ...lines.map(({ text, aside = '' }) => `${text} ${aside}`),
+  ...(state ? [t(state.text)] : []),
+  ...channels.flatMap(one => [
+    one.name,
+    one.chip?.text ?? '',
+    written(one.reading),
+    one.state ? t(one.state.text) : '',
+  ]),
+];
+
+export const Content = ({ tile: { readings, lines, picture, state, channels, footer } }: { tile: Tile }) => (
+  <>
+    {readings.map((reading, n) => (
+      <ReadingView key={n} {...reading} small={readings.length > 1 || reading.integer.length > 3} />
+    ))}
+    {lines.length ? (
+      <View style={styles.lines}>
+        {lines.map((line, n) => (
+          <LineView key={n} {...line} small={footer} />
+        ))}
+      </View>
+    ) : null}
+    {picture ? (
+      <View style={styles.picture}>
+        <Picture name={picture} size={40} color={colors.quiet} />
+      </View>
+    ) : null}
+    {state ? <StateView {...state} /> : null}
+    {channels.length > mostColumns ? (
+      <ChannelRows channels={channels} />
+    ) : (
+      channels.map((channel, n) => <ChannelView key={n} {...channel} last={n === channels.length - 1} />)
+    )}
+  </>
+);
+
+export const Offline = () => (
+  <View style={styles.picture}>
+    <Picture name="wifiOff" size={34} color="#d5d9df" />
+  </View>
+);
+
+export const ChipView = ({ text, picture, tone }: Chip) => (
+  <View style={[styles.chip, useSizes().chip, { backgroundColor: tones[tone].backgroundColor }]}>
+    {picture ? <Picture name={picture} size={13} color={tones[tone].color} /> : null}
+    {text ? (
+      <Text numberOfLines={1} style={[styles.chipText, { color: tones[tone].color }]}>
+        {text}
+      </Text>
+    ) : null}
+  </View>
+);
+
+const ReadingView = ({ integer, fraction, symbol, small }: Reading & { small?: boolean }) => {
+  const sizes = useSizes();
+  return (
+    <View style={styles.reading}>
+      <Text style={[styles.integer, sizes.integer, small && [styles.integerSmall, sizes.integerSmall]]}>
+        {integer}
+        {fraction === undefined ? '' : '.'}
+      </Text>
+      <View style={styles.fractionBox}>
+        <Text style={styles.symbol}>{symbol}</Text>
+        {fraction === undefined ? null : <Text style={styles.fraction}>{fraction}</Text>}
+      </View>
+    </View>
+  );
+};
+
+const LineView = ({ text, aside, tone, small }: Line & { small?: boolean }) => {
+  const color = tone && { color: tones[tone].color };
+  const sizes = useSizes();
+  return (
+    <View style={styles.line}>
+      <Text
+        numberOfLines={1}
+        style={[
+          styles.lineText,
+          sizes.lineText,
+          aside !== undefined && styles.lineSmall,
+          small && styles.lineFooter,
+          color,
+        ]}
+      >
+        {text}
+      </Text>
+      {aside === undefined ? null : <Text style={[styles.lineText, styles.lineSmall, color]}>{aside}</Text>}
+    </View>
+  );
+};
+
+const StatePicture = ({ picture, active, size = 24 }: WorkState & { size?: number }) => (
+  <WorkPicture {...{ picture, active, size }} color={active && tones[active].color} />
+);
+
+const StateView = (state: WorkState) => (
+  <View style={styles.state}>
+    <StatePicture {...state} size={28} />
+    <Text
+      numberOfLines={1}
+      style={[styles.stateText, useSizes().stateText, state.active && { color: tones[state.active].color }]}
+    >
+      {t(state.text)}
+    </Text>
+  </View>
+);
+
+const ChannelView = ({ name, chip, reading, state, relay, last }: Channel & { last: boolean }) => (
+  <View style={[styles.channel, !last && styles.divided]}>
+    {chip ? <ChipView {...chip} /> : null}
+    <ReadingView {...reading} small />
+    <View style={styles.channelState}>
+      {state ? <StatePicture {...state} /> : null}
+      {relay === undefined ? null : <Picture name="radio" size={24} color={relay ? colors.good : colors.bad} />}
+    </View>
+    <Text numberOfLines={1} style={styles.channelName}>
+      {name}
+    </Text>
+  </View>
+);
+
+/** Channels that are too many for a column each: two rows of small cells. */
+function ChannelRows({ channels }: { channels: readonly Channel[] }) {
+  const across = Math.ceil(channels.length / 2);
+  return (
+    <View style={styles.cells}>
+      {channels.map(({ name, chip, reading, state, relay }, n) => (
+        <View key={n} style={[styles.cell, { width: `${100 / across}%` }, (n + 1) % across > 0 && styles.divided]}>
+          <Text numberOfLines={1} style={[styles.cellChip, chip && { color: tones[chip.tone].color }]}>
+            {chip?.text}
+          </Text>
+          <Text style={styles.cellReading}>{written(reading)}</Text>
+          <View style={styles.cellFoot}>
+            {state ? <StatePicture {...state} size={14} /> : null}
+            {relay === undefined ? null : <Picture name="radio" size={14} color={relay ? colors.good : colors.bad} />}
+            <Text numberOfLines={1} style={styles.cellName}>
+              {name}
+            </Text>
+          </View>
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const usualSizes = StyleSheet.create({
+  chip: { paddingHorizontal: 6 },
+  integer: { fontSize: font.huge },
+  integerSmall: { fontSize: font.large },
+  lineText: { fontSize: font.title },
+  stateText: { fontSize: font.tiny },
+});
+/** On the smallest phones the largest readings would run below the switch. */
+const narrowSizes = StyleSheet.create({
+  chip: { paddingHorizontal: 4 },
+  integer: { fontSize: font.large },
+  integerSmall: { fontSize: font.large },
+  lineText: { fontSize: font.text },
+  stateText: { fontSize: font.tiny },
+});
+const useSizes = () => (useColumn().narrow ? narrowSizes : usualSizes);
+
+const center = { alignItems: 'center', justifyContent: 'center' } as const;
+const styles = StyleSheet.create({
+  chip: {
+    height: 18,
+    maxWidth: '100%',
+    borderRadius: 9,
+    flexDirection: 'row',
+    gap: 3,
+    ...center,
+  },
+  chipText: { fontSize: font.tiny, lineHeight: 15, fontWeight: '600' },
+  reading: { flexDirection: 'row', alignItems: 'center' },
+  integer: { lineHeight: 42, fontVariant: ['tabular-nums'] },
+  integerSmall: { lineHeight: 34 },
+  fractionBox: { paddingLeft: 1 },
+  symbol: { fontSize: font.small, lineHeight: 15, color: colors.quiet },
+  fraction: { fontSize: font.text, lineHeight: 18, fontVariant: ['tabular-nums'] },
+  lines: { flex: 1, gap: 4 },
+  // On a narrow phone the second value goes below the first.
+  line: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 4 },
+  lineText: { fontWeight: '500', fontVariant: ['tabular-nums'] },
+  lineFooter: { fontSize: font.text, lineHeight: 20 },
+  lineSmall: { fontSize: font.small, lineHeight: 18, fontWeight: '600' },
+  picture: { flex: 1, alignItems: 'center' },
+  state: { alignItems: 'center', gap: 3 },
+  stateText: { lineHeight: 15, color: colors.quiet },
+  channel: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, height: 108 },
+  divided: { borderRightWidth: 1, borderRightColor: colors.line },
+  cells: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', rowGap: 6, marginHorizontal: -6 },
+  cell: { alignItems: 'center' },
+  cellChip: { height: 14, maxWidth: '100%', fontSize: font.tiny, lineHeight: 14, fontWeight: '600' },
+  cellReading: { fontSize: font.text, lineHeight: 20, fontVariant: ['tabular-nums'] },
+  cellFoot: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: 2 },
+  cellName: { flexShrink: 1, fontSize: font.tiny, lineHeight: 15, color: colors.quiet },
+  channelState: { height: 26, justifyContent: 'center' },
+  channelName: { fontSize: font.small, lineHeight: 16, color: colors.quiet, maxWidth: '100%' },
+});
