@@ -119,12 +119,12 @@ test('a device answers after 50 to 200 ms, takes commands in order, starts afres
   expect(desk.said).toEqual([]);
 });
 
-test('an inching relay opens again, and a PC takes its time to start and to stop', () => {
+test('an inching relay opens again, and a PC takes its time to start and to stop, also when the clock is moved there', () => {
   const lamp = find('卧室调光灯');
   tell(lamp, 'setselflock', '{"method":"update","MAC":"<mac>","param":["1","125"]}');
   expect(reports(lamp, 'returnselflock')).toEqual([{ param: [1, 125] }]);
   tell(lamp, 'ServerProducerToClient', '{"method":"operate","MAC":"<mac>","switch":"open"}');
-  vi.advanceTimersByTime(124_000);
+  desk.clock.moveAhead(124_000);
   expect(reports(lamp, 'returnnowstatus')).toEqual([{ switch: 'open' }]);
   vi.advanceTimersByTime(1000);
   expect(reports(lamp, 'returnnowstatus').at(-1)).toEqual({ switch: 'close' });
@@ -134,7 +134,15 @@ test('an inching relay opens again, and a PC takes its time to start and to stop
     tell(stick, 'ServerProducerToClient', `{"method":"${method}","param":""}`);
     vi.advanceTimersByTime(3000);
   }
-  expect(reports(stick, 'ClientProducerToServer').map(r => r.param[0])).toEqual([2, 1, 3, 0, 0, 2, 1, 5, 1]);
+  const states = () => reports(stick, 'ClientProducerToServer').map(r => r.param[0]);
+  expect(states()).toEqual([2, 1, 3, 0, 0, 2, 1, 5, 1]);
+
+  tell(stick, 'ServerProducerToClient', '{"method":"wself","param":["1","30"]}');
+  desk.said = [];
+  desk.clock.moveAhead(29 * 60_000);
+  expect(states()).toEqual([]);
+  desk.clock.moveAhead(2 * 60_000);
+  expect(states()).toEqual([3, 0]);
 });
 
 test('a thermostat drives its reading, and says so every few seconds', () => {

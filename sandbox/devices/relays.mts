@@ -1,15 +1,13 @@
 /** Single relays, offline controllers and the sticks that switch a PC on. */
 import type { DeviceWorld } from '../types.mts';
 import type { Device, Family, Hears, Reaction } from './device.mts';
+import { deadline } from './parts/deadline.mts';
 import { writes } from './parts/state.mts';
 
-/** A countdown that every call starts anew; 0 only ends it. */
-function countdown(device: Device) {
-  let stop = () => {};
-  return (ms: number, act: () => void) => {
-    stop();
-    stop = ms ? device.world.after(ms, act) : () => {};
-  };
+/** A deadline that every call sets anew; 0 only calls it off. */
+function countdown(device: Device, then: () => void) {
+  const end = deadline(device, then);
+  return (ms: number) => (ms ? end.set(ms) : end.clear());
 }
 
 /** Two numbers, which may come as texts. */
@@ -34,12 +32,12 @@ export const relay =
   ({ on = false, pwm = false, retained = false } = {}): Family =>
   device => {
     const state = { on, atPowerUp: 2, inching: 0, seconds: 5 };
-    const hold = countdown(device);
+    const hold = countdown(device, () => turn(false));
     const status = () => device.say('returnnowstatus', { switch: state.on ? 'open' : 'close' }, retained);
     const turn = (to: boolean) => {
       state.on = to;
       status();
-      hold(to && state.inching ? state.seconds * 1000 : 0, () => turn(false));
+      hold(to && state.inching ? state.seconds * 1000 : 0);
     };
     const power = () => device.say('returnsdstatus', { state: state.atPowerUp });
     const selfLock = () => device.say('returnselflock', { param: [state.inching, state.seconds] });
@@ -72,12 +70,12 @@ export const offlineController =
   device => {
     /** Relay, state at power-up, notice, inching, its seconds, two unused, LED (0 = lit). */
     const state = [Number(on), 2, 1, 0, 5, 0, 0, 0];
-    const hold = countdown(device);
+    const hold = countdown(device, () => turn(false));
     const status = () => device.say('ClientProducerToServer', { param: state });
     const turn = (to: boolean) => {
       state[0] = Number(to);
       status();
-      hold(to && state[3] ? state[4]! * 1000 : 0, () => turn(false));
+      hold(to && state[3] ? state[4]! * 1000 : 0);
     };
     device.switching.watch({ isOn: () => state[0] });
     return {
@@ -96,17 +94,18 @@ export const offlineController =
 export const pcStick = (): Family => device => {
   /** PC (0 off, 1 on, 2 starts, 3 shuts down, 4 forced off, 5 restarts), boot, notice, key lock, auto-off, minutes. */
   const state = [0, 0, 1, 0, 0, 30];
-  const step = countdown(device);
-  const autoOff = countdown(device);
+  let ahead: number[] = [];
+  const step = countdown(device, () => walk(...ahead));
+  const autoOff = countdown(device, () => walk(3, 0));
   const status = () => device.say('ClientProducerToServer', { param: state });
   /** Goes to the first state, and 3 s later to the next. */
   const walk = (...way: number[]) => {
-    state[0] = way.shift()!;
+    [state[0] = 0, ...ahead] = way;
     // The log has the same numbers for what the PC is told to do.
     if (state[0] >= 2) device.switching.note(state[0]);
     status();
-    step(way.length ? 3000 : 0, () => walk(...way));
-    autoOff(state[0] === 1 && state[4] ? state[5]! * 60_000 : 0, () => walk(3, 0));
+    step(ahead.length ? 3000 : 0);
+    autoOff(state[0] === 1 && state[4] ? state[5]! * 60_000 : 0);
   };
   /** A command that only makes sense while the PC is in the given state; otherwise the stick says how things are. */
   const when =
