@@ -44,7 +44,7 @@ export async function openDesk({ log, ordered }: Requests, load: number, tell: (
     devices,
     store,
     phone,
-    logService: new LogService(devices),
+    logService: new LogService(devices, clock),
     cloud: new Cloud({ store, clock, publish: broker.publish, tell }),
     async close() {
       clock.stop();

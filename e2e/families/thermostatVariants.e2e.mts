@@ -64,6 +64,7 @@ async function openDevice(number: string, category: string, before: object = { h
 test.concurrent('heat and cool: a typed value goes out with the keyboard, or when the next field is typed in', async () => {
   const desk = await openDevice('00:1B', 'Greenhouse');
   const { page, shows, turn, type } = desk;
+  await desk.set({ reading: 25 });
   await shows('work-state', '(In refrigeration)');
   await desk.typeInto(page.getByTestId('hysteresis'), '9');
   await desk.typeInto(page.getByTestId('setPoint'), '31。55');

@@ -4,6 +4,7 @@ import { createHmac } from 'node:crypto';
 import type { Context } from 'hono';
 
 import { settings } from '../../src/shell/settings.ts';
+import type { Clock } from '../clock.mts';
 import type { VirtualDevice } from '../types.mts';
 
 const { products, logService } = settings;
@@ -64,8 +65,13 @@ export class LogService {
   /** What each address measured in the minutes since then; the first reading also tells what the past was like. */
   readonly #measured = new Map<string, Fields[]>();
   readonly #onlyTopic = new Map<string, string>();
+  /** What each device uploads until it measures something else; nothing while its controller can't be reached. */
+  readonly #latest = new Map<VirtualDevice, [source: string, fields: Fields][]>();
 
-  constructor(readonly devices: VirtualDevice[]) {
+  constructor(
+    readonly devices: VirtualDevice[],
+    clock: Pick<Clock, 'every'>,
+  ) {
     for (const device of devices) {
       const read = readings[device.record.productClassifyBusinessId];
       if (!read) continue;
@@ -74,17 +80,28 @@ export class LogService {
         if (method && !statusReports.has(method)) return;
         // A supply's "front" holds its display settings.
         if (method === 'front' && read === supply) return;
+        const latest: [string, Fields][] = [];
         for (const [i, fields] of read(param).entries()) {
           const source = device.record.isHaveChild ? `${device.mac}_${i + 1}` : device.mac;
           const unit = units[device.record.controllerURL ?? '']?.(param, i);
           if (unit) this.#onlyTopic.set(source, unit === '%' ? 'SD' : 'WSD');
-          const log = this.#measured.get(source);
-          if (!log) this.#measured.set(source, [fields]);
-          else if (device.online && !ERR) log[thisMinute() - this.#opened] ??= fields;
+          if (!this.#measured.has(source)) this.#measured.set(source, [fields]);
+          if (!ERR) latest.push([source, fields]);
         }
+        this.#latest.set(device, latest);
+        this.#upload(device);
       });
       device.report();
     }
+    // Also those that say nothing, since nothing changes.
+    clock.every(60_000, () => [...this.#latest.keys()].forEach(device => this.#upload(device)));
+  }
+
+  /** One sample a minute. */
+  #upload(device: VirtualDevice) {
+    if (!device.online || device.silent) return;
+    for (const [source, fields] of this.#latest.get(device)!)
+      this.#measured.get(source)![thisMinute() - this.#opened] ??= fields;
   }
 
   answer(c: Context) {

@@ -85,8 +85,8 @@ test.each([
 });
 
 test.each([
-  ['Rain tank', { topic: 'SD' }, { wd: /^6\d/ }],
-  ['Irrigation tank', {}, { wd: /^4\d/ }],
+  ['Rain tank', { topic: 'SD' }, { wd: /^7\d/ }],
+  ['Irrigation tank', {}, { wd: /^6\d/ }],
   ['鲜切花冷库', {}, { wd: /^-1\d/ }],
   ['Guest room heater', {}, { wd: /^(18|19)/ }],
   ['Bench supply', { store: 'dianyuan', topic: 'dianyuan' }, { V: /^1\d/, A: /^1/ }],

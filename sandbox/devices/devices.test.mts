@@ -175,6 +175,25 @@ test('a command or its answer can be lost, while other texts arrive', () => {
   expect(duties('"find"', '"find"')).toEqual([70]);
 });
 
+test('a room begins where it is held, so its history goes on without a jump', () => {
+  const rooms = desk.devices.filter(({ role, online }) => online && /thermostat|hygrostat|level|cold|multi/.test(role));
+  const readings = () => {
+    desk.said = [];
+    for (const device of rooms) device.report();
+    return rooms.map(device => {
+      const { param } = reports(device, 'PROWT')[0]!;
+      return param.map((channel, i) => Number(Array.isArray(channel) ? channel[0] : i === 3 && channel));
+    });
+  };
+  const before = readings();
+  vi.advanceTimersByTime(600_000);
+  const jumps = readings().map((param, i) =>
+    Math.max(...param.map((reading, at) => Math.abs(reading - before[i]![at]!))),
+  );
+  expect(rooms.filter((_, i) => jumps[i]! > 1).map(({ record }) => record.nickName)).toEqual([]);
+  expect(rooms.length).toBeGreaterThan(20);
+});
+
 test('a device that leaves the broker is silent there, and reports when it is back', () => {
   const lamp = find('Living room lamp');
   lamp.online = false;

@@ -2,7 +2,7 @@
 import { deadline } from '../parts/deadline.mts';
 import type { Device } from '../device.mts';
 import { oneDecimal } from '../parts/ranges.mts';
-import { drift } from '../parts/state.mts';
+import { atRest, drift } from '../parts/state.mts';
 
 /** The places of the status array. */
 export const at = {
@@ -38,7 +38,7 @@ const MINUTE = 60_000;
 
 /** `report` is called for each change that the run makes by itself, and by `changed`. */
 export function coldRun(device: Device, report: () => void) {
-  const state = [1, 2, 0, -17.2, 0, 1, -16, -20, 4, 1, -26, 8, 20, 0, 0, 0, 0, 0, 1, 0, 0, 8, 20, 1104, 107, -19];
+  const state = [1, 2, 0, -19.6, 0, 1, -16, -20, 4, 1, -26, 8, 20, 0, 0, 0, 0, 0, 1, 0, 0, 8, 20, 1104, 107, -19];
   /** Delay in seconds, high and low alarm, their two switches, minutes of cooling so far. */
   const cooling: [number, number, number, number, number, number] = [30, -5, -30, 1, 0, 7935];
   /** Minutes of drip, stop temperature, its switch, minutes of defrost so far. */
@@ -146,8 +146,14 @@ export function coldRun(device: Device, report: () => void) {
     },
     /** A moment passes, and nobody is told. */
     live() {
-      const cools = n(at.phase) === COOLING;
-      if (!sensorLost) state[at.reading] = drift(device, n(at.reading), cools ? -35 : 8);
+      const [reading, cools] = [n(at.reading), n(at.phase) === COOLING];
+      const holds =
+        n(at.phase) === STANDBY &&
+        n(at.power) &&
+        n(at.coolMode) === AUTOMATIC &&
+        reading > n(at.coolStop) &&
+        reading < n(at.coolStart);
+      if (!sensorLost) state[at.reading] = drift(device, reading, cools ? -35 : holds ? atRest(device, reading) : 8);
       // The coil is small and follows fast: far below the room while it cools, up under the defrost heater.
       const target = n(at.phase) === DEFROST ? 40 : n(at.reading) - (cools ? 7 : 0);
       state[at.coil] = oneDecimal(n(at.coil) + Math.max(-2, Math.min(2, (target - n(at.coil)) / 4)));

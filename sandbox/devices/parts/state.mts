@@ -22,6 +22,10 @@ export const writes = (state: unknown[], places: Record<string, number>, then: (
     ]),
   );
 
+/** Where a reading heads while nothing is left to do for it: it stands, but for a tenth, as in a room that is held. */
+export const atRest = (device: Device, reading: number) =>
+  Math.round(reading * 2) / 2 + (device.random() < 0.5 ? 0.1 : 0);
+
 /** A reading on its way: a small step nearer to the target, with one decimal. */
 export function drift(device: Device, reading: number, target: number) {
   const step = Math.min(Math.abs(target - reading), 0.1 + 0.3 * device.random());

@@ -86,6 +86,8 @@ export function regulatorPrograms(device: Device, regulated: Regulated, held: Pr
     },
     /** Where the running program starts and stops regulating. */
     thresholds: () => (!player.step || player.step.waits ? undefined : (player.step.values ?? regulated.own())),
+    /** A loop timer works the output, whatever is measured. */
+    isTimed: () => loop.step !== undefined,
     /** What a single regulator reports beside its array. */
     running: () => ({ ai: ai(), lop: lop() }),
     /** What a controller with channels reports of each. */

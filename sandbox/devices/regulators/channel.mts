@@ -6,7 +6,7 @@ import { ownFrequency } from '../parts/uploadFrequency.mts';
 import { regulatorPrograms } from '../programs/regulatorPrograms.mts';
 import type { Programs } from '../programs/store.mts';
 import { between, checkedWrites, oneDecimal, onOff, taken, upTo, type Write } from '../parts/ranges.mts';
-import { drift } from '../parts/state.mts';
+import { atRest, drift } from '../parts/state.mts';
 
 /** The places of the status array. */
 export const at = {
@@ -94,17 +94,18 @@ export function channel(device: Device, word: string, { programs: held, ...start
     return 0;
   }
 
+  const halted = () => !n(at.power) || (n(at.shutdown) && n(at.fault));
+  const regulates = () => !halted() && !sensorLost && (n(at.mode) === AUTOMATIC || programs.thresholds());
+
   function settle() {
     programs.settle();
     const { on, off, way } = aim();
     const manual = n(at.mode) === MANUAL;
     state[at.fault] = fault();
-    const halted = !n(at.power) || (n(at.shutdown) && n(at.fault));
-    const regulates = !halted && !sensorLost && (n(at.mode) === AUTOMATIC || programs.thresholds());
     const reached = (n(at.reading) - off) * way >= 0;
-    const due = regulates && !reached && !n(at.output) && (n(at.reading) - on) * way <= 0;
+    const due = regulates() && !reached && !n(at.output) && (n(at.reading) - on) * way <= 0;
 
-    if (halted || (!manual && (!regulates || reached))) state[at.output] = 0;
+    if (halted() || (!manual && (!regulates() || reached))) state[at.output] = 0;
     if (!due || !n(at.delayOn) || !n(at.delay)) {
       delayed.clear();
       if (due) state[at.output] = 1;
@@ -179,7 +180,10 @@ export function channel(device: Device, word: string, { programs: held, ...start
     live() {
       const before = String(state);
       const { on, off, way } = aim();
-      const target = n(at.output) ? off + 12 * way : on - 6 * way;
+      const [reading, works] = [n(at.reading), n(at.output)];
+      const isBetween = (reading - on) * way > 0 && (reading - off) * way < 0;
+      const holds = programs.isTimed() || (!works && regulates() && isBetween);
+      const target = holds ? atRest(device, reading) : works ? off + 12 * way : on - 6 * way;
       if (!sensorLost)
         state[at.reading] = drift(device, n(at.reading), humid() ? Math.min(99, Math.max(1, target)) : target);
       settle();

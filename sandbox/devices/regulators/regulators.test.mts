@@ -22,11 +22,11 @@ function open(name: string, channel = '') {
 test.each([
   ['stemp', '25.0', { 5: 1, 6: 25, 7: 24 }],
   ['mode', 1, { 5: 1, 6: 24, 7: 20 }],
-  ['fix', -1.5, { 3: 20.1, 8: -1.5 }],
+  ['fix', -1.5, { 3: 12.5, 8: -1.5 }],
   ['insh_time', 15, { 23: 15 }],
   ['oprate', 3, { 1: 1 }],
   ['delay', 10_000, { 10: 5 }],
-  ['fix', '"-"', { 3: 21.6, 8: 0 }],
+  ['fix', '"-"', { 3: 14, 8: 0 }],
   ['otp', 'undefined', { 12: 60 }],
   ['stemp', '[0,25]', { 6: 20, 7: 24 }],
 ])('%s with %s leaves %o', (method, param, places) => {

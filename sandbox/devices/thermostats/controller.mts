@@ -38,7 +38,7 @@ const busSettings: Record<string, Setting> = {
 };
 
 /** Places 0 to 23. Those that no setting names: 0 relay, 3 reading, 4 unit, 15 fault, 16 and 17 upload frequency. */
-export const plainState = [0, 'A', 2, 21.4, 'C', 'H', 25, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1];
+export const plainState = [0, 'A', 2, 24.4, 'C', 'H', 25, 1, 0, 0, 0, 60, 0, 2, 1, 0, 5, 1, 0, 0, 0, 0, 9600, 1];
 
 export interface Start {
   /** Places of the array that begin with another value. */

@@ -1,5 +1,6 @@
 /** The thermostat with a relay for heating and one for cooling, of which only one works at a time. */
 import type { Family, Reaction } from '../device.mts';
+import { atRest } from '../parts/state.mts';
 import { controller, plainState, settings, type Start } from './controller.mts';
 import { switchingDelay, switchWord } from './switching.mts';
 
@@ -27,6 +28,7 @@ export const heatCoolThermostat =
       if (mayStart(automatic && !barred && !state[0] && isOff)) state[0] = above < 0 ? HEATS : COOLS;
       state[26] = state[0] ? 1450 : 3;
       [state[29], state[30]] = [Number(state[0] === HEATS), Number(state[0] === COOLS)];
+      if (automatic && !barred && !state[0] && !isOff) return atRest(device, Number(state[3]));
       return Number(state[6]) + [4, 12, -12][Number(state[0])]!;
     };
 

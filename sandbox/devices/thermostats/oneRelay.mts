@@ -1,5 +1,6 @@
 /** Thermostats and level controllers with one relay that raises or lowers the reading. */
 import type { Device, Family } from '../device.mts';
+import { atRest } from '../parts/state.mts';
 import { controller, isStartStop, plainState, settings, type Start } from './controller.mts';
 import { inching, switchingDelay } from './switching.mts';
 
@@ -15,7 +16,8 @@ export function twoPoint(device: Device, state: unknown[]) {
     const barred = state[18] || (automatic && (state[15] === 1 || (reading - stop) * way >= 0));
     if (barred) state[0] = 0;
     if (mayStart(automatic && !barred && !state[0] && (reading - start) * way <= 0)) state[0] = 1;
-    const heading = state[0] ? stop + 12 * way : start - 6 * way;
+    const holds = automatic && !barred && !state[0] && (reading - start) * way > 0;
+    const heading = state[0] ? stop + 12 * way : holds ? atRest(device, reading) : start - 6 * way;
     return state[4] === '%' ? Math.min(100, Math.max(0, heading)) : heading;
   };
 }

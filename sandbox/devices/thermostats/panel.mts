@@ -1,5 +1,6 @@
 /** The relay thermostat that is set at its own panel only, and counts how long it has run and been in alarm. */
 import type { Family } from '../device.mts';
+import { atRest } from '../parts/state.mts';
 import { controller, plainState, settings, type Start } from './controller.mts';
 import { inching } from './switching.mts';
 
@@ -28,7 +29,8 @@ export const panelThermostat =
       if (state[15] !== 1) state[15] = above >= TOO_HIGH ? 2 : 0;
       if (state[15] || state[18] || above >= Number(state[7])) state[0] = 0;
       else if (above <= -Number(state[7])) state[0] = 1;
-      return Number(state[6]) + (state[0] ? 6 : -6);
+      const holds = !state[0] && !state[15] && !state[18] && Math.abs(above) < Number(state[7]);
+      return holds ? atRest(device, Number(state[3])) : Number(state[6]) + (state[0] ? 6 : -6);
     };
 
     return controller(device, start, {
