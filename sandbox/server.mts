@@ -6,6 +6,7 @@ import type { Server } from 'node:http';
 import { createAdaptorServer } from '@hono/node-server';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
+import { setCookie } from 'hono/cookie';
 import { cors } from 'hono/cors';
 import { WebSocketServer } from 'ws';
 
@@ -66,6 +67,10 @@ export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }:
   app.use(cors());
   for (const path of ['/api/*', '/wechat-api/*', '/logstores/*', '/site/maker/:folder/*'])
     app.use(path, sandbox.requests.take);
+  app.post('/api/user/setLanguage', async (c, next) => {
+    setCookie(c, 'language', c.req.query('lang') ?? '', { path: '/api', httpOnly: true });
+    await next();
+  });
   app.all('/api/*', c => {
     const { status, body } = sandbox.desk.cloud.answer(c.get('asked'));
     return c.json(body as object, status);

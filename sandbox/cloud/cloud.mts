@@ -32,7 +32,7 @@ for (const table of [
     for (const [path, run] of Object.entries(table[who] ?? {})) endpoints.set(path, { who, run });
 
 export class Cloud {
-  /** As the app posted it; a call may name its own. */
+  /** As posted last, for callers that keep no cookies. */
   #language = 'zh_CN';
 
   constructor(readonly services: Services) {
@@ -41,7 +41,7 @@ export class Cloud {
 
   answer(asked: Asked): { status: 200 | 404; body: unknown } {
     const { method, path, query } = asked;
-    const language = query.get('lang') || this.#language;
+    const language = query.get('lang') || asked.language || this.#language;
     if (path === '/api/user/setLanguage') this.#language = language;
     const english = language === 'en_US';
     const words = (said: Said) => says[said][english ? 0 : 1];

@@ -112,6 +112,16 @@ test('signing in gives a token, which every other call needs', async () => {
   expect(await app.ask('user/getCurUserInfo', '{}')).toMatchObject({ result: { parentBusinessId: null } });
 });
 
+test('each phone is answered in the language that it has posted', async () => {
+  const post = (path: string, cookie = '') =>
+    fetch(`${sandbox.url}/api/${path}`, { method: 'POST', headers: { cookie } });
+  const phones: string[] = [];
+  for (const lang of ['en_US', 'zh_CN'])
+    phones.push((await post(`user/setLanguage?lang=${lang}`)).headers.getSetCookie()[0]!.split(';')[0]!);
+  const refusals = phones.map(async cookie => (await post('userDevice/getAllUserDeviceClassify', cookie)).json());
+  expect(await Promise.all(refusals)).toMatchObject([{ msg: 'Please login again' }, { msg: '请重新登录' }]);
+});
+
 test('an account is registered, recovered, changed and cancelled with the codes that it is sent', async () => {
   const app = new App();
   const code = async (phone: string, dial = '+86') => {

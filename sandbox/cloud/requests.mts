@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { HttpBindings } from '@hono/node-server';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Context, HonoRequest, Next } from 'hono';
+import { getCookie } from 'hono/cookie';
 
 import { settings } from '../../src/shell/settings.ts';
 import type { Log } from '../log.mts';
@@ -15,6 +16,8 @@ export interface Asked {
   path: string;
   query: URLSearchParams;
   token: string | null;
+  /** The one that this phone has posted, from the cookie that it was given then. */
+  language?: string;
   /** The one form field and what it holds, deciphered if it was enciphered. */
   field: string | null;
   text: string | null;
@@ -58,7 +61,7 @@ export class Requests {
   };
 
   readonly take = async (c: Context<Env>, next: Next) => {
-    const asked = await readRequest(c.req);
+    const asked = { ...(await readRequest(c.req)), language: getCookie(c, 'language') };
     const { method, path, token, field, text } = asked;
     // As it was sent: how the app writes values into an address is one of the things to be seen here.
     const address = c.env.incoming.url!;
