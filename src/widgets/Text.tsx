@@ -31,7 +31,8 @@ export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputPro
 );
 
 const styles = StyleSheet.create({
-  text: { color: colors.text, fontSize: font.text },
+  // In a row, browsers keep a text as wide as its longest word. Phones don't, so what stands beside it keeps its place.
+  text: { color: colors.text, fontSize: font.text, minWidth: 0 },
   // The browser's own focus ring would lie around the bare field; the field's frame shows the focus.
   input: { outlineStyle: 'solid', outlineWidth: 0, padding: 0 },
 });
