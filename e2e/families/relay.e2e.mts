@@ -1,7 +1,7 @@
 /** The device screens of relays, offline controllers and PC power-on sticks, against the sandbox's devices. */
 import { expect, test } from 'vitest';
 
-import { openDesk, soon } from '../desk.mts';
+import { openDesk, soon, tileCorner } from '../desk.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const pcStick = 'A4:C1:38:00:00:04';
@@ -52,10 +52,15 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await desk.device(lamp, { silent: false });
 
   await page.getByTestId('device-card').click();
-  await page.getByRole('textbox').fill('Reading lamp');
+  const longName = 'Wohnzimmerdeckenbeleuchtungssteuerung_1234567890';
+  await page.getByRole('textbox').fill(longName);
   await page.getByRole('textbox').press('Enter');
-  await soon(async () => expect(await page.getByTestId('device-card').innerText()).toContain('Reading lamp'));
+  await soon(async () => expect(await page.getByTestId('device-card').innerText()).toContain(longName));
 
+  // The header takes the new name at the next opening, and the bin beside it stays within reach.
+  await page.keyboard.press('Escape');
+  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await page.getByRole('heading', { name: longName }).waitFor();
   await page.getByRole('button', { name: 'Delete' }).click();
   await picture('relay-delete');
   await page.getByRole('button', { name: 'Confirm' }).click();

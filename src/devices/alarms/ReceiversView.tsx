@@ -136,7 +136,7 @@ const styles = StyleSheet.create({
     borderRadius: 18,
     backgroundColor: colors.page,
   },
-  chipText: { flexShrink: 1, minWidth: 0, paddingVertical: 6, fontSize: font.small },
+  chipText: { flexShrink: 1, paddingVertical: 6, fontSize: font.small },
   cross: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
   add: {
     minHeight: 46,

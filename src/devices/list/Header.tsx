@@ -154,7 +154,7 @@ const styles = StyleSheet.create({
     gap: 8,
     backgroundColor: colors.card,
   },
-  field: { flex: 1, minWidth: 0, height: '100%', fontSize: font.text },
+  field: { flex: 1, height: '100%', fontSize: font.text },
   clear: { width: 40, height: 40, ...center },
   categories: {
     flexDirection: 'row',

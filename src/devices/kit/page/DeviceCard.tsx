@@ -80,7 +80,7 @@ const styles = StyleSheet.create({
   small: { fontSize: font.small, color: colors.quiet },
   name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   // Without a least width a browser would not break a word.
-  nickName: { flexShrink: 1, minWidth: 0, fontSize: font.title, fontWeight: '600' },
+  nickName: { flexShrink: 1, fontSize: font.title, fontWeight: '600' },
   online: { fontSize: font.small, fontWeight: '600' },
   firmware: {
     minHeight: 48,
