@@ -3,7 +3,10 @@ import type { ViewProps } from 'react-native';
 
 import type { Stepping } from './stepping';
 
-export const stepping = ((stepped): ViewProps => ({
+export const stepping = ((stepped, settled): ViewProps => ({
   accessibilityActions: [{ name: 'increment' }, { name: 'decrement' }],
-  onAccessibilityAction: ({ nativeEvent }) => stepped(nativeEvent.actionName === 'increment' ? 1 : -1),
+  onAccessibilityAction({ nativeEvent }) {
+    stepped(nativeEvent.actionName === 'increment' ? 1 : -1);
+    settled?.();
+  },
 })) satisfies Stepping;

@@ -68,8 +68,19 @@ test('a touch moves nothing, a slide counts from the slider’s own edge, and it
   expect(told.splice(0)).toEqual(['start 20', 'move 30', 'end 30']);
   expect(shown()).toBe('70');
 
-  fireEvent.keyDown(area, { key: 'ArrowRight' });
-  expect(told.splice(0)).toEqual(['start 70', 'move 71', 'end 71']);
+  // A held key, during which the device reports what it had before.
+  for (const reported of [70, 70, 65]) {
+    fireEvent.keyDown(area, { key: 'ArrowRight' });
+    rerender(slider(reported));
+  }
+  expect(shown()).toBe('73');
+  fireEvent.keyUp(area, { key: 'ArrowRight' });
+  expect(told.splice(0)).toEqual(['start 70', 'move 71', 'move 72', 'move 73', 'end 73']);
+  fireEvent.keyDown(area, { key: 'ArrowUp' });
+  fireEvent.blur(area);
+  fireEvent.keyUp(area, { key: 'ArrowUp' });
+  expect(told.splice(0)).toEqual(['start 65', 'move 66', 'end 66']);
+  rerender(slider(70));
 
   // Whoever leaves the page has settled on nothing.
   mouse('mousedown', 220);
@@ -151,5 +162,6 @@ test('a slider whose command is lost goes back, and so does what its owner has t
   render(<Slider label="Duty" value={20} maximumValue={100} {...handlers} onSlidingComplete={lose} />);
   const { area, shown } = laidOutSlider();
   fireEvent.keyDown(area, { key: 'ArrowRight' });
+  fireEvent.keyUp(area, { key: 'ArrowRight' });
   expect([...told, shown()]).toEqual(['start 20', 'move 21', 'move 20', '20']);
 });

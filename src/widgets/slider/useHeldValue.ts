@@ -1,5 +1,5 @@
 /** The value under a slider's finger, from the touch to the release; at all other times it is its owner's. */
-import { useRef, useState } from 'react';
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 
 import { stepping } from '../../platform/input/stepping';
 import type { TouchEnd } from '../FingerArea';
@@ -27,6 +27,8 @@ export interface HeldValueProps extends Partial<Scale> {
 interface Touch {
   from: number;
   at: number;
+  /** A key holds it, and no finger. */
+  byKey?: boolean;
 }
 
 /** `finger` goes to the slider's `FingerArea`, whose moves the slider turns into values for `moveTo`. */
@@ -63,16 +65,22 @@ export function useHeldValue({ label, value, minimumValue = 0, maximumValue = 1,
     else owner.onSlidingComplete?.(at);
   };
   const stepBy = (steps: number) => {
-    start();
-    moveTo(onScale(value + steps * Math.max(step, (maximumValue - minimumValue) / 100), scale));
-    end();
+    if (!touch.current) {
+      start();
+      touch.current = { from: value, at: value, byKey: true };
+    }
+    const { at, byKey } = touch.current;
+    if (byKey) moveTo(onScale(at + steps * Math.max(step, (maximumValue - minimumValue) / 100), scale));
   };
+  const letGo = () => touch.current?.byKey && end();
+  const leave = useEffectEvent(() => end('gone'));
+  useLayoutEffect(() => () => leave(), []);
 
   const shown = held ?? value;
   const share = shareOf(shown, scale);
   const finger = {
     // oxlint-disable-next-line react/refs -- a handler, called later
-    ...stepping(stepBy),
+    ...stepping(stepBy, letGo),
     role: 'slider' as const,
     'aria-label': label,
     // Phones take only whole numbers for the range and the place in it.
