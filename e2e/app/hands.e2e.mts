@@ -137,3 +137,17 @@ test.concurrent('what a field refuses makes no other number of the rest', async 
   }
   expect(desk.faults()).toEqual([]);
 });
+
+test.concurrent('an impatient second tap adds no second record', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await desk.tap('Timer 1');
+  await desk.tap('Add');
+  await desk.answer({ path: '/api/device/createDingShi', delay: 1500 });
+  await desk.tap('Save');
+  await page.waitForTimeout(500);
+  await desk.tap('Save');
+  await desk.button('Add').waitFor();
+  expect((await desk.log()).filter(({ path }) => path?.endsWith('createDingShi'))).toHaveLength(1);
+});

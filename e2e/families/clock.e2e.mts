@@ -382,7 +382,7 @@ test.concurrent('two owners pair their clocks, chat through an outage and a rest
   });
   await anna.tap('Quick replies');
   await anna.fill('Quick replies 3', 'On my way');
-  await anna.tap('Send 3');
+  await anna.tapTwice(anna.button('Send 3'));
   await has(ben, 'Good "morning"', 'Read', 'On my way');
   await has(anna, 'Read', '', 'Read');
   await anna.picture('clock-chat');

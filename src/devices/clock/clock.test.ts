@@ -494,6 +494,17 @@ describe('pairing and chat', () => {
     expect(said(screen)).toEqual(['1 a"\\b', '1 3']);
   });
 
+  test('an empty text is sent, but not right behind another', async () => {
+    const screen = await paired();
+    const { chat } = screen;
+    chat.state.input = 'hi';
+    for (const after of [0, 200, 300, 700]) {
+      await pass(after);
+      chat.sendTyped();
+    }
+    expect(said(screen)).toEqual(['1 hi', '1 ']);
+  });
+
   test('an effect that never left is no success; a text stands in the history all the same', async () => {
     const screen = await paired();
     Object.assign(broker, { up: false, reachable: false });

@@ -44,11 +44,15 @@ const calls = {
   order: { path: '/api/wxPay/unifiedOrder', method: 'GET', query: ['type', 'productBusinessId', 'deviceBusinessId'] },
 } satisfies Record<string, Endpoint>;
 
+/** For WeChat alone: handed on as it came. */
+type Order = Record<'partnerid' | 'prepayid' | 'noncestr' | 'timestamp' | 'sign', string>;
 interface UnifiedOrder {
   msg?: unknown;
-  /** For WeChat alone: handed on as it came. */
-  data?: Record<'partnerid' | 'prepayid' | 'noncestr' | 'timestamp' | 'sign', string> | null;
+  data?: Order | null;
 }
+
+/** An order without an answer counts as lost after so many ms. */
+const patience = 10_000;
 
 export class Purchase extends Screen<CreditParams> {
   readonly state = watched({
@@ -59,6 +63,10 @@ export class Purchase extends Screen<CreditParams> {
     jiXuGouMai: false,
     services: [] as ServiceProduct[],
   });
+
+  /** A purchase is on its way to WeChat: until it is there, a further tap means the same one. */
+  private isOrdering = false;
+  private latest?: object;
 
   constructor(
     place: Place<CreditParams>,
@@ -81,36 +89,57 @@ export class Purchase extends Screen<CreditParams> {
     if (answer) this.state.services = recordsOf<ServiceProduct>(answer.result, fields);
   }
 
-  /** Every tap starts a whole purchase. */
+  /** Every tap starts a whole purchase, but for the second one of a slip. */
   async submit() {
     const { state } = this;
+    if (this.isOrdering) return;
     if (state.jiXuGouMai) state.jiXuGouMai = false;
     else if (state.services.length && !state.services.some(({ type }) => type === state.selectType))
       this.toast(t('GOUMAIINDEX未选择'));
-    else await this.gouMaiCiShu();
+    else await this.purchase();
   }
 
-  private async gouMaiCiShu() {
+  private async purchase() {
+    const mine = (this.latest = {});
+    this.isOrdering = true;
+    const stopWaiting = this.later(patience, () => (this.isOrdering = false));
+    const order = await this.gouMaiCiShu();
+    // One that counted as lost is not paid besides the next.
+    if (this.latest !== mine) return;
+    stopWaiting();
+    this.isOrdering = false;
+    if (order) await this.pay(order);
+  }
+
+  private async gouMaiCiShu(): Promise<Order | undefined> {
     try {
       await wechat.registerApp(settings.wechat.appId, settings.wechat.universalLink);
     } catch (error) {
       const words = wordsOf(error);
       if (this.isOpen) alert(`${t('GOUMAIINDEX注册微信时发生异常')}：`, words, [{ text: t('GOUMAIINDEX确定') }]);
-      return;
+      return undefined;
     }
     const installed = await wechat.isWXAppInstalled().catch(() => undefined);
-    if (installed === undefined || !this.isOpen) return;
-    if (installed) await this.wxTongYiXiaDan();
-    else alert('', t('GOUMAIINDEX请安装微信'));
+    if (installed === undefined || !this.isOpen) return undefined;
+    if (installed) return this.wxTongYiXiaDan();
+    return void alert('', t('GOUMAIINDEX请安装微信'));
   }
 
-  private async wxTongYiXiaDan() {
+  private async wxTongYiXiaDan(): Promise<Order | undefined> {
     const { productBusinessId, sheBeiBusinessId: deviceBusinessId } = this.params;
     const values = { type: this.state.selectType, productBusinessId, deviceBusinessId };
-    const order: UnifiedOrder | undefined = await this.ask(calls.order, values);
-    if (order?.msg !== 'success') return this.toast(text(order?.msg));
-    if (!order.data) return;
-    const { partnerid: partnerId, prepayid: prepayId, noncestr: nonceStr, timestamp: timeStamp, sign } = order.data;
+    const answer: UnifiedOrder | undefined = await this.ask(calls.order, values);
+    if (answer?.msg === 'success') return answer.data ?? undefined;
+    return void this.toast(text(answer?.msg));
+  }
+
+  private async pay({
+    partnerid: partnerId,
+    prepayid: prepayId,
+    noncestr: nonceStr,
+    timestamp: timeStamp,
+    sign,
+  }: Order) {
     try {
       const { errCode } = await wechat.pay({ partnerId, prepayId, nonceStr, timeStamp, package: 'Sign=WXPay', sign });
       if (String(errCode) !== '0' || !this.isOpen) return;

@@ -72,6 +72,24 @@ test('nothing is ordered while no tile is marked; after a payment one tap only r
   expect(told).toHaveBeenCalledOnce();
 });
 
+test('taps on "Submit" while the order is under way are the same purchase, unless it is lost', async () => {
+  const { screen, answers, pay } = await shop('logs');
+  const buy = async (answersAfter: number, ...taps: number[]) => {
+    pay.mockClear();
+    answers[order] = () => new Promise(resolve => setTimeout(() => resolve({ msg: 'success', data }), answersAfter));
+    for (const after of taps) {
+      await vi.advanceTimersByTimeAsync(after);
+      void screen.submit();
+    }
+    await vi.advanceTimersByTimeAsync(30_000);
+    screen.state.jiXuGouMai = false;
+    return pay.mock.calls.length;
+  };
+  // After a payment the next tap only makes the button ready again.
+  const payments = [await buy(2000, 0, 400, 1000), await buy(2000, 0, 3000, 400), await buy(12_000, 0, 11_000)];
+  expect(payments).toEqual([1, 2, 1]);
+});
+
 test.each<[string, (desk: Awaited<ReturnType<typeof shop>>) => unknown, string | undefined]>([
   ['register', d => d.register.mockRejectedValue(new Error('why')), 'Exception occurred when open wechat：why'],
   ['not installed', d => d.installed.mockResolvedValue(false), 'Please install wechat'],

@@ -10,7 +10,8 @@ import { useOnce } from '../useOnce';
 export interface ButtonProps {
   text: string;
   picture?: PictureName;
-  onPress: () => void;
+  /** The button rests until a promise of it has settled. */
+  onPress: () => unknown;
   /** "main" once a page, "quiet" beside it, "danger" for what acts at once, "delete" for what asks before it does. */
   tone?: 'main' | 'quiet' | 'danger' | 'delete';
   disabled?: boolean;

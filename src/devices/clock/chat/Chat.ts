@@ -11,6 +11,9 @@ import { ChatHistory } from './ChatHistory';
 export type Effect = 'sound' | 'roboot' | 'light';
 type Panel = 'quick' | 'emoji';
 
+/** In ms. */
+const slip = 600;
+
 export class Chat {
   readonly history: ChatHistory;
   readonly state = watched({
@@ -21,6 +24,8 @@ export class Chat {
     quickList: ['hello', 'thank u', '', '', '1'],
   });
   readonly link: ClockLink;
+  /** Ends the time in which an empty text is a slip. */
+  private justSent?: () => void;
   /** The quick reply whose field has the focus. */
   private editing?: number;
   /** Quick replies that the clock has told or the user has typed. The others are only our own examples. */
@@ -63,7 +68,15 @@ export class Chat {
     this.link.line.command(() => macs.forEach(mac => this.sendMessageByAddr('relieve', 0, mac)));
   }
 
-  sendText(message = this.state.input): void {
+  /** An empty text right behind another is a slip: the second tap of two, or a held key. */
+  sendTyped(): void {
+    const isSlip = !this.state.input && this.justSent;
+    this.justSent?.();
+    this.justSent = this.screen.later(slip, () => (this.justSent = undefined));
+    if (!isSlip) this.sendText(this.state.input);
+  }
+
+  sendText(message: string): void {
     this.sendMessage('text', message);
     this.history.sent({ message });
     this.state.input = '';

@@ -11,6 +11,7 @@ import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch, type TouchProps } from '../../../widgets/Touch';
+import { useOnce } from '../../../widgets/useOnce';
 import type { Chat, Effect } from './Chat';
 import { type ChatEntry, entryTypes } from './ChatHistory';
 import type { Interaction } from './Interaction';
@@ -109,10 +110,10 @@ const InputBar = observer(({ chat }: Props) => {
           autoCapitalize="sentences"
           returnKeyType="send"
           blurOnSubmit={false}
-          onSubmitEditing={() => chat.sendText()}
+          onSubmitEditing={() => chat.sendTyped()}
         />
       </View>
-      <Icon picture="send" label={t('WEATHER发送')} onPress={() => chat.sendText()} keepsKeyboard testID="send" />
+      <Icon picture="send" label={t('WEATHER发送')} onPress={() => chat.sendTyped()} keepsKeyboard testID="send" />
       <Icon
         picture="add"
         label={t('WEATHER表情')}
@@ -159,6 +160,10 @@ const EffectPicker = observer(({ chat }: Props) => {
   );
 });
 
+const SendReply = ({ onPress, ...touch }: TouchProps) => (
+  <Icon {...touch} picture="send" onPress={useOnce(onPress).press} />
+);
+
 const QuickReplies = observer(({ chat }: Props) => (
   <ScrollView style={styles.panel} keyboardShouldPersistTaps="handled">
     {[...chat.state.quickList.entries()].map(([row, reply]) => (
@@ -174,7 +179,7 @@ const QuickReplies = observer(({ chat }: Props) => (
             onBlur={() => chat.leaveQuick(row)}
           />
         </View>
-        <Icon picture="send" label={`${t('WEATHER发送')} ${row + 1}`} onPress={() => chat.sendText(reply)} />
+        <SendReply label={`${t('WEATHER发送')} ${row + 1}`} onPress={() => chat.sendText(reply)} />
       </View>
     ))}
   </ScrollView>

@@ -11,6 +11,7 @@ import { Empty } from '../../../widgets/Empty';
 import { Field } from '../../../widgets/entry/Field';
 import { Card, Page } from '../../../widgets/Page';
 import type { PictureName } from '../../../widgets/Picture';
+import { useOnce } from '../../../widgets/useOnce';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { ChatView } from './ChatView';
 import { Interaction, type Step } from './Interaction';
@@ -22,6 +23,7 @@ interface Props {
 const Apply = observer(({ screen }: Props) => {
   const { state } = screen;
   const byNumber = state.textQuHaoInputValue === '+86';
+  const apply = useOnce(() => screen.apply()).press;
   return (
     <Page>
       <Empty picture="users" lines={[t('WEATHER未匹配提示')]} />
@@ -35,10 +37,10 @@ const Apply = observer(({ screen }: Props) => {
           keyboardType={byNumber ? 'phone-pad' : 'email-address'}
           value={state.phonePad}
           onChangeText={typed => (state.phonePad = typed)}
-          onSubmitEditing={() => void screen.apply()}
+          onSubmitEditing={apply}
         />
       </Card>
-      <Button text={t('SW100020')} onPress={() => void screen.apply()} />
+      <Button text={t('SW100020')} onPress={apply} />
     </Page>
   );
 });

@@ -8,6 +8,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { useOnce } from '../../../widgets/useOnce';
 
 export const NewCategoryRow = ({ text, onPress }: { text: string; onPress: () => void }) => (
   <Touch onPress={onPress} style={styles.row}>
@@ -28,12 +29,14 @@ interface NewCategoryDialogProps {
 
 export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCategoryDialogProps) => {
   const { state } = owner;
+  const { busy, press: add } = useOnce(() => owner.tianJiaXinFenLei());
   return (
     <CustomModal
       visible={state.tianJiaXinFenLei}
       title={title}
       buttonAlone={button}
-      onConfirm={() => owner.tianJiaXinFenLei()}
+      onConfirm={add}
+      busy={busy}
       onOutside={() => (state.tianJiaXinFenLei = false)}
     >
       {/* Above the field the hint can wrap; in it a narrow phone would cut it. */}
@@ -43,7 +46,7 @@ export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCa
         value={state.xinJianSheBeiMingCheng}
         onChangeText={text => (state.xinJianSheBeiMingCheng = text)}
         returnKeyType="done"
-        onSubmitEditing={() => void owner.tianJiaXinFenLei()}
+        onSubmitEditing={add}
       />
     </CustomModal>
   );

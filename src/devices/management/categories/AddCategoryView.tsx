@@ -4,10 +4,11 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
 import { Page } from '../../../widgets/Page';
+import { useOnce } from '../../../widgets/useOnce';
 import { AddCategory } from './AddCategory';
 
 const AddCategoryView = ({ screen }: { screen: AddCategory }) => {
-  const save = () => void screen.tianJiaXinFenLei();
+  const save = useOnce(() => screen.tianJiaXinFenLei()).press;
   return (
     <Page fixed={<Button text={t('保存')} onPress={save} />}>
       <Field

@@ -10,12 +10,13 @@ import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
+import { useOnce } from '../../../widgets/useOnce';
 import { AddShare } from './AddShare';
 
 const AddShareView = ({ screen }: { screen: AddShare }) => {
   const { state, isNumber } = screen;
   const hint = t(isNumber ? 'S0000026' : 'SC1000204');
-  const submit = () => void screen.xinZengFenXiangRen();
+  const submit = useOnce(() => screen.xinZengFenXiangRen()).press;
   return (
     <Page>
       <Text style={styles.device}>

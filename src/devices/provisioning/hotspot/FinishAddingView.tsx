@@ -7,7 +7,7 @@ import { Card, Page } from '../../../widgets/Page';
 import { FinishAdding } from './FinishAdding';
 
 const FinishAddingView = ({ screen }: { screen: FinishAdding }) => (
-  <Page fixed={<Button text={t('SC1000186')} onPress={() => void screen.saveSheBei()} />}>
+  <Page fixed={<Button text={t('SC1000186')} onPress={() => screen.saveSheBei()} />}>
     <Card>
       <Empty picture="wifi" lines={[t('SC1000183')]} />
     </Card>

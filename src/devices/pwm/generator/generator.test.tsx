@@ -152,7 +152,9 @@ test.each([
 test('a box shows its drag until 600 ms after the last release; the dead time’s not at all', () => {
   drawn(dual, { 3: 2 });
   const nudge = (id: string) =>
-    [fireEvent.keyDown, fireEvent.keyUp].forEach(press => press(page.getByTestId(`${id}-slider`), { key: 'ArrowRight' }));
+    [fireEvent.keyDown, fireEvent.keyUp].forEach(press =>
+      press(page.getByTestId(`${id}-slider`), { key: 'ArrowRight' }),
+    );
   const boxesAfter = (ms: number) => {
     act(() => void vi.advanceTimersByTime(ms));
     return ['CH1-FREQ', 'DEADTIME'].map(id => page.getByTestId(id).textContent).join(' ');

@@ -19,7 +19,7 @@ const inWords = ({ day, hour, minute }: Duration) =>
 function DelayEditorView({ screen }: { screen: DelayEditor }) {
   const { state } = screen;
   return (
-    <Page fixed={<Button text={t('SC100067')} onPress={() => void screen.saveDingShi()} />}>
+    <Page fixed={<Button text={t('SC100067')} onPress={() => screen.saveDingShi()} />}>
       <Section title={t('SC100061')}>
         <Text style={styles.time} testID="time">
           {DateUtils.formatDate(state.zhiXingTime, 'yyyy-MM-dd hh:mm')}

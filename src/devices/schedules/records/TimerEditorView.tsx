@@ -17,7 +17,7 @@ function TimerEditorView({ screen }: { screen: TimerEditor }) {
     ? DateUtils.formatDate(state.zhiXingTime, 'yyyy-MM-dd hh:mm')
     : DateUtils.formatDate(state.kaiShiTime, 'HH:mm');
   return (
-    <Page fixed={<Button text={t(screen.isNew ? 'SC100019' : 'SC100020')} onPress={() => void screen.saveDingShi()} />}>
+    <Page fixed={<Button text={t(screen.isNew ? 'SC100019' : 'SC100020')} onPress={() => screen.saveDingShi()} />}>
       <Repeatability once={isOnce} onChoice={once => screen.changeType(once ? '0' : '1')} />
       <Section title={t('SC10006')}>
         <TimeBox label={t('SC10006')} value={time} onPress={() => screen.pickTime()} testID="time" />
