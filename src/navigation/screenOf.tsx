@@ -6,7 +6,7 @@ import { type ReactNode, useEffect } from 'react';
 import { Owner } from '../widgets/overlay/Overlay';
 import { Loaded, type Loader } from './Loaded';
 import type { RouteName, ShownRoute } from './routes';
-import { slideEnded } from './slide';
+import { cameToRest, hasGone } from './slide';
 
 /** A small page may take `navigation` as it comes; larger screens are made by `asScreen`. */
 export interface RouteProps {
@@ -24,10 +24,10 @@ export function screenOf(name: ShownRoute, load: Loader<RouteProps>): Route {
   if (known) return known;
   const Screen: Route = ({ navigation, route }) => {
     useEffect(
-      // Not the stack's own listeners: they no longer know a screen that leaves.
-      () => navigation.addListener('transitionEnd', ({ data }) => slideEnded(route.key, data.closing)),
+      () => navigation.addListener('transitionEnd', ({ data }) => data.closing || cameToRest(route.key)),
       [navigation, route.key],
     );
+    useEffect(() => () => hasGone(route.key), [route.key]);
     return (
       <Owner value={route.key}>
         <Loaded load={load} props={{ navigation, route }} />

@@ -12,10 +12,14 @@ export function slideBegan(from: string, to: string): void {
   raiseShield('slide', atMost);
 }
 
-/** A screen has come to rest, or is gone. An earlier slide that ends late frees nothing. */
-export function slideEnded(screen: string, gone: boolean): void {
-  if (screen === (gone ? now?.from : now?.to)) endSlides();
-}
+/** A screen has come to rest. An earlier slide that ends late frees nothing. */
+export const cameToRest = (screen: string): void => void (screen === now?.to && endSlides());
+
+/**
+ * A screen is no longer drawn. Only that is the end of a way back: of a screen that is left as soon as it was opened, the
+ * stack tells that it has slid out before it tells that another one is on top.
+ */
+export const hasGone = (screen: string): void => void (screen === now?.from && endSlides());
 
 export function endSlides(): void {
   now = undefined;
