@@ -14,6 +14,12 @@ export const holds = (field: Locator, text: string) => soon(async () => expect(a
 /** A finger stays down for a moment, in which much can rise below it. */
 export const aTap = 60;
 
+interface Spot {
+  x: number;
+  y: number;
+}
+export type Hand = 'finger' | 'mouse';
+
 export async function openPerson(options: DeskOptions = {}) {
   const desk = await openDesk(options);
   const { page, url } = desk;
@@ -32,21 +38,36 @@ export async function openPerson(options: DeskOptions = {}) {
     },
     mouse: async () => (x: number, y: number) => [page.mouse.move(x, y), page.mouse.down(), page.mouse.up()],
   };
+  async function spotOf(target: Locator, position?: Spot): Promise<Spot> {
+    await target.click({ trial: true, position });
+    const { x, y, width, height } = (await target.boundingBox())!;
+    return { x: x + (position?.x ?? width / 2), y: y + (position?.y ?? height / 2) };
+  }
+  /** One after the other, as a practised hand does it. Nothing waits for what a tap does. */
+  async function tapAt(spots: Spot[], hand: Hand = 'finger', apart = 120) {
+    const tap = await hands[hand]();
+    const under: Promise<unknown>[] = [];
+    for (const [n, { x, y }] of spots.entries()) {
+      if (n) await pause(apart);
+      under.push(...tap(x, y));
+    }
+    await Promise.all(under);
+  }
   const field = (label: string) => page.getByRole('textbox', { name: label, exact: true });
   return {
     ...desk,
     button,
     field,
     tap: (name: string) => button(name).click(),
-    /** Twice at the same spot, as hands do that are used to a mouse. Nothing waits for what the first tap does. */
-    async tapTwice(target: Locator, hand: keyof typeof hands = 'finger', position?: { x: number; y: number }) {
-      await target.click({ trial: true, position });
-      const { x, y, width, height } = (await target.boundingBox())!;
-      const spot = [x + (position?.x ?? width / 2), y + (position?.y ?? height / 2)] as const;
-      const tap = await hands[hand]();
-      const first = tap(...spot);
-      await pause(120);
-      await Promise.all([...first, ...tap(...spot)]);
+    spotOf,
+    tapAt,
+    /** Twice at the same spot, as hands do that are used to a mouse. */
+    async tapTwice(
+      target: Locator,
+      { hand, position, apart = 120 }: { hand?: Hand; position?: Spot; apart?: number } = {},
+    ) {
+      const spot = await spotOf(target, position);
+      await tapAt([spot, spot], hand, apart);
     },
     fill: (label: string, text: string, nth = 0) => field(label).nth(nth).fill(text),
     /** As a hand does it: one tap into the field, then the keys. What stood there must give way by itself. */

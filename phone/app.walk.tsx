@@ -102,9 +102,9 @@ test('lists the devices, and switches a relay', async () => {
   const tile = within(await screen.findByTestId('tile-A4:C1:38:00:00:01'));
   await tile.findByRole('switch', { checked: true });
   await screens.SheBeiCaoZuo();
-  const { isShielded } = await import('../src/widgets/overlay/shield');
+  const { raised } = await import('../src/widgets/overlay/shield');
   const shielded: boolean[] = [];
-  const stop = autorun(() => shielded.push(isShielded()));
+  const stop = autorun(() => shielded.push(raised.has('slide')));
   await user.press(tile.getAllByRole('button')[0]!);
   // Long before its time-out: the slide has told its end.
   await waitFor(() => expect(shielded).toEqual([false, true, false]), { timeout: 1000 });

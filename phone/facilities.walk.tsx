@@ -4,7 +4,15 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-
 import { File } from 'expo-file-system';
 import sharing from 'expo-sharing/build/SharingNativeModule';
 import * as sqlite from 'expo-sqlite';
-import { AppState, DeviceEventEmitter, Linking, NativeModules, Platform } from 'react-native';
+import {
+  AppState,
+  DeviceEventEmitter,
+  Linking,
+  NativeModules,
+  Platform,
+  StyleSheet,
+  type ViewStyle,
+} from 'react-native';
 
 import PhoneDownloads from '../modules/phone-downloads';
 import PhoneNet from '../modules/phone-net';
@@ -22,6 +30,8 @@ import { alerts, answerAlert } from '../src/shell/alerts';
 import { speak } from '../src/shell/i18n';
 import { bleCentral } from '../src/shell/links/bleCentral';
 import { NumberField } from '../src/widgets/entry/NumberField';
+import { Overlay } from '../src/widgets/overlay/Overlay';
+import { OverlayHost } from '../src/widgets/overlay/OverlayHost';
 import { Slider } from '../src/widgets/slider/Slider';
 import { Touch } from '../src/widgets/Touch';
 
@@ -96,7 +106,7 @@ test('a field is left once: by a tap before its own work, by the next field, wit
   // Of the field before.
   DeviceEventEmitter.emit('keyboardDidHide');
   expect(steps).toEqual([]);
-  jest.spyOn(Date, 'now').mockReturnValueOnce(Date.now() + 1000);
+  jest.spyOn(performance, 'now').mockReturnValueOnce(performance.now() + 1000);
   DeviceEventEmitter.emit('keyboardDidHide');
   await fireEvent(end, 'blur');
   expect(steps.splice(0)).toEqual(['stop left', 'gone']);
@@ -211,4 +221,24 @@ test.each([
   expect(isShutOut ? 'is shut out' : 'may scroll').toBe(page);
   await ask(holder, isShutOut ? 'onResponderRelease' : 'onResponderTerminate');
   expect(told).toEqual(expected);
+});
+
+test('a dialog that has closed takes the second tap at its spot, and leaves the first key elsewhere', async () => {
+  const host = (visible: boolean) => (
+    <OverlayHost>
+      <Overlay visible={visible}>{null}</Overlay>
+    </OverlayHost>
+  );
+  await render(host(true));
+  const { onStartShouldSetResponderCapture: takes } = screen.root!.props as {
+    onStartShouldSetResponderCapture: (event: object) => boolean;
+  };
+  const tap = (pageX: number) => act(async () => takes({ nativeEvent: { pageX, pageY: 500 } }));
+  const shield = () => StyleSheet.flatten(screen.queryByTestId('shield')?.props.style as ViewStyle | undefined);
+  await tap(100);
+  await screen.rerender(host(false));
+  const besideColumn = (750 - 480) / 2;
+  expect(shield()).toMatchObject({ left: 70 - besideColumn, top: 470, width: 60, height: 60 });
+  expect([await tap(115), await tap(200), await tap(200)]).toEqual([true, false, false]);
+  expect(shield()).toBeUndefined();
 });

@@ -35,10 +35,10 @@ start.begin();
 export const App = observer(() => {
   const { bootCover, requestFail, signedIn, loginEpoch } = start.state;
   // A tablet's own signs stand beside the column, on a light ground.
-  const { hasSides } = useColumn();
+  const { left } = useColumn();
   return (
     <SafeAreaProvider>
-      <StatusBar style={bootCover || hasSides ? 'dark' : 'light'} />
+      <StatusBar style={bootCover || left ? 'dark' : 'light'} />
       {/* The keyboard takes its room from everything at once, so that no page hides its button behind it. */}
       <KeyboardAvoidingView behavior="padding" style={styles.ground}>
         <View style={[styles.column, clipped]} testID="column">

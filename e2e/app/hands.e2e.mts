@@ -1,4 +1,5 @@
 /** What a hand does besides tapping exactly once, where a slip would switch a real device. */
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
@@ -6,6 +7,7 @@ import { openPerson } from '../person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const pad = 'A4:C1:38:00:00:0A';
+const frostGuard = 'A4:C1:38:00:00:07';
 const master = 'A4:C1:38:00:F5:A1';
 
 test.concurrent.each(['finger', 'mouse'] as const)(
@@ -18,13 +20,13 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     const tile = page.getByTestId(`tile-${lamp}`);
     const relay = page.getByTestId('relay');
     // The second tap would meet the power button, which comes from the right.
-    await desk.tapTwice(tile, hand, { x: 150, y: 15 });
+    await desk.tapTwice(tile, { hand, position: { x: 150, y: 15 } });
     await relay.waitFor();
     expect(await commands()).toEqual([]);
 
     await desk.tap('Timer 1');
     await desk.tap('Add');
-    await desk.tapTwice(page.getByTestId('back').last(), hand);
+    await desk.tapTwice(page.getByTestId('back').last(), { hand });
     await page.getByTestId('time').waitFor({ state: 'detached' });
     await desk.button('Add').waitFor();
     await desk.back();
@@ -33,23 +35,63 @@ test.concurrent.each(['finger', 'mouse'] as const)(
   },
 );
 
-test.concurrent('the second tap on a choice does not reach the panel below', async () => {
-  // So high that a button of the panel, which clears an alarm, lies below the slave's row.
-  const desk = await openPerson({ height: 2000 });
+test.concurrent('the second tap on a choice or a "Confirm" does not reach the panel below', async () => {
+  const desk = await openPerson();
   const { page } = desk;
   await desk.phone({ lan: { devices: [] } });
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${master}`).click(tileCorner);
   await page.getByTestId('slave-1').waitFor();
   await desk.tap('Batch Ctrl');
+  const cleared = async () => (await desk.published(`APPWT${master}`)).filter(text => text.includes('listclear'));
+
+  const below = (await page.getByRole('checkbox', { name: 'Wh' }).boundingBox())!;
+  await page.getByTestId('setV').click();
+  await desk.button('5').click();
+  const { x, y } = (await desk.button('Confirm').boundingBox())!;
+  // Not a quick one: the keypad has gone by then.
+  await desk.tapTwice(desk.button('Confirm'), { position: { x: below.x + 20 - x, y: below.y + 20 - y }, apart: 400 });
+  await page.getByTestId('setV').getByText('5').waitFor();
+  expect(await cleared()).toEqual([]);
+
+  // So high that a button of the panel, which clears an alarm, lies below the slave's row.
+  await page.setViewportSize({ width: 390, height: 2000 });
   await page.getByRole('radio', { name: 'More' }).click();
   await desk.tapTwice(page.getByTestId('picker').getByText('Slave 002'));
   await page.getByTestId('picker').waitFor({ state: 'detached' });
-  const cleared = async () => (await desk.published(`APPWT${master}`)).filter(text => text.includes('listclear'));
   expect(await cleared()).toEqual([]);
   await page.getByRole('checkbox', { name: 'Alarm' }).click();
   await soon(async () => expect(await cleared()).toEqual(['{"method":"listclear","param":[2,1]}']));
 });
+
+test.concurrent.each(['finger', 'mouse'] as const)(
+  'the keys of a keypad count from the first one on, also one that a %s taps twice',
+  async hand => {
+    const desk = await openPerson();
+    const { page } = desk;
+    await page.getByTestId(`tile-${frostGuard}`).click(tileCorner);
+    const keypad = page.getByTestId('keypad-value');
+    const box = page.getByTestId('setPoint');
+    await box.click();
+    await keypad.waitFor();
+    const keys = new Map<string, { x: number; y: number }>();
+    for (const key of ['-', '5', '1', '2', '.', 'Confirm']) keys.set(key, await desk.spotOf(desk.button(key)));
+    await page.keyboard.press('Escape');
+    const numbers = ['-5', '12.5', '55'];
+    for (const typed of numbers) {
+      await desk.tapAt([await desk.spotOf(box)], hand);
+      await keypad.waitFor();
+      await desk.tapAt(
+        [...typed.split(''), 'Confirm'].map(key => keys.get(key)!),
+        hand,
+      );
+    }
+    const sent = async () =>
+      (await desk.published(`APPWT${frostGuard}`)).flatMap(text => /"stemp","param":"(.*?)"/.exec(text)?.[1] ?? []);
+    await soon(async () => expect(await sent()).toEqual(numbers));
+    expect(desk.faults()).toEqual([]);
+  },
+);
 
 test.concurrent('the second tap on "yes" does not answer the next question', async () => {
   const desk = await openPerson({ account: 'abroad', language: 'zh' });
@@ -150,4 +192,31 @@ test.concurrent('an impatient second tap adds no second record', async () => {
   await desk.tap('Save');
   await desk.button('Add').waitFor();
   expect((await desk.log()).filter(({ path }) => path?.endsWith('createDingShi'))).toHaveLength(1);
+});
+
+test.concurrent('whoever leaves a screen as soon as it comes taps on at once', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  const [tile, relay, shield] = [`tile-${lamp}`, 'relay', 'shield'].map(id => page.getByTestId(id)) as [
+    Locator,
+    Locator,
+    Locator,
+  ];
+  // The first time its code has yet to come.
+  await tile.click(tileCorner);
+  await relay.waitFor();
+  await desk.back();
+  for (let time = 0; time < 6; time++) {
+    for (const rest of [relay, shield]) await rest.waitFor({ state: 'detached' });
+    // A key that went from here to the browser would come too late.
+    const left = page.evaluate(async () => {
+      while (!document.querySelector('[data-testid=relay]')) await new Promise(requestAnimationFrame);
+      window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+    });
+    await tile.click(tileCorner);
+    await left;
+    await relay.waitFor({ state: 'detached' });
+    await shield.waitFor({ state: 'detached', timeout: 700 });
+  }
+  expect(desk.faults()).toEqual([]);
 });

@@ -9,5 +9,5 @@ const narrowColumn = 350;
 export function useColumn() {
   const { width: window, height } = useWindowDimensions();
   const width = Math.min(window, widestColumn);
-  return { width, height, narrow: width < narrowColumn, hasSides: window > width };
+  return { width, height, left: (window - width) / 2, narrow: width < narrowColumn };
 }

@@ -8,7 +8,7 @@ export function useOnce(order: (() => unknown) | undefined): { busy: boolean; pr
   const [busy, setBusy] = useState(false);
   const last = useRef(-Infinity);
   const press = () => {
-    const now = Date.now();
+    const now = performance.now();
     // A held key comes past the shield.
     if (busy || now - last.current < doubleTap) return;
     last.current = now;

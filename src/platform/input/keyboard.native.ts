@@ -19,7 +19,7 @@ function endTyping(): void {
 
 /** A keyboard takes fewer ms to slide away. Its end is told only then, when a dialog's field may have the focus already. */
 const sliding = 500;
-PhoneKeyboard.addListener('keyboardDidHide', () => Date.now() - enteredAt > sliding && endTyping());
+PhoneKeyboard.addListener('keyboardDidHide', () => performance.now() - enteredAt > sliding && endTyping());
 
 /** Within so many ms after one field is left, the next is entered. */
 const change = 50;
@@ -60,7 +60,7 @@ export function useVisits(visits: Visits): Visits {
     onFocus() {
       leaveField?.();
       leaveField = leave;
-      enteredAt = Date.now();
+      enteredAt = performance.now();
       latest.current.onFocus?.();
     },
     onBlur() {

@@ -4,7 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { onBackKey } from '../../platform/input/backKey';
 import { alert, alerts, answerAlert } from '../../shell/alerts';
-import { screens, toast } from './overlays';
+import { type Layer, screens, toast } from './overlays';
 import { Overlay } from './Overlay';
 import { OverlayHost } from './OverlayHost';
 import { lowerShield } from './shield';
@@ -87,46 +87,45 @@ test('what throws in a toast, an alert or a dialog takes only itself away', () =
   expect(container.textContent).toBe('My devicesSure?OfflineOKSaved');
 });
 
-test('touches rest after a dialog, and after a cover only when one has just hit it', () => {
+test('the second tap after a dialog or a cover that was hit is taken, and no other', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
   const pressed = vi.fn();
-  const host = (dialog: boolean, cover: boolean) => (
+  const host = (above?: Layer) => (
     <OverlayHost>
       <Touch onPressIn={pressed}>
         <Text>Power</Text>
       </Touch>
-      <Overlay visible={dialog}>
+      <Overlay visible={above !== undefined} layer={above}>
         <Text>Sure?</Text>
-      </Overlay>
-      <Overlay visible={cover} layer="cover">
-        <Text>Please wait</Text>
       </Overlay>
     </OverlayHost>
   );
-  const { rerender, queryByTestId, getByText } = render(host(false, false));
-  const rests = () => queryByTestId('shield') !== null;
-  expect(rests()).toBe(false);
-  rerender(host(true, false));
-  pass(1000);
-  rerender(host(false, false));
-  pass(250);
-  // A phone that was busy gives the touch to what lay there when the finger came down.
-  const press = () => {
-    fireEvent.mouseDown(getByText('Power'), { buttons: 1 });
-    fireEvent.mouseUp(getByText('Power'));
-    return pressed.mock.calls.length;
+  const { rerender, getByText } = render(host());
+  /** A phone that was busy gives the touch to what lay there when the finger came down. */
+  const counts = (ms: number, pageX: number, text = 'Power') => {
+    act(() => void vi.advanceTimersByTime(ms));
+    pressed.mockClear();
+    const down = new MouseEvent('mousedown', { bubbles: true, buttons: 1 });
+    fireEvent(getByText(text), Object.defineProperties(down, { pageX: { value: pageX }, pageY: { value: 300 } }));
+    fireEvent.mouseUp(getByText(text));
+    return pressed.mock.calls.length === 1;
   };
-  expect([rests(), press()]).toEqual([true, 0]);
-  pass(100);
-  expect([rests(), press()]).toEqual([false, 1]);
+  const change = (above?: Layer) => void rerender(host(above));
 
-  rerender(host(false, true));
-  rerender(host(false, false));
-  expect(rests()).toBe(false);
-  rerender(host(false, true));
-  fireEvent.mouseDown(getByText('Please wait'), { buttons: 1 });
-  rerender(host(false, false));
-  expect(rests()).toBe(true);
+  change('dialog');
+  counts(1000, 100, 'Sure?');
+  change();
+  expect([counts(400, 120), counts(0, 140), counts(50, 100), counts(50, 100)]).toEqual([false, true, true, true]);
+  change('dialog');
+  change();
+  expect(counts(650, 100)).toBe(true);
+
+  change('cover');
+  change();
+  expect(counts(0, 100)).toBe(true);
+  change('cover');
+  counts(50, 100, 'Sure?');
+  change();
+  expect([counts(100, 100), counts(250, 100)]).toEqual([false, true]);
 });

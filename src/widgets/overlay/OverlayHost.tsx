@@ -11,7 +11,7 @@ import { outOfReach } from '../../platform/input/outOfReach';
 import { type Alert, alerts, answerAlert } from '../../shell/alerts';
 import { DialogBody, DialogButtons } from './dialogs';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
-import { isShielded, Shield, useShield } from './shield';
+import { Shield, shieldTakes, useShield } from './shield';
 import { Fence } from '../Fence';
 import { Text } from '../Text';
 import { colors, font, radius, shadeGround } from '../theme';
@@ -48,16 +48,15 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
   useEffect(() => (blocked ? onBackKey(back) : undefined), [blocked]);
   const by = !blocked ? 'nothing' : all.some(([, { layer }]) => layer !== 'cover') ? 'dialog' : 'cover';
   useEffect(() => outOfReach(below.current, by), [by]);
-  const coverHit = useShield(all);
+  useShield(all);
   return (
-    // On a slow phone a tap may have found its button before the shield was drawn.
-    <View style={styles.fill} onStartShouldSetResponderCapture={isShielded}>
+    <View style={styles.fill} onStartShouldSetResponderCapture={shieldTakes}>
       <View ref={below} style={styles.fill} aria-hidden={blocked || undefined}>
         {children}
       </View>
       {all.map(([key, { element, layer }]) => (
         <Fence key={key} name={layer} onFault={() => (layer === 'alert' ? answerAlert() : takeAway(key))}>
-          {layer === 'cover' ? <Hearing onTouch={coverHit}>{element}</Hearing> : <Fade>{element}</Fade>}
+          <Layer soft={layer !== 'cover'}>{element}</Layer>
         </Fence>
       ))}
       <Shield />
@@ -92,26 +91,13 @@ function AlertBox({ alert: { title, message, buttons } }: { alert: Alert }) {
   );
 }
 
-/** A layer over the whole window that appears softly. */
-function Fade({ children }: { children: ReactNode }) {
-  const [opacity] = useState(() => new Animated.Value(0));
+/** Over the whole window. A soft one fades in. */
+function Layer({ soft, children }: { soft: boolean; children: ReactNode }) {
+  const [opacity] = useState(() => new Animated.Value(soft ? 0 : 1));
   useEffect(() => {
     Animated.timing(opacity, { toValue: 1, duration: 150, useNativeDriver: nativeDriver }).start();
   }, [opacity]);
   return <Animated.View style={[StyleSheet.absoluteFill, { opacity }]}>{children}</Animated.View>;
-}
-
-/** A layer over the whole window that is there at once, and tells of each touch that falls on it. */
-function Hearing({ onTouch, children }: { onTouch: () => void; children: ReactNode }) {
-  const hear = () => {
-    onTouch();
-    return false;
-  };
-  return (
-    <View style={StyleSheet.absoluteFill} onStartShouldSetResponderCapture={hear}>
-      {children}
-    </View>
-  );
 }
 
 const ToastBand = observer(({ place }: { place: ToastPlace }) => {

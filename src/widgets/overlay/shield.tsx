@@ -1,58 +1,101 @@
 /**
- * Takes all touches while they would not meet what they were meant for: the second tap of a double tap comes when a
- * dialog has just closed or opened, or while one screen slides over another.
+ * Takes the taps that would not meet what they were meant for. The second tap of a double tap comes when a dialog has just
+ * closed or opened, and falls on the spot of the first; whoever taps elsewhere has seen what is there now. While one screen
+ * slides over another, no tap counts.
  */
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
 
 import { swallowing } from '../../platform/input/swallowing';
+import { useColumn } from '../column';
 import type { Laid } from './overlays';
 
-type Reason = 'change' | 'slide';
-const raised = observable.map<Reason, ReturnType<typeof setTimeout>>([], { deep: false });
-
-/** As long as the two taps of a double tap may lie apart. */
+/** As long as the two taps of a quick double tap may lie apart. */
 export const doubleTap = 300;
+/** A slow one: nobody aims so soon at the spot where a dialog's button has just been. */
+const afterClosing = 600;
+/** In points: the two taps lie no further apart. */
+const near = 30;
 
-export const isShielded = (): boolean => raised.size > 0;
+interface Spot {
+  x: number;
+  y: number;
+}
+/** Where and when a finger came down last. */
+let last: (Spot & { at: number }) | undefined;
 
-/** Goes by itself after `ms`, so that nothing can lock the app. Raised again, it has all of its time again. */
-export function raiseShield(reason: Reason, ms: number): void {
-  clearTimeout(raised.get(reason));
-  const timer = setTimeout(() => lowerShield(reason), ms);
-  runInAction(() => raised.set(reason, timer));
+type Reason = 'change' | 'slide';
+interface Raised {
+  until: number;
+  timer: ReturnType<typeof setTimeout>;
+  /** Without it everything is shielded. */
+  around?: Spot;
+}
+export const raised = observable.map<Reason, Raised>([], { deep: false });
+
+/** Goes by itself after `ms`, so that nothing can lock the app. Raised again, it has at least that time again. */
+export function raiseShield(reason: Reason, ms: number, around?: Spot): void {
+  const before = raised.get(reason);
+  clearTimeout(before?.timer);
+  const now = performance.now();
+  const until = Math.max(now + ms, before?.until ?? 0);
+  const timer = setTimeout(() => lowerShield(reason), until - now);
+  runInAction(() => raised.set(reason, { until, timer, around }));
 }
 
-export const swallowSecondTap = (): void => raiseShield('change', doubleTap);
-
 export function lowerShield(reason: Reason): void {
-  clearTimeout(raised.get(reason));
+  clearTimeout(raised.get(reason)?.timer);
   runInAction(() => raised.delete(reason));
 }
 
-/** Follows what lies above the screens. Gives what a cover calls when it is touched. */
-export function useShield(all: [string, Laid][]): () => void {
-  const keysOf = (isCover: boolean) =>
-    all.flatMap(([key, { layer }]) => ((layer === 'cover') === isCover ? key : [])).join();
+export const swallowSecondTap = (ms = doubleTap): void => void (last && raiseShield('change', ms, last));
+
+/** Hears where each finger comes down, and says whether it is the shield's: a slow phone may not have drawn that yet. */
+export function shieldTakes({ nativeEvent: { pageX: x, pageY: y } }: GestureResponderEvent): boolean {
+  const takes = [...raised.values()].some(({ around }) => !around || Math.hypot(x - around.x, y - around.y) < near);
+  if (takes) return true;
+  last = { x, y, at: performance.now() };
+  // The hand has gone on: whoever now taps one spot twice means it.
+  lowerShield('change');
+  return false;
+}
+
+/** Follows what lies above the screens, the topmost last. */
+export function useShield(all: [string, Laid][]): void {
+  const keysOf = (isCover: boolean) => all.flatMap(([key, { layer }]) => ((layer === 'cover') === isCover ? key : []));
   const asking = keysOf(false);
-  const covers = keysOf(true);
+  const before = useRef(asking);
   useLayoutEffect(() => {
-    if (!asking) return undefined;
-    swallowSecondTap();
-    return swallowSecondTap;
-  }, [asking]);
+    const was = before.current.at(-1);
+    before.current = asking;
+    // What comes and goes below the topmost one meets no tap.
+    if (was !== asking.at(-1)) swallowSecondTap(!was || asking.includes(was) ? doubleTap : afterClosing);
+  });
   // A cover comes and goes by itself, and nobody aims at it: the next tap counts unless one has just hit the cover.
-  const hit = useRef(0);
+  const covers = keysOf(true).join();
   useLayoutEffect(() => {
     if (!covers) return undefined;
-    return () => void (Date.now() - hit.current < doubleTap && swallowSecondTap());
+    const rose = performance.now();
+    return () => void (last && last.at > Math.max(rose, performance.now() - doubleTap) && swallowSecondTap());
   }, [covers]);
-  return () => void (hit.current = Date.now());
 }
 
 /** Lies above everything while it is raised. */
-export const Shield = observer(() =>
-  isShielded() ? <View collapsable={false} {...swallowing} style={StyleSheet.absoluteFill} testID="shield" /> : null,
-);
+export const Shield = observer(() => {
+  const { left } = useColumn();
+  return [...raised].map(([reason, { around }]) => (
+    <View
+      key={reason}
+      collapsable={false}
+      {...swallowing}
+      style={around ? [styles.spot, { left: around.x - left - near, top: around.y - near }] : StyleSheet.absoluteFill}
+      testID="shield"
+    />
+  ));
+});
+
+const styles = StyleSheet.create({
+  spot: { position: 'absolute', width: 2 * near, height: 2 * near, borderRadius: near },
+});

@@ -62,7 +62,7 @@ export class ReliablePage {
 
   recreate() {
     if (this.unmounted) return;
-    const now = Date.now();
+    const now = performance.now();
     this.recreateTimes = this.recreateTimes.filter(time => now - time < recreateWindow);
     if (this.recreateTimes.length >= recreateLimit) {
       this.loading = false;

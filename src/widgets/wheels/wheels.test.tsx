@@ -47,7 +47,7 @@ function picker(mode: 'date' | 'time', value: Date) {
     confirm() {
       onChange.mockClear();
       // Two quick taps would be one.
-      vi.setSystemTime(Date.now() + 1000);
+      vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
       fireEvent.click(screen.getByText('确定'));
       return onChange.mock.calls[0]?.[0] as Date | undefined;
     },
