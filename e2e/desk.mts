@@ -5,6 +5,7 @@ import { buildSync } from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright-core';
 
 import { startSandbox } from '../sandbox/server.mts';
+import type { DeskDevice } from '../sandbox/types.mts';
 import type { RouteName } from '../src/navigation/routes.ts';
 import { CryptoHelper } from '../src/shell/backEnd/crypto.ts';
 import { inPage } from '../src/testing/reactPrivates.ts';
@@ -188,6 +189,8 @@ export async function openDesk({
       ((await (await control('GET', 'log')).json()) as LogEntry[])
         .filter(entry => entry.kind === 'publish' && entry.topic?.startsWith(topic))
         .map(entry => entry.text ?? ''),
+    /** All that are on the desk, also those that are in nobody's hands or in another's. */
+    devices: async () => (await (await control('GET', 'devices')).json()) as DeskDevice[],
     clearLog: () => control('DELETE', 'log'),
     device: (mac: string, patch: object) => control('POST', `device/${mac}`, patch),
     /**

@@ -1,23 +1,15 @@
 /** The devices in the main account's hands, and the way to their tiles on the list. */
 import { RECEIVED } from '../sandbox/cloud/store.mts';
+import type { DeskDevice } from '../sandbox/types.mts';
 import { type Desk, soon } from './desk.mts';
 
-export interface Held {
-  mac: string;
-  nickName: string;
-  controllerURL: string;
-  category: string;
-  businessId: string | null;
-}
-
-export const heldDevices = async ({ url }: Desk) =>
-  ((await (await fetch(`${url}/sandbox/devices`)).json()) as Held[]).filter(({ businessId }) => businessId);
+export const heldDevices = async (desk: Desk) => (await desk.devices()).filter(({ record }) => record.businessId);
 
 /** The first device of each screen. */
-export const oneOfEachKind = (all: Held[]) =>
-  all.filter(device => all.find(({ controllerURL }) => controllerURL === device.controllerURL) === device);
+export const oneOfEachKind = (all: DeskDevice[]) =>
+  all.filter(device => all.find(({ record }) => record.controllerURL === device.record.controllerURL) === device);
 
-export async function findTile({ page }: Desk, { mac, category }: Held) {
+export async function findTile({ page }: Desk, { mac, category }: DeskDevice) {
   const received = page.getByRole('tab', { name: /^(device witch share to me|接收到的分享设备)$/ });
   await (category === RECEIVED ? received : page.getByRole('tab', { name: category, exact: true })).click();
   const tile = page.getByTestId(`tile-${mac}`);

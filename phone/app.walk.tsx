@@ -10,6 +10,7 @@ import { configure, render, screen, userEvent, waitFor, within } from '@testing-
 import { autorun } from 'mobx';
 import { StyleSheet } from 'react-native';
 
+import type { DeskDevice } from '../sandbox/types.mts';
 import type { DeviceRecord } from '../src/devices/record';
 import type { RouteName } from '../src/navigation/routes';
 import { screens } from '../src/screens';
@@ -59,14 +60,8 @@ let records: DeviceRecord[];
 beforeAll(async () => {
   sandbox = fork('phone/sandbox.mts', { execArgv: ['--import', 'tsx'] });
   const [url] = (await once(sandbox, 'message')) as [string];
-  const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as {
-    record: DeviceRecord;
-    businessId: string | null;
-  }[];
-  // The id belongs to the account's binding: without it the back end would know none of the devices.
-  records = devices.flatMap(({ record, businessId }) =>
-    businessId ? [{ ...record, businessId }, ...(record.childDevices ?? [])] : [],
-  );
+  const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as DeskDevice[];
+  records = devices.flatMap(({ record }) => (record.businessId ? [record, ...(record.childDevices ?? [])] : []));
   // The settings read these when they are loaded: so the app is imported only afterwards.
   process.env.EXPO_PUBLIC_BACK_END = url;
   process.env.EXPO_PUBLIC_BROKER = `${url.replace('http', 'ws')}/mqtt`;

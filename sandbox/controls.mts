@@ -4,7 +4,8 @@ import { Hono, type Context } from 'hono';
 import type { Trouble } from './cloud/broker.mts';
 import { checkedLoss } from './devices/parts/loss.mts';
 import type { Sandbox } from './server.mts';
-import type { VirtualDevice } from './types.mts';
+import { deviceRecord } from './cloud/store.mts';
+import type { DeskDevice, VirtualDevice } from './types.mts';
 
 type DeviceOrder = Partial<
   Pick<VirtualDevice, 'online' | 'silent' | 'fail' | 'misses' | 'losesAnswer' | 'losesUpgradeFrom'>
@@ -27,11 +28,11 @@ export function controls(sandbox: Sandbox) {
     const { devices, store } = sandbox.desk;
     const [main] = store.accounts;
     return c.json(
-      devices.map(device => {
+      devices.map((device): DeskDevice => {
         const binding = store.bindings.find(b => b.device === device && b.category.owner === main);
-        const { mac, role, category, online, record } = device;
-        const { id: businessId = null, nickName = record.nickName } = binding ?? {};
-        return { mac, businessId, nickName, controllerURL: record.controllerURL, role, category, online, record };
+        const { mac, role, category, online } = device;
+        const record = binding ? deviceRecord(binding) : { ...device.record, businessId: '' };
+        return { mac, role, category, online, record };
       }),
     );
   });

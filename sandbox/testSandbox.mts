@@ -8,6 +8,7 @@ import { settings } from '../src/shell/settings.ts';
 import { MAIN } from './cloud/seed.mts';
 import { openTab } from './phone/testTab.mts';
 import { startSandbox } from './server.mts';
+import type { DeskDevice } from './types.mts';
 
 interface Answer {
   success: boolean;
@@ -35,7 +36,7 @@ export function testSandbox() {
       if (!answer.ok) throw new Error(await answer.text());
     },
     look: async (path: string): Promise<unknown> => (await fetch(`${desk.url}/sandbox/${path}`)).json(),
-    devices: () => desk.look('devices') as Promise<{ mac: string; online: boolean; record: Record<string, string> }[]>,
+    devices: () => desk.look('devices') as Promise<DeskDevice[]>,
     /** A call of the back end, signed in. */
     async ask(path: string, { phone = MAIN.phone, params }: { phone?: string; params?: string } = {}) {
       const [code, account] = phone.split('-');

@@ -92,6 +92,12 @@ export interface VirtualDevice {
   control(name: string, value: unknown): void;
 }
 
+/** One of those that `GET /sandbox/devices` tells of. */
+export interface DeskDevice extends Pick<VirtualDevice, 'mac' | 'role' | 'category' | 'online'> {
+  /** As the main account has it, fit for a screen. What is not in its hands has an empty `businessId`. */
+  record: DeviceRecord;
+}
+
 /** What WeChat Pay and the ad network report to the back end. */
 export interface Partners {
   /** False when the back end has no such unpaid order. */

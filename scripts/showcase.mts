@@ -20,9 +20,9 @@ const shown: [name: string, last: (page: Page) => Locator][] = [
 ];
 
 await build();
-const { page, url } = await openDesk({ width, height });
+const { page, devices } = await openDesk({ width, height });
 page.setDefaultTimeout(60_000);
-const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as Record<string, string>[];
+const all = await devices();
 
 const shots: string[] = [];
 async function shoot(last: Locator) {
@@ -34,7 +34,7 @@ async function shoot(last: Locator) {
 
 await shoot(page.getByTestId(/^toggle-/));
 for (const [name, last] of shown) {
-  const device = devices.find(({ nickName }) => nickName === name);
+  const device = all.find(({ record }) => record.nickName === name);
   if (!device) throw new Error(`the desk has no "${name}"`);
   await page.getByRole('tab', { name: device.category, exact: true }).click();
   const tile = page.getByTestId(`tile-${device.mac}`);

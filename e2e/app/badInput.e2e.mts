@@ -5,8 +5,9 @@ import { buildSync } from 'esbuild';
 import { connectAsync } from 'mqtt';
 import { type ExpectStatic, test } from 'vitest';
 
+import type { DeskDevice } from '../../sandbox/types.mts';
 import { type Desk, openDesk } from '../desk.mts';
-import { findTile, type Held, heldDevices, oneOfEachKind } from '../heldDevices.mts';
+import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
 import type { spoiler as Spoiler, Said, Telltale } from '../spoiler.mts';
 
 declare const spoiler: typeof Spoiler;
@@ -42,9 +43,10 @@ async function overhear({ url }: Desk) {
       .filter(({ topic }) => topics.includes(topic));
 }
 
-async function walk(desk: Desk, device: Held, thorough: boolean, expect: ExpectStatic) {
+async function walk(desk: Desk, device: DeskDevice, thorough: boolean, expect: ExpectStatic) {
   const { page, errors } = desk;
-  const { mac, nickName } = device;
+  const { mac } = device;
+  const { nickName } = device.record;
   const look = () => page.evaluate(() => spoiler.look());
   const feed = (all: Said[]) => page.evaluate(given => spoiler.feedAll(given), all);
 
@@ -96,7 +98,7 @@ test.concurrent.for(shares)(
     // Only the broker is fed here, and its reports don't count while Bluetooth or the LAN is in use.
     await desk.phone({ scan: [], lan: { devices: [] } });
     await desk.page.evaluate(spoilerScript());
-    const all = (await heldDevices(desk)).filter(({ controllerURL }) => controllerURL !== mute);
+    const all = (await heldDevices(desk)).filter(({ record }) => record.controllerURL !== mute);
     // These also have each of their values spoilt singly.
     const thorough = new Set(oneOfEachKind(all));
     for (const device of all.filter((_, n) => n % shares.length === share))

@@ -10,12 +10,8 @@ const supply = 'A4:C1:38:00:F1:3F';
 const generator = 'A4:C1:38:00:00:17';
 
 test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and comes back with the new version', async () => {
-  const { url, page, errors, picture, device, open } = await openDesk();
-  const all = (await (await fetch(`${url}/sandbox/devices`)).json()) as {
-    mac: string;
-    record: { guJianBanBen: string };
-  }[];
-  const { record } = all.find(({ mac }) => mac === supply)!;
+  const { url, page, errors, picture, device, devices, open } = await openDesk();
+  const { record } = (await devices()).find(({ mac }) => mac === supply)!;
   const broker = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
   const said: string[] = [];
   broker.on('message', (_, text) => said.push(text.toString()));

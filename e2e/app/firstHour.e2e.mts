@@ -42,8 +42,8 @@ test(
         await page.setViewportSize(size);
         // A history's card is whole only once it has loaded.
         await soon(async () => {
-          expect(await page.getByRole('progressbar').count(), `${device.nickName} has loaded`).toBe(0);
-          expect(await page.evaluate(besideColumn), `${device.nickName} at ${size.width}`).toEqual([]);
+          expect(await page.getByRole('progressbar').count(), `${device.record.nickName} has loaded`).toBe(0);
+          expect(await page.evaluate(besideColumn), `${device.record.nickName} at ${size.width}`).toEqual([]);
         });
       }
       await page.getByTestId('back').click();

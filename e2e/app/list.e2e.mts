@@ -2,18 +2,12 @@
 import { test } from 'vitest';
 
 import { type Desk, openDesk } from '../desk.mts';
+import { heldDevices } from '../heldDevices.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const meter = 'A4:C1:38:00:00:16';
 const shown = (desk: Desk) => desk.page.getByTestId(/^tile-/);
 const category = ({ page }: Desk, name: string) => page.getByRole('tab', { name, exact: true });
-
-/** The devices of the main account, each with the category that it was seeded into. */
-async function held({ url }: Desk) {
-  const answer = await fetch(`${url}/sandbox/devices`);
-  const all = (await answer.json()) as { mac: string; online: boolean; businessId: string | null; category: string }[];
-  return all.filter(({ businessId }) => businessId);
-}
 
 /** A call of another phone with the same or another account. */
 async function elsewhere({ url }: Desk, token: string, path: string, params: string) {
@@ -29,7 +23,7 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
 }) => {
   const desk = await openDesk();
   const { page, published, errors, picture } = desk;
-  const all = await held(desk);
+  const all = await heldDevices(desk);
   const seen = new Set<string>();
   for (const name of ['Home', 'Workshop', 'Greenhouse', 'device witch share to me']) {
     await category(desk, name).click();
@@ -93,7 +87,7 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   await category(desk, 'Home').click();
   const light = page.getByTestId(`toggle-${lamp}`);
   await light.waitFor();
-  const atHome = (await held(desk)).filter(one => one.category === 'Home');
+  const atHome = (await heldDevices(desk)).filter(one => one.category === 'Home');
   expect(await shown(desk).count()).toBe(atHome.length);
 
   // Ten seconds without the broker, and a lamp that is switched by hand meanwhile.
@@ -109,7 +103,7 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
 
   // Another phone deletes a device, and a friend shares one.
   const [token] = (await log()).flatMap(({ token: used }) => used || []);
-  const { businessId } = atHome.find(({ mac }) => mac === lamp)!;
+  const { businessId } = atHome.find(({ mac }) => mac === lamp)!.record;
   await elsewhere(desk, token!, '/api/userDevice/deleteUserDevice', `{businessId:"${businessId}"}`);
   await light.click();
   const friend = (await elsewhere(

@@ -18,7 +18,7 @@ async function openOwner(options: DeskOptions = {}) {
   return {
     ...person,
     async openTile(mac: string) {
-      const { category } = (await look<{ mac: string; category: string }[]>('devices')).find(one => one.mac === mac)!;
+      const { category } = (await person.devices()).find(one => one.mac === mac)!;
       if (options.account !== 'second') await page.getByRole('tab', { name: category, exact: true }).click();
       const tile = page.getByTestId(`tile-${mac}`);
       await page

@@ -1,7 +1,6 @@
 /** Endpoints for categories, the devices in them, and their sharing. */
-import type { DeviceRecord } from '../../src/devices/record.ts';
 import { Refusal, type Calls, type OwnCall } from './call.mts';
-import { RECEIVED, type Binding, type Category } from './store.mts';
+import { deviceRecord, RECEIVED, type Category } from './store.mts';
 
 export const deviceCalls: Calls = {
   signedIn: {
@@ -124,14 +123,6 @@ export const deviceCalls: Calls = {
 };
 
 const categoryRecord = ({ id, name }: Category) => ({ businessId: id, name });
-
-function deviceRecord({ id, device, nickName, channels, from }: Binding): DeviceRecord {
-  const owner = from && { shareUserPhone: from.category.owner.phone };
-  const { guJianBanBen, guJianDownLoadUrl } = device.record;
-  const forAll = { guJianBanBen, guJianDownLoadUrl, share: Boolean(from), ...owner };
-  const childDevices = channels?.map(channel => ({ ...channel, ...forAll }));
-  return { ...device.record, businessId: id, nickName, childDevices, ...forAll };
-}
 
 function nameOf(name: string) {
   if (!name.trim()) throw new Refusal('emptyName');

@@ -5,12 +5,13 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import { settings } from '../../src/shell/settings.ts';
 import { startSandbox } from '../server.mts';
+import type { DeskDevice } from '../types.mts';
 
 type Entry = Record<string, string> & { __time__: number };
 
 const now = Math.floor(Date.now() / 1000);
 let sandbox: Awaited<ReturnType<typeof startSandbox>>;
-let devices: { mac: string; nickName: string }[];
+let devices: DeskDevice[];
 
 beforeAll(async () => {
   sandbox = await startSandbox({ port: 0, webRoot: '.' });
@@ -21,7 +22,7 @@ afterAll(() => sandbox.stop());
 /** Asks for a page of the last three days as an app does. */
 async function ask(nickName: string, more: Record<string, string | number> = {}, secret?: string) {
   const { store = 'wenshidu', add = '', ...changed } = more;
-  const source = devices.find(device => device.nickName === nickName)!.mac.replaceAll(':', '\\:');
+  const source = devices.find(({ record }) => record.nickName === nickName)!.mac.replaceAll(':', '\\:');
   const search = `* and source: ${source}${add}`;
   const usual = { from: now - 259_200, line: 100, offset: 0, query: search, reverse: 'false', to: now, topic: 'WSD' };
   const query = Object.entries({ ...usual, type: 'log', ...changed });
@@ -99,7 +100,7 @@ test.each([
 });
 
 test('what a device really switches is the newest entry of its log, under its own address only', async () => {
-  const { mac } = devices.find(device => device.nickName === 'Rack supply 3')!;
+  const { mac } = devices.find(({ record }) => record.nickName === 'Rack supply 3')!;
   await fetch(`${sandbox.url}/sandbox/device/${mac}`, { method: 'POST', body: '{"registers":{"16":0}}' });
   const newest = (add: string) =>
     ask('Rack supply 3', { topic: 'JDQ', add, from: now, to: now + 600, reverse: 'true' });

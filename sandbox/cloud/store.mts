@@ -58,6 +58,15 @@ export function unpair({ pairing }: VirtualDevice) {
   if (pairing) pairing.applicant.pairing = pairing.asked.pairing = undefined;
 }
 
+/** What the back end hands out of a device that an account holds. */
+export function deviceRecord({ id, device, nickName, channels, from }: Binding): DeviceRecord {
+  const owner = from && { shareUserPhone: from.category.owner.phone };
+  const { guJianBanBen, guJianDownLoadUrl } = device.record;
+  const forAll = { guJianBanBen, guJianDownLoadUrl, share: Boolean(from), ...owner };
+  const childDevices = channels?.map(channel => ({ ...channel, ...forAll }));
+  return { ...device.record, businessId: id, nickName, childDevices, ...forAll };
+}
+
 export class Store {
   accounts: Account[] = [];
   categories: Category[] = [];

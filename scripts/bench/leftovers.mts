@@ -3,7 +3,6 @@ import type { Page } from 'playwright-core';
 
 import { closeDesks, type Desk, openDesk, soon } from '../../e2e/desk.mts';
 import { about, routeParams } from '../../phone/routeParams.ts';
-import type { DeviceRecord } from '../../src/devices/record.ts';
 import type { RouteName } from '../../src/navigation/routes.ts';
 import { screens } from '../../src/screens.ts';
 import { inPage } from '../../src/testing/reactPrivates.ts';
@@ -93,9 +92,8 @@ interface Visit {
   gets?: 'links' | 'ports';
 }
 
-async function visitsOf({ url }: Desk): Promise<Visit[]> {
-  const held = (await (await fetch(`${url}/sandbox/devices`)).json()) as { businessId: string; record: DeviceRecord }[];
-  const records = held.map(({ record, businessId }) => ({ ...record, businessId }));
+async function visitsOf(desk: Desk): Promise<Visit[]> {
+  const records = (await desk.devices()).map(({ record }) => record);
   const recordOf = (route: RouteName) => records.find(({ controllerURL }) => controllerURL === route);
   const named = (name: string, gets: Visit['gets']): Visit => {
     const record = records.find(({ nickName }) => nickName === name)!;

@@ -9,16 +9,11 @@ const devices = 500;
 const seconds = 20;
 const taps = 21;
 
-interface Device {
-  mac: string;
-  nickName: string;
-}
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 export default async function bench(): Promise<Measure[]> {
-  const { page, url, log, clearLog } = await openDesk({ load: devices });
-  const all = (await (await fetch(`${url}/sandbox/devices`)).json()) as Device[];
-  const many = all.slice(-devices);
+  const { page, url, log, clearLog, ...desk } = await openDesk({ load: devices });
+  const many = (await desk.devices()).slice(-devices);
   await page.getByRole('tab', { selected: true, name: 'Home' }).waitFor();
   const names = await page.getByRole('tablist').first().getByRole('tab').allTextContents();
   await page.getByRole('tab', { name: names.at(-2)! }).click();

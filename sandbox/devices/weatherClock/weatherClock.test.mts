@@ -139,7 +139,7 @@ describe('around the clocks', () => {
   });
 
   test('two accounts pair their clocks: refused, asked the other way, accepted, dissolved', async () => {
-    const product = (await desk.devices()).find(({ mac }) => mac === mine)!.record['productBusinessId'];
+    const product = (await desk.devices()).find(({ mac }) => mac === mine)!.record.productBusinessId;
     const call = (name: string, mac: string, more = '') =>
       desk.ask(`deviceRelevance/${name}?userDeviceMac=${mac}${more}`, mac === theirs ? { phone: friend } : {});
     const apply = (mac: string, to: string) =>

@@ -58,7 +58,7 @@ describe('new modules', () => {
     expect(await online('A4:C1:38:00:06:A1')).toBe(true);
 
     expect((await register('a4c1380006a1')).success).toBe(true);
-    expect(await desk.devices()).toContainEqual(expect.objectContaining({ mac: 'A4:C1:38:00:06:A1', nickName: 'a"b' }));
+    expect((await desk.devices()).find(({ mac }) => mac === 'A4:C1:38:00:06:A1')!.record.nickName).toBe('a"b');
     await send(sent.password);
     expect(await answer()).toMatch(/^12a4c1380601a1/);
   });
