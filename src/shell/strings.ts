@@ -1333,6 +1333,7 @@ export const texts = {
   升级失败: ['Update Failed', '升级失败'],
   通讯异常: ['COMERR', '通讯异常'],
   离线: ['Offline', '离线'],
+  未保存: ['Not saved', '未保存'],
   工作中: ['Working', '工作中'],
   停止工作: ['Stopped', '停止工作'],
   背光: ['Backlight', '背光'],

@@ -70,10 +70,10 @@ test.each([
   await binding.xiuGaiNickName();
   expect(asked[0]?.text).toBe('{businessId:"b1",nickName:"a\\"\\\\b"}');
   expect([binding.state.isShowUpdateName, binding.nickName]).toEqual([false, shown]);
-  // What was not taken stands in the dialog the next time, until that is left without a word.
+  // What was not taken stands in the dialog the next time, until the device gets a name elsewhere.
   expect(binding.offeredName).toBe('a"\\b');
-  binding.keepName();
-  expect(binding.offeredName).toBe(shown);
+  emit('renamed', { businessId: 'b1', nickName: 'Desk' });
+  expect(binding.offeredName).toBe('Desk');
   expect(toasts.middle?.text).toBe(told);
   expect(reloads).toBe(reloaded);
 });

@@ -6,8 +6,10 @@ import { deviceCalls, removeDevice, renameDevice } from './calls';
 
 export class DeviceBinding {
   readonly state = watched({
-    /** What is typed in the rename dialog; nothing until then. A name that was refused stays in it for the next time. */
+    /** What was typed in the rename dialog. It stays, also refused or never confirmed, until the device gets a new name. */
     updateNickName: undefined as string | undefined,
+    /** The last name that the back end did not take. */
+    refusedName: undefined as string | undefined,
     isShowUpdateName: false,
     shanChuSheBeiTiShiVisible: false,
     /** Accounts that the device is shared with. */
@@ -24,7 +26,14 @@ export class DeviceBinding {
       /** The device is deleted, and the way back to the list has begun. */
       removed?: () => void;
     } = {},
-  ) {}
+  ) {
+    screen.whenShown(() =>
+      screen.listen('renamed', ({ businessId }) => {
+        // Nothing is taken away from somebody who types.
+        if (businessId === device.businessId && !this.state.isShowUpdateName) this.state.updateNickName = undefined;
+      }),
+    );
+  }
 
   get nickName(): string {
     return this.device.nickName;
@@ -53,9 +62,8 @@ export class DeviceBinding {
     if (answer) this.state.fenXiangRenShu = recordsOf(answer.result, {}).length;
   }
 
-  openShares(): void {
-    const { businessId, nickName } = this.device;
-    this.screen.place.navigate('SheBeiFenXiangScreen', { businessId, nickName });
+  openShares(nickName = this.nickName): void {
+    this.screen.place.navigate('SheBeiFenXiangScreen', { businessId: this.device.businessId, nickName });
   }
 
   /** What stands in the rename dialog. */
@@ -63,16 +71,11 @@ export class DeviceBinding {
     return this.state.updateNickName ?? this.nickName;
   }
 
-  /** The dialog was left without a word: what was typed is no longer meant. */
-  keepName(): void {
-    Object.assign(this.state, { isShowUpdateName: false, updateNickName: undefined });
-  }
-
   async xiuGaiNickName(): Promise<void> {
     const { offeredName: nickName, state } = this;
     state.isShowUpdateName = false;
     const taken = await renameDevice(this.screen, this.device.businessId, nickName, this.plan.alerts?.rename);
-    if (taken) state.updateNickName = undefined;
+    state.refusedName = taken ? undefined : nickName;
   }
 
   async shanChuSheBei(): Promise<void> {

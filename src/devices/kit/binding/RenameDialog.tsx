@@ -17,7 +17,7 @@ export const RenameDialog = observer(({ binding }: { binding: DeviceBinding }) =
       title={t('SC1000188')}
       buttonAlone={t('SC1000139')}
       onConfirm={() => binding.xiuGaiNickName()}
-      onOutside={() => binding.keepName()}
+      onOutside={() => (state.isShowUpdateName = false)}
     >
       <Field
         autoFocus

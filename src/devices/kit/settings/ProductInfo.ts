@@ -112,10 +112,18 @@ export class ProductInfo {
     return !this.plan.quiet?.includes(request);
   }
 
+  /** The name that the screens above this page get: the typed one, but none that the back end has refused. */
+  get nickName(): string {
+    const { state, offeredName, nickName } = this.binding;
+    return offeredName === state.refusedName ? nickName : offeredName;
+  }
+
+  /** Follows every key in the rename dialog, and says when that is not the device's name. */
   nameRow(): ValueRow {
-    const { nickName: value, state } = this.binding;
+    const { offeredName: value, nickName, state } = this.binding;
+    const detail = value === nickName ? undefined : t('未保存');
     const onPress = () => void (state.isShowUpdateName = true);
-    return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), value, picture: 'edit', onPress };
+    return { kind: 'value', id: 'name', label: t('DIANYUAN产品名称'), detail, value, picture: 'edit', onPress };
   }
 
   /** The one firmware of the Wi-Fi module that forgets its network when it is replaced. */
@@ -151,7 +159,7 @@ export class ProductInfo {
   /** For a page that leaves this upgrade to the screen that is made for it. */
   openWifiUpgrade(): void {
     const { macAddress, guJianBanBen, guJianDownLoadUrl } = this.screen.params;
-    const { nickName } = this.binding;
+    const { nickName } = this;
     const { guJianVersion } = this.state;
     const params = { macAddress, nickName, guJianVersion, guJianBanBen, guJianDownLoadUrl };
     this.screen.place.navigate('WIFIFirmwareUpgradeScreen', params);

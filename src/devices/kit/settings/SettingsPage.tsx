@@ -75,7 +75,7 @@ const Rename = observer(({ binding }: { binding: DeviceBinding }) => (
     name={binding.offeredName}
     onChange={name => (binding.state.updateNickName = name)}
     onConfirm={() => void binding.xiuGaiNickName()}
-    onClose={() => binding.keepName()}
+    onClose={() => (binding.state.isShowUpdateName = false)}
   />
 ));
 

@@ -22,7 +22,7 @@ export function frequencyRow({ params, place }: Page, route: RouteName): ValueRo
 /** `more` is what the family's records need: a thermostat's `wenDuDanWei`. */
 export function recordsRow({ params, place, info }: Page, route: RouteName, more: object): ValueRow {
   const { macAddress, title } = params;
-  const open = () => place.navigate(route, { macAddress, ...more, nickName: info.binding.nickName, title });
+  const open = () => place.navigate(route, { macAddress, ...more, nickName: info.nickName, title });
   return linkRow('records', 'DIANYUAN云端记录', open);
 }
 
@@ -42,5 +42,5 @@ export const dataExportRow = (daoChuShuJu: () => void): ValueRow => ({
 });
 
 /** Only the owner has it. */
-export const shareRow = ({ info: { binding } }: Page): ValueRow | false =>
-  !binding.isShare && linkRow('share', 'SC100084', () => binding.openShares());
+export const shareRow = ({ info }: Page): ValueRow | false =>
+  !info.binding.isShare && linkRow('share', 'SC100084', () => info.binding.openShares(info.nickName));

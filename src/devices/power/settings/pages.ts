@@ -15,7 +15,7 @@ const labels = { model: 'DIANYUAN电源型号', firmware: 'DIANYUAN电源固件�
 const product: ProductPlan = { labels, codes: 'every', model: 'always' };
 
 const exporting = ({ info, params }: Page) =>
-  dataExportRow(() => void exportRows(info.binding.nickName, params.daoChuData ?? []));
+  dataExportRow(() => void exportRows(info.nickName, params.daoChuData ?? []));
 
 const log = (page: Page, more?: object) => operationLogRow(page, 'SheBeiCaoZuoJiDianQiRiZhiScreen', more);
 const logByAddress = (page: Page) => log(page, { addValue: page.params.addValue ?? null });
@@ -31,7 +31,7 @@ const firmwareOnOwnScreen = ({ info, params, place }: Page) =>
   info.firmwareRow(() => {
     const { chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi } = info.state;
     const { macAddress, chanPinXingHao } = params;
-    const { nickName } = info.binding;
+    const { nickName } = info;
     const handedOver = { macAddress, nickName, chanPinGuJianVersion, lastGuJianBanBen, chanPinXingHao, xiaZaiDiZhi };
     place.navigate('DianYuanFirmwareUpgradeScreen', handedOver);
   });

@@ -595,21 +595,25 @@ describe('the back end', () => {
     [{ successMsg: ['renamed'] }, '(a"b)', 'renamed', ['refSheBeiFenLei'], []],
     [{ success: false, errorMsg: ['Please login again'] }, 'Kiln', 'Please login again', ['refSheBeiFenLei'], []],
     [() => undefined, 'Kiln', undefined, [], ['TypeError: no answer']],
-  ])('a typed name travels on once the back end has taken it: %j', async (answer, name, toast, emitted, alerted) => {
-    backEnd.answers[rename] = answer;
-    const { screen, place, tap, line } = await open('thermostat');
-    tap('name');
-    const { binding } = screen.info;
-    binding.state.updateNickName = '(a"b)';
-    expect(line('name')).toBe('Product name=Kiln>');
-    void binding.xiuGaiNickName();
-    expect(binding.state.isShowUpdateName).toBe(false);
-    await settle();
-    expect(backEnd.asked.at(-1)?.text).toBe('{businessId:"b1",nickName:"(a\\"b)"}');
-    expect([toasted(), events, alerts.map(({ message }) => message)]).toEqual([toast, emitted, alerted]);
-    tap('records');
-    expect(place.opened).toMatchObject([[expect.any(String), { nickName: name, title: 'Kiln' }]]);
-  });
+  ])(
+    'a typed name stands in its row and travels on, unless the back end refuses it: %j',
+    async (answer, name, toast, emitted, alerted) => {
+      backEnd.answers[rename] = answer;
+      const { screen, place, tap, line } = await open('thermostat');
+      tap('name');
+      const { binding } = screen.info;
+      binding.state.updateNickName = '(a"b)';
+      expect([line('name'), screen.info.nickName]).toEqual(['Product nameNot saved=(a"b)>', '(a"b)']);
+      void binding.xiuGaiNickName();
+      expect(binding.state.isShowUpdateName).toBe(false);
+      await settle();
+      expect(backEnd.asked.at(-1)?.text).toBe('{businessId:"b1",nickName:"(a\\"b)"}');
+      expect([toasted(), events, alerts.map(({ message }) => message)]).toEqual([toast, emitted, alerted]);
+      expect(line('name')).toBe(`Product name${name === 'Kiln' ? 'Not saved' : ''}=(a"b)>`);
+      tap('records');
+      expect(place.opened).toMatchObject([[expect.any(String), { nickName: name, title: 'Kiln' }]]);
+    },
+  );
 
   test.each([
     [{ successMsg: ['gone'] }, 'gone', ['refWenDuParam', 'refSheBeiFenLei'], 1, []],
