@@ -4,6 +4,8 @@ export interface AppEvents {
   USER_LOGOUT: void;
   /** The broker is connected again: subscribe again. */
   mqttChongLian: void;
+  /** A cover of the screen with this key has ended without a word of its device: the screen's line asks how things stand. */
+  unanswered: string;
   /** A screen above has closed: the device screen below subscribes again. */
   refSheBeiZaiXian: void;
   /** The device list reloads. */

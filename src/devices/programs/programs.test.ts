@@ -553,6 +553,8 @@ describe('the action table', () => {
     expect(isCovered(table)).toBe(true);
     vi.advanceTimersByTime(1);
     expect([isCovered(table), toasted()]).toEqual([false, 'Operation timeout']);
+    // The row, or the answer, may have been lost on the way.
+    expect(steps()).toEqual([query('rAiList', [3]), '+PROWT 0']);
     reply('wListAction', 3, 2, 0);
     table.end();
     expect(steps()).toEqual([query('rAiTotal')]);

@@ -64,7 +64,7 @@ function WeatherClockView({ screen }: Props) {
       <Cover
         visible={link.busy.state.kaiGuanZheZhao || !state.init}
         text={t('SC100090')}
-        onBack={state.init ? () => link.busy.lower() : undefined}
+        onBack={state.init ? () => link.busy.giveUp() : undefined}
       />
     </View>
   );

@@ -1,5 +1,6 @@
 /** The cover over a device screen while a command is under way. */
 import { type Screen, watched } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 
 const limit = 10_000;
@@ -15,6 +16,7 @@ export interface BusyOptions {
 export class Busy {
   readonly state = watched({ kaiGuanZheZhao: false });
   private latest?: () => void;
+  private isInDoubt = false;
 
   constructor(
     private readonly screen: Screen,
@@ -23,10 +25,11 @@ export class Busy {
 
   /** Up until the device answers, the user goes back, or 10 seconds have gone. */
   caoZuoZhongEnable(): void {
-    this.state.kaiGuanZheZhao = true;
+    this.hold();
     this.latest = this.screen.later(limit, () => {
-      if (this.state.kaiGuanZheZhao && this.options.toast) this.screen.toast(t('SC1000168'));
-      this.answered();
+      if (!this.state.kaiGuanZheZhao) return this.answered();
+      if (this.options.toast) this.screen.toast(t('SC1000168'));
+      this.giveUp();
     });
   }
 
@@ -38,6 +41,8 @@ export class Busy {
 
   /** Up until the device answers or the user goes back, however long it takes. */
   hold(): void {
+    // What is asked after a silence is asked behind the user's back: a silent device would be waited for without end.
+    if (this.isInDoubt) return;
     this.state.kaiGuanZheZhao = true;
   }
 
@@ -48,5 +53,16 @@ export class Busy {
 
   lower(): void {
     this.state.kaiGuanZheZhao = false;
+  }
+
+  /**
+   * The cover goes without an answer. Either the device has missed the command or the app has missed the answer, so the
+   * screen's line asks the device how things stand.
+   */
+  giveUp(): void {
+    this.answered();
+    this.isInDoubt = true;
+    emit('unanswered', this.screen.place.key);
+    this.isInDoubt = false;
   }
 }

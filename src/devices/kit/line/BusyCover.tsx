@@ -35,7 +35,7 @@ export const Cover = ({ visible, text, onBack, tapLifts }: CoverProps) => (
 
 /** A `firm` cover goes only with the device's answer or the time-out. */
 export const BusyCover = observer(({ busy, firm }: { busy: Busy; firm?: boolean }) => (
-  <Cover visible={busy.state.kaiGuanZheZhao} text={t('SC100090')} onBack={firm ? undefined : () => busy.lower()} />
+  <Cover visible={busy.state.kaiGuanZheZhao} text={t('SC100090')} onBack={firm ? undefined : () => busy.giveUp()} />
 ));
 
 export const UpgradeCover = observer(({ upgrade }: { upgrade: UpgradeWait }) => (

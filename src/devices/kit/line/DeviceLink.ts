@@ -28,7 +28,7 @@ export interface LinkPlan {
 
 export class DeviceLink {
   private linked = false;
-  private readonly firstSteps: (() => void)[] = [];
+  private readonly firstReads: { read: () => void; isDone: boolean }[] = [];
 
   constructor(
     private readonly screen: Screen,
@@ -42,6 +42,7 @@ export class DeviceLink {
       mqttClient.release(this);
     });
     for (const event of this.plan.renewOn) this.screen.listen(event, () => this.connect());
+    this.screen.listen('unanswered', key => key === this.screen.place.key && this.askAnew());
     // A page that opens during an outage hears its device once that is over, whatever else renews it.
     this.screen.listen('mqttChongLian', () => this.linked || this.connect());
     this.connect();
@@ -55,13 +56,28 @@ export class DeviceLink {
   private setUp(): void {
     this.plan.connectQjMqtt();
     this.linked = true;
-    for (const act of this.firstSteps.splice(0)) act();
+    for (const first of this.firstReads) if (!first.isDone) this.read(first);
   }
 
-  /** A first read that is no part of the set-up: it goes out once, however long the outage at the opening lasts. */
-  whenLinked(act: () => void): void {
-    if (this.linked) act();
-    else this.firstSteps.push(act);
+  private read(first: (typeof this.firstReads)[number]): void {
+    first.isDone = true;
+    first.read();
+  }
+
+  /**
+   * A first read that is no part of the set-up: it goes out once, however long the outage at the opening lasts. A page that
+   * reads over another way is linked already.
+   */
+  whenLinked(read: () => void, isLinked = this.linked): void {
+    const first = { read, isDone: false };
+    this.firstReads.push(first);
+    if (isLinked) this.read(first);
+  }
+
+  /** All that the page has asked when it opened. */
+  private askAnew(): void {
+    for (const first of this.firstReads) first.isDone = false;
+    this.connect();
   }
 
   /**

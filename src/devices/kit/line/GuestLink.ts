@@ -124,8 +124,7 @@ export class GuestLink {
 
   /** A page's first read: at once, or when the outage is over. Like the next two it sends with `send`. */
   whenLinked(act: () => void): void {
-    if (this.connType === 1) this.broker.whenLinked(act);
-    else act();
+    this.broker.whenLinked(act, this.connType !== 1 || undefined);
   }
 
   command(act: () => void, again = act): void {

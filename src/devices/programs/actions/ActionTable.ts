@@ -126,10 +126,12 @@ export class ActionTable extends Screen<ProgramParams> {
 
   private listed([header, ...rows]: unknown[]): void {
     if (!is(at(header, 0), type)) return;
-    this.state.actions = rows
+    const stored = rows
       .map(row => [2, 3, 4].map(slot => numberOf(at(row, slot))))
       .filter(values => values.every(Number.isFinite))
       .map(values => this.actionOf(values, false));
+    // A row that the device has not taken may still be typed in, or sent once more.
+    this.state.actions = [...stored, ...this.actions.slice(stored.length).filter(({ isNew }) => isNew)];
     this.busy.answered();
   }
 
