@@ -3,12 +3,14 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { Screen } from '../../../navigation/Screen';
 import { showEarly } from '../../../shell/links/early';
 import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
+import { Busy } from './Busy';
 import { DeviceLink, type LinkPlan } from './DeviceLink';
 
 class Page extends Screen {}
+let opened = 0;
 function open(plan: Partial<LinkPlan> = {}) {
   const broker = testBroker();
-  const page = new Page(testPlace());
+  const page = new Page({ ...testPlace(), key: `page ${++opened}` });
   const link = new DeviceLink(page, { connectQjMqtt() {}, reports: {}, renewOn: [], ...plan });
   page.begin();
   link.open();
@@ -77,4 +79,28 @@ test.each([
   expect(state).toEqual({ output: 'out', lamp: 'off' });
   await vi.advanceTimersByTimeAsync(0);
   expect(state.output).toBe(expected);
+});
+
+test.each([
+  ['runs out', () => vi.advanceTimersByTime(10_000)],
+  ['is taken away', (busy: Busy) => busy.giveUp()],
+])('a cover that %s without an answer has the page ask once more what it asked first, and covers nothing', (_, end) => {
+  vi.useFakeTimers();
+  const asked: string[] = [];
+  const ask = (what: string) => {
+    busy.caoZuoZhongEnable();
+    asked.push(what);
+  };
+  const { page, link } = open({ connectQjMqtt: () => asked.push('set-up') });
+  const other = open({ connectQjMqtt: () => asked.push('another page') });
+  const busy = new Busy(page);
+  link.whenLinked(() => ask('first read'));
+  busy.answered();
+  asked.length = 0;
+  busy.caoZuoZhongEnable();
+  end(busy);
+  expect([asked, busy.state.kaiGuanZheZhao]).toEqual([['set-up', 'first read'], false]);
+  vi.advanceTimersByTime(60_000);
+  expect(asked).toHaveLength(2);
+  other.page.end();
 });
