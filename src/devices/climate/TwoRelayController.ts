@@ -120,7 +120,10 @@ export class IndexWenShiDu01 extends ClimateController {
       [`${this.mac}/returnversion`]: ({ version }) =>
         (this.state.guJianVersion = textOf(version) ?? this.state.guJianVersion),
       [`${this.mac}/returnrhtempmodel`]: ({ model }) => model !== undefined && (this.state.isZiDong = model === 'Z'),
-      [`${this.mac}/returntempunit`]: this.answer('unit', unit => this.unitReported(unit === 'C' ? 'C' : 'F')),
+      [`${this.mac}/returntempunit`]: this.answer('unit', unit => {
+        this.unitIsTold();
+        this.unitReported(unit === 'C' ? 'C' : 'F');
+      }),
       [`${this.mac}/returnrhtemp`]: this.answer('param', param => this.readingsReported(param)),
       [`${this.mac}/returnstartendtemp`]: this.answer('param', param => this.rangeReported(this.temperature, param)),
       [`${this.mac}/returnstartendrh`]: this.answer('param', param => this.rangeReported(this.humidity, param)),
@@ -220,7 +223,12 @@ export class IndexWenShiDu01 extends ClimateController {
     this.link.publish(this.mac + verb, `{"method":"${method}","MAC":"${this.mac}","commandContent":${content}}`);
   }
 
+  /** Any reading lowers the cover, but none has the unit: whether the controller took it is asked when it says nothing. */
+  private unitIsTold = (): void => undefined;
+
   chooseUnit(unit: Unit) {
+    this.unitIsTold();
+    this.unitIsTold = this.later(10_000, () => this.tell('/findtempunit', 'findTempUnit', '""'));
     const before = this.state.unit;
     this.showIn(unit);
     this.busy.caoZuoZhongEnable();
