@@ -28,7 +28,7 @@ export interface LinkPlan {
 
 export class DeviceLink {
   private linked = false;
-  private readonly firstReads: { read: () => void; isDone: boolean }[] = [];
+  private readonly firstReads: { ask: () => void; isDone: boolean }[] = [];
 
   constructor(
     private readonly screen: Screen,
@@ -61,15 +61,15 @@ export class DeviceLink {
 
   private read(first: (typeof this.firstReads)[number]): void {
     first.isDone = true;
-    first.read();
+    first.ask();
   }
 
   /**
    * A first read that is no part of the set-up: it goes out once, however long the outage at the opening lasts. A page that
    * reads over another way is linked already.
    */
-  whenLinked(read: () => void, isLinked = this.linked): void {
-    const first = { read, isDone: false };
+  whenLinked(ask: () => void, isLinked = this.linked): void {
+    const first = { ask, isDone: false };
     this.firstReads.push(first);
     if (isLinked) this.read(first);
   }
