@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
 
 import { keyboard, keyboardStays } from '../platform/input/keyboard';
+import { Reach } from '../platform/input/Reach';
 
 export interface TouchProps {
   onPress?: () => void;
@@ -51,6 +52,7 @@ export const Touch = ({
   disabled,
   keepsKeyboard,
   onPress,
+  children,
   ...rest
 }: TouchProps) => (
   <Pressable
@@ -65,5 +67,8 @@ export const Touch = ({
     style={({ pressed }) => [style, { opacity: disabled ? 0.45 : pressed ? 0.6 : 1 }]}
     {...(keepsKeyboard ? { ...keyboardStays, onPress } : afterTyping(onPress))}
     {...rest}
-  />
+  >
+    <Reach by={reach} />
+    {children}
+  </Pressable>
 );

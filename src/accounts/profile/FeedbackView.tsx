@@ -21,8 +21,9 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
   const { state } = screen;
   const order = useFieldOrder(1, () => void screen.commit());
   const adWidth = useColumn().width - 2 * gutter;
+  const submit = <Button text={t('ZAIXIANLIUYAN提交')} onPress={() => void screen.commit()} testID="submit" />;
   return (
-    <Page>
+    <Page fixed={screen.hasAd ? null : submit}>
       <Card>
         <Field
           inCard
@@ -42,16 +43,18 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
           style={[styles.message, !state.yiJian && hintText]}
         />
       </Card>
-      <Button text={t('ZAIXIANLIUYAN提交')} onPress={() => void screen.commit()} testID="submit" />
       {screen.hasAd ? (
-        <OrvikFeed
-          codeId={AdPlacementConfig.FEED_ID}
-          adWidth={adWidth}
-          adHeight={adHeight}
-          adNum={1}
-          onFeedError={screen.onFeedError}
-          style={[styles.ad, { width: adWidth }]}
-        />
+        <>
+          {submit}
+          <OrvikFeed
+            codeId={AdPlacementConfig.FEED_ID}
+            adWidth={adWidth}
+            adHeight={adHeight}
+            adNum={1}
+            onFeedError={screen.onFeedError}
+            style={[styles.ad, { width: adWidth }]}
+          />
+        </>
       ) : null}
       <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
     </Page>

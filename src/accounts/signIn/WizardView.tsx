@@ -1,5 +1,6 @@
 /** Draws registration and password recovery, one step at a time. */
 import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
@@ -25,35 +26,51 @@ interface StepProps {
 }
 
 const WizardView = ({ screen }: StepProps) => {
-  const { state, kind } = screen;
+  const { state } = screen;
   const Step = state.step === 1 ? CountryStep : state.step === 2 ? AccountStep : PasswordStep;
   return (
-    <Page>
-      {state.step < 3 ? <PageHead picture={kind.picture} title={t(kind.title)} /> : null}
+    <>
       <Step screen={screen} />
-      {kind.toLogin && state.step < 3 ? (
-        <TextLink text={t(kind.toLogin)} onPress={() => screen.place.close()} style={styles.middle} />
-      ) : null}
       <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
-    </Page>
+    </>
   );
 };
 
-const CountryStep = ({ screen: { state, kind } }: StepProps) => (
-  <>
+interface StepPageProps extends StepProps {
+  button: string;
+  onPress: () => void;
+  children: ReactNode;
+}
+
+/** One of the steps that lead to the last one. */
+const EarlyStep = ({ screen: { kind, place }, button, onPress, children }: StepPageProps) => (
+  <Page
+    fixed={
+      <>
+        <Button text={button} onPress={onPress} />
+        {kind.toLogin ? <TextLink text={t(kind.toLogin)} onPress={() => place.close()} style={styles.middle} /> : null}
+      </>
+    }
+  >
+    <PageHead picture={kind.picture} title={t(kind.title)} />
+    {children}
+  </Page>
+);
+
+const CountryStep = ({ screen }: StepProps) => (
+  <EarlyStep screen={screen} button={t('ZHUCE下一步')} onPress={() => (screen.state.step = 2)}>
     <Card>
-      <CountryRow last state={state} />
+      <CountryRow last state={screen.state} />
     </Card>
-    {kind.countryHint ? <Text style={styles.hint}>{t(kind.countryHint)}</Text> : null}
-    <Button text={t('ZHUCE下一步')} onPress={() => (state.step = 2)} />
-  </>
+    {screen.kind.countryHint ? <Text style={styles.hint}>{t(screen.kind.countryHint)}</Text> : null}
+  </EarlyStep>
 );
 
 const AccountStep = observer(({ screen }: StepProps) => {
   const { state } = screen;
   const isNumber = state.textQuHaoInputValue === numberCode;
   return (
-    <>
+    <EarlyStep screen={screen} button={t('S0000032')} onPress={() => void screen.sendFirstCode()}>
       <Card>
         <AccountField
           autoFocus
@@ -68,8 +85,7 @@ const AccountStep = observer(({ screen }: StepProps) => {
           onSubmitEditing={() => void screen.sendFirstCode()}
         />
       </Card>
-      <Button text={t('S0000032')} onPress={() => void screen.sendFirstCode()} />
-    </>
+    </EarlyStep>
   );
 });
 
@@ -79,7 +95,7 @@ const PasswordStep = observer(({ screen }: StepProps) => {
   const urgent = !code.state.sendMsg && !state.msgCode;
   const dialCode = state.textQuHaoInputValue;
   return (
-    <>
+    <Page fixed={<Button text={t(kind.submitText)} onPress={() => void screen.submit()} />}>
       <View style={styles.sent}>
         <Text style={styles.middle}>{t('ZHUCE验证码发送')}</Text>
         <Text style={styles.account}>{dialCode === numberCode ? `${dialCode} ${screen.account}` : screen.account}</Text>
@@ -121,8 +137,7 @@ const PasswordStep = observer(({ screen }: StepProps) => {
           {...order(2)}
         />
       </Card>
-      <Button text={t(kind.submitText)} onPress={() => void screen.submit()} />
-    </>
+    </Page>
   );
 });
 

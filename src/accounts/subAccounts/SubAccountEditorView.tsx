@@ -19,8 +19,9 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
   const { ziZhangHao, isCreate, zhuZhangHaoFenZu } = screen.state;
   const submit = useOnce(() => screen.submit()).press;
   const order = useFieldOrder(isCreate ? 2 : 1, submit);
+  const button = <Button text={t('WODE子账号管理提交')} onPress={submit} testID="submit" />;
   return (
-    <Page>
+    <Page fixed={isCreate ? button : null}>
       <Card title={t('WODE子账号管理子账号信息')}>
         <Line
           label={t('WODE子账号管理名称')}
@@ -57,7 +58,7 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
           {...order(isCreate ? 2 : 1)}
         />
       </Card>
-      <Button text={t('WODE子账号管理提交')} onPress={submit} testID="submit" />
+      {isCreate ? null : button}
       {isCreate ? null : (
         <Card title={t('WODE子账号管理授权分组')}>
           {zhuZhangHaoFenZu.map(({ businessId, name, isFenPei }, n) => (

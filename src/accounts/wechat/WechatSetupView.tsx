@@ -94,7 +94,7 @@ interface HeadProps {
 }
 const Head = ({ picture, title, note, green, children }: HeadProps) => (
   <View style={styles.head}>
-    <View style={[styles.tile, green && { backgroundColor: wechatGreen }]}>
+    <View style={[styles.tile, green && { backgroundColor: colors.good }]}>
       <Picture name={picture} size={24} color={green ? colors.card : colors.accent} />
     </View>
     <View style={styles.headText}>
@@ -167,8 +167,6 @@ const Linked = () => (
 
 export default asScreen(WechatSetup, WechatSetupView);
 
-/** WeChat's own green marks what leads there. */
-const wechatGreen = '#1f9d55';
 const styles = StyleSheet.create({
   stepper: { flexDirection: 'row', alignItems: 'flex-start', justifyContent: 'center', paddingTop: 8 },
   step: { width: 120, alignItems: 'center', gap: 8 },
@@ -200,7 +198,7 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   title: { fontSize: font.text, lineHeight: 22, fontWeight: '600' },
   note: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
-  wechat: { backgroundColor: wechatGreen },
+  wechat: { backgroundColor: colors.good },
   shut: { backgroundColor: colors.quiet },
   item: { flexDirection: 'row', gap: 12 },
   rail: { width: 24, alignItems: 'center' },

@@ -45,7 +45,17 @@ function Tile({ product, chosen, onPress }: { product: ServiceProduct; chosen: b
 const PurchaseView = ({ screen }: { screen: Purchase }) => {
   const { state } = screen;
   return (
-    <Page>
+    <Page
+      fixed={
+        state.zhiFuFangShi === 'wechat' ? (
+          <Button
+            text={t(state.jiXuGouMai ? 'GOUMAIINDEX继续购买' : 'GOUMAIINDEX提交订单')}
+            tone={state.jiXuGouMai ? 'quiet' : 'main'}
+            onPress={() => void screen.submit()}
+          />
+        ) : null
+      }
+    >
       <Card>
         <CardHead title={t(screen.kind.heading)} />
         <View role="radiogroup" aria-label={t(screen.kind.heading)} style={styles.tiles}>
@@ -79,13 +89,6 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
           </Text>
         ) : null}
       </Card>
-      {state.zhiFuFangShi === 'wechat' ? (
-        <Button
-          text={t(state.jiXuGouMai ? 'GOUMAIINDEX继续购买' : 'GOUMAIINDEX提交订单')}
-          tone={state.jiXuGouMai ? 'quiet' : 'main'}
-          onPress={() => void screen.submit()}
-        />
-      ) : null}
     </Page>
   );
 };

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
-import { Empty } from '../../widgets/Empty';
+import { Instruction } from '../../widgets/Instruction';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius } from '../../widgets/theme';
@@ -50,9 +50,7 @@ function GuideView({ screen }: { screen: Guide }) {
           </View>
         </Card>
       ) : (
-        <Card>
-          <Empty picture="bluetooth" lines={[t(text)]} />
-        </Card>
+        <Instruction picture="bluetooth" text={t(text)} />
       )}
     </Page>
   );
@@ -65,8 +63,8 @@ export const BluetoothIntro = asScreen(Guide, GuideView, guidePages.bluetooth);
 
 const styles = StyleSheet.create({
   card: { paddingVertical: 20, gap: 10 },
-  heading: { fontSize: font.text, lineHeight: 22, fontWeight: '600', textAlign: 'center' },
-  step: { fontSize: font.small, lineHeight: 20, textAlign: 'center', color: colors.quiet },
+  heading: { fontSize: font.title, lineHeight: 26, fontWeight: '600', textAlign: 'center' },
+  step: { lineHeight: 24, textAlign: 'center' },
   pair: { flexDirection: 'row', gap: 12, marginTop: 8 },
   half: { flex: 1, alignItems: 'center', justifyContent: 'space-between', gap: 12 },
   caption: { fontSize: font.small, lineHeight: 19, textAlign: 'center' },
@@ -74,5 +72,5 @@ const styles = StyleSheet.create({
   check: { paddingVertical: 12, textAlign: 'center' },
   tick: { justifyContent: 'center', borderWidth: 3, borderRadius: radius.field, borderColor: 'transparent' },
   pulsing: { borderColor: colors.bad },
-  waiting: { backgroundColor: colors.faint },
+  waiting: { backgroundColor: colors.quiet },
 });

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Animated, Easing, Pressable, StyleSheet } from 'react-native';
 
 import { nativeDriver } from '../../platform/display/animation';
+import { Reach } from '../../platform/input/Reach';
 import { colors } from '../theme';
 import { afterTyping } from '../Touch';
 
@@ -17,6 +18,7 @@ export interface SwitchProps {
 const trackWidth = 48;
 const trackHeight = 28;
 const inset = 3;
+const reach = 8;
 
 export function Switch({ on: told, label, onPress, testID }: SwitchProps) {
   const on = told === true;
@@ -46,7 +48,7 @@ export function Switch({ on: told, label, onPress, testID }: SwitchProps) {
       aria-checked={on}
       disabled={isUnknown}
       aria-disabled={isUnknown || undefined}
-      hitSlop={8}
+      hitSlop={reach}
       style={({ pressed }) => [
         styles.track,
         { width: trackWidth, height: trackHeight, backgroundColor: on ? colors.accent : colors.faint },
@@ -54,6 +56,7 @@ export function Switch({ on: told, label, onPress, testID }: SwitchProps) {
         isUnknown && styles.unknown,
       ]}
     >
+      <Reach by={reach} />
       <Animated.View style={[styles.thumb, { width: thumb, height: thumb, transform: [{ translateX }] }]} />
     </Pressable>
   );

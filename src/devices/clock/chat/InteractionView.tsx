@@ -8,6 +8,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Empty } from '../../../widgets/Empty';
+import { Instruction } from '../../../widgets/Instruction';
 import { Field } from '../../../widgets/entry/Field';
 import { Card, Page } from '../../../widgets/Page';
 import type { PictureName } from '../../../widgets/Picture';
@@ -25,8 +26,8 @@ const Apply = observer(({ screen }: Props) => {
   const byNumber = state.textQuHaoInputValue === '+86';
   const apply = useOnce(() => screen.apply()).press;
   return (
-    <Page>
-      <Empty picture="users" lines={[t('WEATHER未匹配提示')]} />
+    <Page fixed={<Button text={t('SW100020')} onPress={apply} />}>
+      <Instruction picture="users" text={t('WEATHER未匹配提示')} />
       <Card>
         <CountryRow state={state} />
         <Field
@@ -40,7 +41,6 @@ const Apply = observer(({ screen }: Props) => {
           onSubmitEditing={apply}
         />
       </Card>
-      <Button text={t('SW100020')} onPress={apply} />
     </Page>
   );
 });
@@ -48,11 +48,10 @@ const Apply = observer(({ screen }: Props) => {
 /** A view that only says how things stand with the other account. */
 const notice = (picture: PictureName, words: (account: string) => string, withdrawn: boolean) =>
   observer(({ screen }: Props) => (
-    <Page>
+    <Page fixed={withdrawn ? <Button text={t('SC10009')} tone="quiet" onPress={() => screen.cancel()} /> : null}>
       <Card style={styles.notice}>
         <Empty picture={picture} lines={[words(screen.state.linkData.userPhone ?? '')]} />
       </Card>
-      {withdrawn ? <Button text={t('SC10009')} tone="quiet" onPress={() => screen.cancel()} /> : null}
     </Page>
   ));
 

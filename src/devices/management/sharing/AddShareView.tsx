@@ -1,5 +1,5 @@
 /** Draws the form that shares a device. */
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { CountryRow } from '../../../accounts/forms/CountryRow';
 import { asScreen } from '../../../navigation/asScreen';
@@ -18,7 +18,7 @@ const AddShareView = ({ screen }: { screen: AddShare }) => {
   const hint = t(isNumber ? 'S0000026' : 'SC1000204');
   const submit = useOnce(() => screen.xinZengFenXiangRen()).press;
   return (
-    <Page>
+    <Page fixed={<Button text={t('SW100020')} onPress={submit} />}>
       <Text style={styles.device}>
         {t('FENXIANG分享设备')}: <Text style={styles.name}>{screen.params.nickName}</Text>
       </Text>
@@ -38,9 +38,6 @@ const AddShareView = ({ screen }: { screen: AddShare }) => {
         onSubmitEditing={submit}
         before={<Picture name={isNumber ? 'phone' : 'email'} size={20} color={colors.quiet} />}
       />
-      <View style={styles.button}>
-        <Button text={t('SW100020')} onPress={submit} />
-      </View>
     </Page>
   );
 };
@@ -50,5 +47,4 @@ export default asScreen(AddShare, AddShareView);
 const styles = StyleSheet.create({
   device: { fontSize: font.text, lineHeight: 22, color: colors.quiet, marginHorizontal: 4 },
   name: { fontSize: font.text, fontWeight: '600', color: colors.accentDeep },
-  button: { marginTop: 8 },
 });

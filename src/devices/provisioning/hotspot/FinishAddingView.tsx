@@ -2,15 +2,13 @@
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { Empty } from '../../../widgets/Empty';
-import { Card, Page } from '../../../widgets/Page';
+import { Instruction } from '../../../widgets/Instruction';
+import { Page } from '../../../widgets/Page';
 import { FinishAdding } from './FinishAdding';
 
 const FinishAddingView = ({ screen }: { screen: FinishAdding }) => (
   <Page fixed={<Button text={t('SC1000186')} onPress={() => screen.saveSheBei()} />}>
-    <Card>
-      <Empty picture="wifi" lines={[t('SC1000183')]} />
-    </Card>
+    <Instruction picture="wifi" text={t('SC1000183')} />
   </Page>
 );
 

@@ -152,6 +152,6 @@ const styles = StyleSheet.create({
   explanation: { paddingVertical: 14, gap: 6 },
   heading: { fontSize: font.text, fontWeight: '600' },
   fieldsHeading: { marginLeft: 4, marginBottom: -6 },
-  words: { fontSize: font.small, lineHeight: 19, color: colors.quiet },
+  words: { lineHeight: 23 },
   light: { alignItems: 'center' },
 });

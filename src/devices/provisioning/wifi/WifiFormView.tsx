@@ -16,7 +16,7 @@ import { type WifiForm, WifiFormOverBluetooth, WifiFormOverWifi } from './WifiFo
 function WifiFormView({ screen }: { screen: WifiForm }) {
   const { state } = screen;
   return (
-    <Page>
+    <Page fixed={state.isKeyBoardShow ? null : <Button text={t('SC1000131')} onPress={() => screen.next()} />}>
       <Card style={styles.head}>
         <Text role="heading" style={styles.heading}>
           {t('WODESHEBEI请将设备进入配网状态')}
@@ -50,7 +50,6 @@ function WifiFormView({ screen }: { screen: WifiForm }) {
         onChangeText={text => (state.wifiPassword = text)}
       />
       <Tick on={state.isJiZhuMiMa} text={t('SC1000217')} onPress={() => (state.isJiZhuMiMa = !state.isJiZhuMiMa)} />
-      {state.isKeyBoardShow ? null : <Button text={t('SC1000131')} onPress={() => screen.next()} />}
       <Cover visible={state.isLoading} text={`${t('正在验证wifi网络')}...`} onBack={() => (state.isLoading = false)} />
     </Page>
   );
@@ -73,7 +72,7 @@ const Band = ({ works, text }: { works?: boolean; text: string }) => (
 const styles = StyleSheet.create({
   head: { paddingVertical: 20, gap: 8 },
   heading: { fontSize: font.title, lineHeight: 25, fontWeight: '600', textAlign: 'center' },
-  line: { fontSize: font.small, lineHeight: 20, textAlign: 'center', color: colors.quiet },
+  line: { lineHeight: 22, textAlign: 'center' },
   router: { alignItems: 'center', marginVertical: 4 },
   bands: { flexDirection: 'row', justifyContent: 'center', gap: 12 },
   band: { height: 30, flexDirection: 'row', alignItems: 'center', paddingHorizontal: 12, borderRadius: 15 },

@@ -1,0 +1,22 @@
+/** What to do now, as a text to read, below a picture of what it is about. */
+import { StyleSheet, View } from 'react-native';
+
+import { Card } from './Page';
+import { Picture, type PictureName } from './Picture';
+import { Text } from './Text';
+import { colors } from './theme';
+
+export const Instruction = ({ picture, text }: { picture: PictureName; text: string }) => (
+  <Card style={styles.card}>
+    <View aria-hidden style={styles.disc}>
+      <Picture name={picture} size={40} color={colors.accentDeep} />
+    </View>
+    <Text style={styles.text}>{text}</Text>
+  </Card>
+);
+
+const styles = StyleSheet.create({
+  card: { alignItems: 'center', gap: 20, paddingTop: 28, paddingBottom: 24 },
+  disc: { padding: 20, borderRadius: 40, backgroundColor: colors.accentSoft },
+  text: { alignSelf: 'stretch', lineHeight: 25 },
+});
