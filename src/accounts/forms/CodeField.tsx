@@ -41,7 +41,7 @@ const CodeButton = observer(({ code, onPress }: { code: VerificationCode; onPres
 
 const styles = StyleSheet.create({
   // As wide as its longest text, so that nothing moves while it counts.
-  button: { width: 118, minHeight: 44, justifyContent: 'center', alignItems: 'flex-end' },
+  button: { width: 140, minHeight: 44, justifyContent: 'center', alignItems: 'flex-end' },
   text: { color: colors.accentDeep, fontSize: font.small, lineHeight: 17, fontWeight: '600', textAlign: 'right' },
   counting: { color: colors.quiet, fontWeight: '400' },
 });

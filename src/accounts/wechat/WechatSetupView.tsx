@@ -31,7 +31,7 @@ const WechatSetupView = ({ screen }: { screen: WechatSetup }) => {
         </Text>
       </View>
       <BindCard screen={screen} state={bound ? BIND_BOUND : BIND_UNBOUND} />
-      <Card style={[styles.card, !bound && styles.dim]}>
+      <Card style={styles.card}>
         {linked ? <Linked /> : <Follow bound={bound} onPress={() => void screen.handleFollow()} />}
       </Card>
     </Page>
@@ -183,7 +183,6 @@ const styles = StyleSheet.create({
   tipText: { flex: 1, fontSize: font.small, lineHeight: 20 },
   bold: { fontSize: font.small, fontWeight: '700' },
   card: { paddingVertical: 16, gap: 16 },
-  dim: { opacity: 0.5 },
   head: { flexDirection: 'row', gap: 12 },
   tile: {
     width: 44,

@@ -67,7 +67,7 @@ const CityRow = memo(({ city, recent, screen }: { city: City; recent: boolean; s
 export default asScreen(Location, LocationView);
 
 const styles = StyleSheet.create({
-  page: { flex: 1, backgroundColor: colors.card },
+  page: { flex: 1, backgroundColor: colors.page },
   fill: { flex: 1 },
   search: {
     flexDirection: 'row',

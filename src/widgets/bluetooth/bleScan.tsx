@@ -9,7 +9,7 @@ import { BluetoothIcon, readRssi, rssiLevel, SignalIcon } from './BleIcons';
 import { nameGap, nameHeight, radarLayout, type ScanDevice, spotSize } from './radarLayout';
 import { useColumn } from '../column';
 import { Text } from '../Text';
-import { colors, font, gutter } from '../theme';
+import { colors, font, space } from '../theme';
 
 const { accent } = colors;
 /** The radar is drawn in this size, and shrinks on a narrow phone. */
@@ -37,7 +37,7 @@ export function RadarScan({
   emptyText = '',
   onPressDevice,
 }: RadarScanProps) {
-  const side = Math.min(useColumn().width - 2 * gutter, drawn);
+  const side = Math.min(useColumn().width - 2 * space, drawn);
   const { labelWidth, spots } = radarLayout(devices, side);
   const disc = [styles.disc, { width: side, height: side }];
   return (
@@ -222,7 +222,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     pointerEvents: 'none',
   },
-  spot: { position: 'absolute', marginTop: -spotSize / 2, alignItems: 'center' },
+  // Circle and name together are centred on the place, so that no name leaves the disc.
+  spot: { position: 'absolute', marginTop: -(spotSize + nameGap + nameHeight) / 2, alignItems: 'center' },
   target: { alignItems: 'center', gap: nameGap },
   circle: {
     width: spotSize,

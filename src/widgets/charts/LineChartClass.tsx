@@ -163,9 +163,13 @@ function Average({ layout: { average, plotRight } }: { layout: LineLayout }) {
   return (
     <>
       <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.text} strokeDasharray={dashes} />
-      <Words x={x} y={top + 12} fontSize={font.small} fill={colors.text}>
-        {text}
-      </Words>
+      {/* A phone can't paint the outline of a word below its fill. */}
+      {[{ stroke: colors.card, strokeWidth: 4, strokeLinejoin: 'round' as const }, {}].map((outline, n) => (
+        // oxlint-disable-next-line react/no-array-index-key -- the two never change places
+        <Words key={n} x={x} y={top + 12} fontSize={font.small} fill={colors.text} {...outline}>
+          {text}
+        </Words>
+      ))}
     </>
   );
 }

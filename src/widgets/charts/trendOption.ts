@@ -43,7 +43,7 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
       type: 'category',
       data: [...labels],
       boundaryGap: false,
-      axisLabel: { ...axisLabel, ...timeLabels(labels.length) },
+      axisLabel: { ...axisLabel, ...timeLabels(labels.length), show: extremes !== undefined },
       axisLine: { onZero: false, lineStyle: { color: colors.faint, width: 0.5 } },
       axisTick: { show: true, length: 5 },
     },
@@ -52,7 +52,14 @@ export function trendOption({ labels, values }: Series, { mean, pieces, bounds }
       min,
       max,
       splitNumber: 4,
-      axisLabel: { ...axisLabel, hideOverlap: true },
+      // The ends are no round numbers, and would crowd the ones beside them.
+      axisLabel: {
+        ...axisLabel,
+        hideOverlap: true,
+        showMinLabel: false,
+        showMaxLabel: false,
+        show: extremes !== undefined,
+      },
       splitLine: { lineStyle: { color: colors.line } },
     },
     ...(pieces && {

@@ -18,7 +18,7 @@ export interface SheetProps {
   onClose: () => void;
   /** Puts a tick at the right of the title, and the close control at its left. */
   onConfirm?: () => void;
-  /** The same with another button in the tick's place. */
+  /** Puts a button at the left of the title. */
   action?: { label: string; icon: ReactNode; onPress: () => void };
   /** What may grow long brings its own scrolling. */
   children: ReactNode;
@@ -50,11 +50,15 @@ function Rising({ title, onClose, onConfirm, action, children }: Omit<SheetProps
           {title}
         </Text>
         {children}
-        <View style={[styles.corner, button ? styles.left : styles.right]}>
+        <View style={[styles.corner, onConfirm ? styles.left : styles.right]}>
           <CloseControl onPress={onClose} testID="sheet-close" />
         </View>
         {button ? (
-          <Touch label={button.label} onPress={button.onPress} style={[styles.corner, styles.right]}>
+          <Touch
+            label={button.label}
+            onPress={button.onPress}
+            style={[styles.corner, onConfirm ? styles.right : styles.left]}
+          >
             {button.icon}
           </Touch>
         ) : null}

@@ -26,6 +26,7 @@ function AlarmEditorView({ screen }: { screen: AlarmEditor }) {
           label={t('WEATHER标签')}
           value={
             <TextInput
+              selectTextOnFocus
               aria-label={t('WEATHER标签')}
               placeholder={t('SHOUSHI闹钟')}
               value={labelOf(alarm)}

@@ -9,10 +9,10 @@ import { type Column, TableHead, TableRow } from '../lists/Table';
 import type { Order } from './orders';
 
 const columns: Column[] = [
-  { width: 68, align: 'left' },
+  { width: 76, align: 'left' },
   { flex: 1, align: 'left' },
-  { width: 46, align: 'right' },
-  { width: 74, align: 'right' },
+  { width: 50, align: 'right' },
+  { width: 78, align: 'right' },
 ];
 
 const stateOf = ({ paid }: Order) => t(paid ? 'ALISLSINDEX已完成' : 'ALISLSINDEX未付款');
@@ -64,7 +64,7 @@ export const twoLineOrder = (order: Order) => (
 );
 
 const styles = StyleSheet.create({
-  small: { fontSize: font.tiny },
+  small: { fontSize: font.small, fontVariant: ['tabular-nums'] },
   state: { flexDirection: 'row', alignItems: 'center', gap: 3 },
   dot: { width: 6, height: 6, borderRadius: 3 },
   row: {

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import type { Screen } from '../../../navigation/Screen';
 import { Pulse } from '../../../platform/display/Pulse';
 import { t } from '../../../shell/i18n';
-import { Card } from '../../../widgets/Page';
+import { Card, Row } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
@@ -72,7 +72,14 @@ export const logTile = ({ place, params }: Screen<DeviceParams>): Tile => ({
     }),
 });
 
-export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: number }) => (
+/** A lone tile would be lost in its grid. */
+const TileRow = ({ picture, label, detail, badge, onPress }: Tile) => (
+  <Card>
+    <Row last tile {...{ picture, label, detail, onPress }} value={badge || undefined} />
+  </Card>
+);
+
+const Grid = ({ tiles, columns }: { tiles: Tile[]; columns: number }) => (
   <Card style={styles.grid}>
     {tiles.map(({ picture, label, detail, about, badge, on, onPress }) => (
       <Touch
@@ -104,6 +111,9 @@ export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: numb
     ))}
   </Card>
 );
+
+export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: number }) =>
+  tiles.length === 1 && tiles[0]!.on === undefined ? <TileRow {...tiles[0]!} /> : <Grid {...{ tiles, columns }} />;
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 4, paddingVertical: 8 },

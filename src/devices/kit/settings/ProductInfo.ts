@@ -153,7 +153,7 @@ export class ProductInfo {
 
   ipRow(): ValueRow {
     const { realIp, remoteIP } = this.screen.params;
-    return { kind: 'value', id: 'ip', label: t('IP地址'), value: realIp || remoteIP || '' };
+    return { kind: 'value', id: 'ip', label: t('IP地址'), value: realIp || remoteIP || '--' };
   }
 
   /** For a page that leaves this upgrade to the screen that is made for it. */

@@ -10,35 +10,39 @@ interface Point {
   wd: number | undefined;
 }
 
-const axis = {
-  axisLabel: { show: true, color: colors.quiet, fontSize: font.axis },
+/** Without a value there is nothing to label. */
+const axisWith = (show: boolean) => ({
+  axisLabel: { show, color: colors.quiet, fontSize: font.axis },
   axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
-};
-
-const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOption => ({
-  animation: false,
-  backgroundColor: colors.card,
-  grid: { left: 30, top: 10, right: 20, bottom: 30 },
-  xAxis: {
-    ...axis,
-    type: 'category',
-    axisLabel: { ...axis.axisLabel, ...timeLabels(points.length) },
-    boundaryGap: false,
-    splitLine: { show: false },
-    data: points.map(({ label }) => label),
-  },
-  yAxis: {
-    ...axis,
-    type: 'value',
-    // From 0 on, a room's day would be a flat line.
-    scale: true,
-    boundaryGap: ['0', '0.3'],
-    splitNumber: 3,
-    splitLine: { show: true, lineStyle: { color: colors.line } },
-  },
-  series: [{ type: 'line', smooth: true, data: points.map(({ wd }) => wd ?? null), ...series }],
 });
+
+const lineChart = (points: readonly Point[], series: LineSeriesOption): ChartOption => {
+  const axis = axisWith(points.some(({ wd }) => wd !== undefined));
+  return {
+    animation: false,
+    backgroundColor: colors.card,
+    grid: { left: 30, top: 10, right: 20, bottom: 30 },
+    xAxis: {
+      ...axis,
+      type: 'category',
+      axisLabel: { ...axis.axisLabel, ...timeLabels(points.length) },
+      boundaryGap: false,
+      splitLine: { show: false },
+      data: points.map(({ label }) => label),
+    },
+    yAxis: {
+      ...axis,
+      type: 'value',
+      // From 0 on, a room's day would be a flat line.
+      scale: true,
+      boundaryGap: ['0', '0.3'],
+      splitNumber: 3,
+      splitLine: { show: true, lineStyle: { color: colors.line } },
+    },
+    series: [{ type: 'line', smooth: true, data: points.map(({ wd }) => wd ?? null), ...series }],
+  };
+};
 
 export const listCurve = (points: readonly Point[]): ChartOption => ({
   ...lineChart(points, { symbol: 'none', lineStyle: { width: 1, color: colors.accent } }),

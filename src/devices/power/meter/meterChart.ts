@@ -21,15 +21,25 @@ export const withPoint = (points: readonly ChartPoint[], at: Date, value: string
         { name: at.toString(), value: [DateUtils.formatDate(at, 'yyyy/M/d hh:mm:ss'), value] },
       ];
 
-const axis = (color: string) => ({
-  axisLabel: { color, fontSize: font.axis, hideOverlap: true },
+/** Without a value there is nothing to label. */
+const axis = (color: string, points: readonly ChartPoint[]) => ({
+  axisLabel: { show: points.length > 0, color, fontSize: font.axis, hideOverlap: true },
   axisLine: { show: true, lineStyle: { color: colors.faint, width: 0.5 } },
   axisTick: { show: false },
   splitLine: { show: false },
 });
 
-const valueAxis = (name: TextKey, color: string) => ({
-  ...axis(color),
+/** One value has no span: it stands in the middle, where the axis would begin with it. Merged options need a `null`. */
+function middleOf(points: readonly ChartPoint[]) {
+  const [only, other] = new Set(points.map(({ value }) => Number(value[1])));
+  const middle = only !== undefined && other === undefined ? only : undefined;
+  const bounds = middle === undefined ? { min: null, max: null } : { min: middle - 1, max: middle + 1 };
+  return bounds as { min?: number; max?: number };
+}
+
+const valueAxis = (name: TextKey, color: string, points: readonly ChartPoint[]) => ({
+  ...axis(color, points),
+  ...middleOf(points),
   type: 'value' as const,
   name: t(name),
   nameGap: 10,
@@ -60,7 +70,7 @@ export const meterOption = (dianYaData: readonly ChartPoint[], dianLiuData: read
   backgroundColor: colors.card,
   grid: { left: 30, right: 30, top: 30, bottom: 30 },
   xAxis: {
-    ...axis(colors.quiet),
+    ...axis(colors.quiet, [...dianYaData, ...dianLiuData]),
     type: 'time',
     boundaryGap: [0, 0],
     minInterval: 1000,
@@ -68,10 +78,10 @@ export const meterOption = (dianYaData: readonly ChartPoint[], dianLiuData: read
   },
   yAxis: [
     {
-      ...valueAxis('SC1000313', black),
+      ...valueAxis('SC1000313', black, dianYaData),
       splitLine: { show: true, lineStyle: { color: colors.line } },
     },
-    valueAxis('SC1000314', colors.accent),
+    valueAxis('SC1000314', colors.accent, dianLiuData),
   ],
   series: [line(dianYaData, 0, black), line(dianLiuData, 1, colors.accent)],
 });

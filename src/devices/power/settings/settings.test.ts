@@ -79,7 +79,7 @@ const cloud = 'Operation log>|Upload frequency>|Cloud recording>|Timer=2>|Delay>
 // prettier-ignore
 test.each<[Name, object | undefined, string, string]>([
   ['second', undefined, `${guestTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
-    `${info}|${model}|IP Address|${display}|Upload frequency>|Cloud recording>|ble connect=Unconnected>`],
+    `${info}|${model}|IP Address=--|${display}|Upload frequency>|Cloud recording>|ble connect=Unconnected>`],
   ['second', asMaster, `${guestTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
     `# Product info|Product name=PSU>|Master firmware version=LastV1.1.2>|IP Address=10.0.0.50|${display}|ble connect=Unconnected>`],
   ['slave', { ...ownParams.classic, addr: 12 }, `${guestTopics},APPWT 1 {"method":"front","add":12,"time":T}`,

@@ -99,7 +99,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', pointerEvents: 'box-none' },
   head: { minHeight: 48, borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.line },
   title: { paddingVertical: 6, fontSize: font.text, fontWeight: '600' },
-  switchLabel: { paddingLeft: 8 },
+  switchLabel: { paddingHorizontal: 8 },
   delete: { height: 44, paddingLeft: 12, flexDirection: 'row', alignItems: 'center', gap: 2 },
   label: { fontSize: font.small, color: colors.quiet },
   value: {

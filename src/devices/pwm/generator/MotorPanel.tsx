@@ -7,7 +7,7 @@ import { nativeDriver } from '../../../platform/display/animation';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { colors, font } from '../../../widgets/theme';
+import { colors, font, type Tone, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { Generator } from './Generator';
 
@@ -24,7 +24,7 @@ export const MotorPanel = observer(({ screen }: { screen: Generator }) => {
         <Breaker powered={powered} onPress={() => screen.flip('DEVICE', powered)} />
         <Round
           text={t('启动')}
-          color={colors.good}
+          tone="green"
           bright={powered && running}
           glows={running}
           onPress={() => screen.run(true)}
@@ -32,7 +32,7 @@ export const MotorPanel = observer(({ screen }: { screen: Generator }) => {
         />
         <Round
           text={t('停止')}
-          color={colors.bad}
+          tone="red"
           bright={powered && !running}
           onPress={() => screen.run(false)}
           testID="stop"
@@ -76,7 +76,7 @@ function Breaker({ powered, onPress }: { powered: boolean; onPress: () => void }
 
 interface RoundProps {
   text: string;
-  color: string;
+  tone: Tone;
   /** The bright one of the two tells the state; the dim one works all the same. */
   bright: boolean;
   glows?: boolean;
@@ -84,20 +84,23 @@ interface RoundProps {
   testID: string;
 }
 
-const Round = ({ text, color, bright, glows, ...touch }: RoundProps) => (
-  <Touch
-    {...touch}
-    role="radio"
-    on={bright}
-    style={[
-      styles.round,
-      { backgroundColor: bright ? color : `${color}22` },
-      glows && { boxShadow: `0 0 14px ${color}aa` },
-    ]}
-  >
-    <Text style={[styles.roundText, { color: bright ? colors.card : color }]}>{text}</Text>
-  </Touch>
-);
+const Round = ({ text, tone, bright, glows, ...touch }: RoundProps) => {
+  const { color, backgroundColor } = tones[tone];
+  return (
+    <Touch
+      {...touch}
+      role="radio"
+      on={bright}
+      style={[
+        styles.round,
+        { backgroundColor: bright ? color : backgroundColor },
+        glows && { boxShadow: `0 0 14px ${color}aa` },
+      ]}
+    >
+      <Text style={[styles.roundText, { color: bright ? colors.card : color }]}>{text}</Text>
+    </Touch>
+  );
+};
 
 const styles = StyleSheet.create({
   card: { paddingBottom: 16 },

@@ -95,12 +95,13 @@ const Output = observer(({ screen, n }: Props) => {
       testID={name}
     >
       {on ? <PowerPluggedIcon size={20} color="#FF5733" /> : <PowerSocketIcon size={20} color="#FF8A6A" />}
-      <Text style={[styles.name, { color: on ? colors.card : colors.faint }]}>{name}</Text>
+      <Text style={[styles.name, { color: on ? colors.card : resting }]}>{name}</Text>
     </Touch>
   );
 });
 
 const raised = '#2c3138';
+const resting = '#a9b0bb';
 
 const styles = StyleSheet.create({
   display: { padding: 14, gap: 16, borderRadius: radius.card, backgroundColor: '#111418' },
@@ -118,7 +119,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: raised,
   },
-  lampText: { color: colors.faint, fontSize: font.small, fontWeight: '700' },
+  lampText: { color: resting, fontSize: font.small, fontWeight: '700' },
   foot: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   output: {
     height: 36,

@@ -58,7 +58,7 @@ export const PlayerCard = ({ now, playing, onPrevious, onPlay, onNext, children 
         <StepForwardIcon size={22} color={colors.text} />
       </Round>
     </View>
-    {children}
+    <View style={styles.volume}>{children}</View>
   </Card>
 );
 
@@ -136,6 +136,8 @@ const styles = StyleSheet.create({
   },
   play: { width: 72, height: 72, backgroundColor: colors.accentLit },
   step: { width: 44, height: 44 },
+  // As high with either control.
+  volume: { minHeight: 68, justifyContent: 'center' },
   slider: { marginBottom: 6, flexDirection: 'row', alignItems: 'center', gap: 20 },
   reading: { minWidth: 80, alignItems: 'center' },
   number: { fontSize: font.large, fontWeight: '600', fontVariant: ['tabular-nums'] },

@@ -24,6 +24,8 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   readonly state = watched({
     isConnected: false,
     isZhiJieLianJieZhong: true,
+    /** Time enough has gone by for the version, which old firmware never tells. */
+    isOld: false,
     /** The equaliser's sheet is open. */
     junHengQiDaKai: false,
     eqValue: undefined as readonly number[] | undefined,
@@ -53,6 +55,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     link.monitor(value => this.hear(value));
     link.later(1000, () => void this.woShou(name));
     for (const [after, query] of firstQueries) link.later(after, () => panel.write(query));
+    link.later(firstQueries[0][0] + 1000, () => (this.state.isOld = !panel.hasVersion()));
   }
 
   private async woShou(name: string | null): Promise<void> {

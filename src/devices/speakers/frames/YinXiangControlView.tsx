@@ -1,10 +1,12 @@
 /** Draws a speaker that speaks in frames: one column, which grows with what its firmware can do. */
 import { observer } from 'mobx-react-lite';
 import { useCallback } from 'react';
+import { ActivityIndicator, StyleSheet } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
+import { colors } from '../../../widgets/theme';
 import { EqualizerSheet } from '../cards/EqualizerSheet';
 import { Connecting, SpeakerCard } from '../cards/LinkCards';
 import { PlayerCard, VolumeSlider, VolumeStepper } from '../cards/PlayerCard';
@@ -92,11 +94,20 @@ function YinXiangControlView({ screen }: Props) {
         onDisconnect={() => screen.disconnect()}
       />
       <Player screen={screen} />
-      {panel.isNewFirmware() ? <Features screen={screen} /> : null}
-      <PanelCards panel={panel} customEffect={panel.hasVersion()} />
+      {/* The version decides what there is, and comes seconds later: nothing moves then. */}
+      {panel.hasVersion() || state.isOld ? (
+        <>
+          {panel.isNewFirmware() ? <Features screen={screen} /> : null}
+          <PanelCards panel={panel} customEffect={panel.hasVersion()} />
+        </>
+      ) : (
+        <ActivityIndicator color={colors.accent} style={styles.wait} />
+      )}
       <Sheets screen={screen} />
     </Page>
   );
 }
+
+const styles = StyleSheet.create({ wait: { marginTop: 40 } });
 
 export default asScreen(YinXiangControl, YinXiangControlView);

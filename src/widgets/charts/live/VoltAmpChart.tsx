@@ -94,13 +94,13 @@ const Words = memo(function Words(props: TextProps) {
   return <SvgText fontFamily={drawingFont} fontSize={font.axis} fill={colors.quiet} {...props} />;
 });
 
-function Grid({ scales: { xAt, yAt, timeAt } }: { scales: Scales }) {
+function Grid({ scales: { known, xAt, yAt, timeAt } }: { scales: Scales }) {
   const upright = xGrid.map(share => `M ${xAt(share)} ${yAt(0)} V ${yAt(1)}`);
   const across = yTicks.map(share => `M ${xAt(0)} ${yAt(share)} H ${xAt(1)}`);
   return (
     <>
       <Path d={[...upright, ...across].join(' ')} stroke={colors.line} fill="none" />
-      {xTicks.map(share => (
+      {(known ? xTicks : []).map(share => (
         <Words key={share} x={xAt(share)} y={yAt(0) + 17} fontSize={font.axis} textAnchor="middle">
           {timeOf(timeAt(share))}
         </Words>
@@ -122,7 +122,7 @@ function Curve({
   const path = scales.buildLinePath(quantity);
   return (
     <>
-      {yTicks.map(share => (
+      {(scales.known ? yTicks : []).map(share => (
         <Words key={share} x={scales.xAt(edge) + gap} y={scales.yAt(share) + 4} textAnchor={anchor} fill={color}>
           {format(scales.valueAt(quantity, share))}
         </Words>

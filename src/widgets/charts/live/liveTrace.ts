@@ -53,6 +53,8 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number) {
   const boundsOf = (quantity: Quantity): Bounds => bounds?.[quantity] ?? [0, 1];
   return {
     height,
+    /** There are values to stand at the axes. */
+    known: bounds !== undefined,
     xAt,
     yAt,
     timeAt,
