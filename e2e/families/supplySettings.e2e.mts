@@ -262,8 +262,6 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
       .part(id)
       .click()
       .then(() => tap('Ok'));
-  // Off and at a steady temperature it has nothing to report: a report that crossed the command would end the upgrade.
-  await desk.device(mac, { registers: { 16: 0, 9: 300 } });
   await desk.supply.reads('V-SET', '12.00');
   await desk.toSettings();
   await settings.reads('city', 'Shenzhen');
@@ -355,6 +353,10 @@ test.concurrent('the meter: chart, controls, both exports, an upgrade, and its r
   expect(await desk.download(() => settings.part('export').click())).toMatch(/,199\.00,0\.000,0\.00,0\.95\r\n/);
   await settings.part('wifi').click();
   await tap('Ok');
+  await soon(async () => expect(String(await desk.published(`ServerProducerToClient${mac}`))).toContain('codeurl'));
+  // The module says how it went while nobody can hear it.
+  await desk.breakBroker(8);
+  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 25_000 });
   await settings.reads('wifi', /V1\.3\.5Is last$/);
   await settings.leave();
 

@@ -7,7 +7,8 @@ import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import type { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { onWire } from '../kit/entry/typed';
-import { requestWifiUpgrade } from '../kit/firmware/firmware';
+import { moduleOf } from '../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../kit/firmware/UpgradeWait';
 import { Busy } from '../kit/line/Busy';
 import type { DeviceLink } from '../kit/line/DeviceLink';
 import { unitSign } from '../kit/readings/degrees';
@@ -44,6 +45,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   });
   readonly busy = new Busy(this, { toast: true });
   readonly binding = new DeviceBinding(this, this.device);
+  readonly upgrade = new UpgradeWait(this, moduleOf(this));
   readonly temperature = new Channel(this, this.device, 0);
   readonly humidity = new Channel(this, this.device, 1);
   readonly channels = [this.temperature, this.humidity] as const;
@@ -112,7 +114,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   /** Under the ordinary cover, whose time runs out while the upgrade goes on. */
   guJianShengJi(): void {
     if (this.device.guJianDownLoadUrl) this.busy.caoZuoZhongEnable();
-    requestWifiUpgrade(this, this.link, this.device, { again: () => this.guJianShengJi() });
+    this.upgrade.request(this.link, this.device, { again: () => this.guJianShengJi() });
   }
 
   protected refuseEntry(): void {

@@ -89,7 +89,7 @@ export class IndexWenShiDu02 extends ClimateController {
         Object.assign(this.state, { zaiXian: isOnLine === true, guJianVersion: textOf(version) ?? '' }),
       [`ClientProducerToServer${this.mac}`]: report => {
         const end = upgradeEnd(report);
-        if (end) this.toast(end);
+        if (end) this.upgrade.over(end);
       },
     },
   });

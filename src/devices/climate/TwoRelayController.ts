@@ -5,7 +5,6 @@ import type { Report } from '../../shell/links/report';
 import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { bounded } from '../kit/entry/typed';
-import { wifiUpgradeResult } from '../kit/firmware/firmware';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
 import { rounded, shifted } from '../kit/readings/decimals';
@@ -116,9 +115,11 @@ export class IndexWenShiDu01 extends ClimateController {
         this.tell(verb, method, timed ? `"", "time":${DateUtils.getTimeStamp()}` : '""');
     },
     reports: {
-      [`${this.mac}/returnisonline`]: ({ isOnLine }) => (this.state.zaiXian = Boolean(isOnLine)),
-      [`${this.mac}/returnversion`]: ({ version }) =>
-        (this.state.guJianVersion = textOf(version) ?? this.state.guJianVersion),
+      [`${this.mac}/returnisonline`]: report => {
+        this.state.zaiXian = Boolean(report['isOnLine']);
+        this.versionReported(report);
+      },
+      [`${this.mac}/returnversion`]: report => this.versionReported(report),
       [`${this.mac}/returnrhtempmodel`]: ({ model }) => model !== undefined && (this.state.isZiDong = model === 'Z'),
       [`${this.mac}/returntempunit`]: this.answer('unit', unit => {
         this.unitIsTold();
@@ -130,7 +131,7 @@ export class IndexWenShiDu01 extends ClimateController {
       [`${this.mac}/returnrealtemp`]: this.answer('param', param => offsetReported(this.temperature, asTold(param))),
       [`${this.mac}/returnrealrh`]: this.answer('param', param => offsetReported(this.humidity, rounded(param, 1))),
       [`${this.mac}/returnjdqkg`]: this.answer('param', param => this.relaysReported(param)),
-      [`${this.mac}/returnupdate`]: this.answer('update', code => this.toast(wifiUpgradeResult(code))),
+      [`${this.mac}/returnupdate`]: this.answer('update', code => this.upgrade.result(code)),
       [`${this.mac}/returnsdstatus`]: report => this.powerOnReported(report),
       [`${this.mac}/returnselflock`]: ({ commandContent }) => this.inchingReported(commandContent),
     },
@@ -143,6 +144,10 @@ export class IndexWenShiDu01 extends ClimateController {
       take(report[field]);
       this.busy.answered();
     };
+  }
+
+  private versionReported({ version }: Report) {
+    this.state.guJianVersion = textOf(version) ?? this.state.guJianVersion;
   }
 
   private shown({ isTemperature }: Channel, value: unknown): string | undefined {

@@ -1,12 +1,14 @@
 /** New firmware for the controller of a PWM generator, followed step by step for as long as it takes. */
 import { DateUtils } from '../../shell/dates';
 import type { Report } from '../../shell/links/report';
-import { failureText, hasFailed, productUpgradeText, stages, UpgradeRun } from '../kit/firmware/firmware';
+import { failureText, hasFailed, productUpgradeText, stages, versionOfCode } from '../kit/firmware/firmware';
+import { UpgradeRun } from '../kit/firmware/UpgradeRun';
 import { numberOf } from '../kit/readings/numberOf';
+import { at } from '../kit/readings/readings';
 import { UpgradeScreen } from './UpgradeScreen';
 
 export class FirmwareUpgradeScreen extends UpgradeScreen {
-  readonly run = new UpgradeRun(this);
+  readonly run = new UpgradeRun(this, this.firmware);
   readonly current = this.params.chanPinGuJianVersion ?? '--';
   readonly latest = this.params.lastGuJianBanBen ?? '--';
   protected readonly question = 'DIANYUAN确定要升级产品固件吗';
@@ -19,10 +21,19 @@ export class FirmwareUpgradeScreen extends UpgradeScreen {
 
   /** The generator's page below lives from these reports too. */
   protected override connectQjMqtt(): void {
-    const { link, macAddress: mac } = this;
     for (const topic of ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'])
-      link.subscribe(`${topic}${mac}`, 1);
-    link.publish(`APPWT${mac}`, `{"method":"SETTING","param":0, "time":${DateUtils.getTimeStamp()}}`);
+      this.link.subscribe(topic + this.macAddress, 1);
+    this.askVersion();
+  }
+
+  /** The settings begin with the codes of model and firmware. */
+  protected versionIn({ method, param }: Report) {
+    return method === 'SETTING' ? versionOfCode(at(param, 1)) : undefined;
+  }
+
+  protected askVersion() {
+    const text = `{"method":"SETTING","param":0, "time":${DateUtils.getTimeStamp()}}`;
+    this.link.publish(`APPWT${this.macAddress}`, text);
   }
 
   protected command(): string | undefined {

@@ -5,13 +5,16 @@ import {
   failureText,
   hasFailed,
   percentOf,
-  productUpgradeLimit,
   productUpgradeText,
   refreshText,
   stages,
-  UpgradeRun,
+  versionOfCode,
 } from '../kit/firmware/firmware';
+import { UpgradeRun } from '../kit/firmware/UpgradeRun';
+import { productUpgradeLimit } from '../kit/firmware/UpgradeWait';
 import { numberOf } from '../kit/readings/numberOf';
+import { at } from '../kit/readings/readings';
+import { registers } from '../kit/readings/registers';
 import { UpgradeScreen } from './UpgradeScreen';
 
 /** How much of the whole is done when a stage begins. */
@@ -20,7 +23,7 @@ const stagePercent: Partial<Record<number, number>> = { 0: 12, 1: 24, 2: 36, 3: 
 const writingShare = 0.45;
 
 export class DianYuanFirmwareUpgradeScreen extends UpgradeScreen {
-  readonly run = new UpgradeRun(this, productUpgradeLimit);
+  readonly run = new UpgradeRun(this, this.firmware, { limit: productUpgradeLimit, leaves: true });
   readonly current = this.params.chanPinGuJianVersion ?? '--';
   readonly latest = this.params.lastGuJianBanBen ?? '--';
   protected readonly question = 'DIANYUAN确定要升级产品固件吗';
@@ -29,6 +32,14 @@ export class DianYuanFirmwareUpgradeScreen extends UpgradeScreen {
   protected command(): string | undefined {
     const { xiaZaiDiZhi, chanPinXingHao } = this.params;
     return productUpgradeText(this.macAddress, xiaZaiDiZhi, chanPinXingHao, this.latest);
+  }
+
+  protected versionIn({ method, param }: Report) {
+    return method === 'pw_return' ? versionOfCode(at(param, registers.version.at)) : undefined;
+  }
+
+  protected askVersion() {
+    this.link.publish(`PowerRefresh${this.macAddress}`, refreshText(this.macAddress));
   }
 
   protected reported(report: Report): void {
@@ -44,8 +55,7 @@ export class DianYuanFirmwareUpgradeScreen extends UpgradeScreen {
     } else if (percent !== undefined) this.run.progress({ stepCode, percent });
     else if (stepCode === stages.complete) {
       this.run.done();
-      this.link.publish(`PowerRefresh${this.macAddress}`, refreshText(this.macAddress));
-      this.run.leaveSoon();
+      this.askVersion();
     }
   }
 }

@@ -1,10 +1,12 @@
 /** What the upgrade pages share: who the device is, the question before the command, and the one button below. */
-import { Screen } from '../../navigation/Screen';
+import { Screen, watched } from '../../navigation/Screen';
 import { t, type TextKey } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { askFirst } from '../kit/entry/askFirst';
 import { DeviceLink } from '../kit/line/DeviceLink';
-import { failureText, isUpToDate, type UpgradeRun } from '../kit/firmware/firmware';
+import { failureText, isUpToDate } from '../kit/firmware/firmware';
+import type { Firmware } from '../kit/firmware/UpgradeEnd';
+import type { UpgradeRun } from '../kit/firmware/UpgradeRun';
 
 /** A version or a name that is not known is "--". */
 export interface UpgradeParams {
@@ -32,6 +34,16 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
   /** Which of the device's reports are about this upgrade. */
   protected abstract readonly method: 'update' | 'iap';
 
+  /** What the device has said of its version since the page opened. The screens beneath have subscribed such reports. */
+  private readonly heard = watched({ version: undefined as string | undefined });
+  private readonly hearVersion = (report: Report) =>
+    void (this.heard.version = this.versionIn(report) ?? this.heard.version);
+  protected readonly firmware: Firmware = {
+    version: () => this.heard.version ?? this.current,
+    latest: () => this.latest,
+    ask: () => this.askVersion(),
+  };
+
   protected readonly link = new DeviceLink(this, {
     renewOn: [],
     connectQjMqtt: () => this.connectQjMqtt(),
@@ -41,12 +53,18 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
         this.run.heard();
         this.reported(report);
       },
+      ...Object.fromEntries(
+        ['returnisonline', 'returnversion', 'PROWT'].map(topic => [topic + this.macAddress, this.hearVersion]),
+      ),
     },
   });
 
   /** The text that starts the upgrade; none while anything of it is missing. */
   protected abstract command(): string | undefined;
   protected abstract reported(report: Report): void;
+  /** The version of this firmware, if the report tells it. */
+  protected abstract versionIn(report: Report): string | undefined;
+  protected abstract askVersion(): void;
 
   protected get nothingNew(): boolean {
     return isUpToDate(this.current, this.latest);
@@ -86,7 +104,7 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
     this.link.command(() => {
       // Pressed more than once while the connection was down: it goes out once.
       if (this.run.state.uiState === 'running') return;
-      if (this.link.publish(`ServerProducerToClient${this.macAddress}`, text)) this.run.start();
+      this.run.start(() => this.link.publish(`ServerProducerToClient${this.macAddress}`, text));
     }, again);
   }
 

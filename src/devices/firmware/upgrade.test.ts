@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { alerts, answerAlert } from '../../shell/alerts';
+import { emit } from '../../shell/events';
 import { speak } from '../../shell/i18n';
 import { mqttInit } from '../../shell/links/mqtt';
 import { testBroker, testPlace, toasted } from '../../testing/desk';
@@ -201,6 +202,43 @@ test.each<[Page, number, object]>([
   say(report);
   vi.advanceTimersByTime(limit);
   expect(state.uiState).toBe('running');
+});
+
+test.each<[Page, asks: string, report: object, version: [topic: string, report: object], after: object]>([
+  [
+    'wifi',
+    `findisonline${mac} ServerProducerToClient${mac}`,
+    { method: 'update', code: 2, err: 0, percent: 1 },
+    ['returnisonline', { isOnLine: true, version: 'V1.2.0' }],
+    { uiState: 'fail', failTitle: 'Operation timeout' },
+  ],
+  [
+    'supply',
+    `PowerRefresh${mac}`,
+    { method: 'iap', code: 0, err: 0 },
+    ['PROWT', { method: 'pw_return', param: Object.assign([], { 33: 109 }) }],
+    { uiState: 'fail', failTitle: 'Operation timeout' },
+  ],
+  [
+    'pwm',
+    `APPWT${mac}`,
+    { method: 'iap', code: 4, err: 0, percent: 1 },
+    ['PROWT', { method: 'SETTING', param: [1201, 109] }],
+    { uiState: 'running' },
+  ],
+])('%s: when an outage has swallowed the end, the version tells of it', (page, asks, report, [topic, told], after) => {
+  for (const renewed of [true, false]) {
+    const { state } = open(page);
+    say(report);
+    vi.advanceTimersByTime(10_000);
+    broker.sent.length = 0;
+    emit('mqttChongLian');
+    expect(broker.sent.map(text => text.topic).join(' ')).toBe(asks);
+    if (renewed) say(told, topic + mac);
+    else vi.advanceTimersByTime(60_000);
+    expect(state).toMatchObject(renewed ? { uiState: 'done', percent: 100 } : after);
+    opened.pop()!.end();
+  }
 });
 
 test('a finished upgrade goes back once, and not over what came after it', () => {

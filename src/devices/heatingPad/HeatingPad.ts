@@ -9,7 +9,9 @@ import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
 import { maybeText } from '../../shell/backEnd/records';
 import { deviceOf } from '../kit/binding/deviceOf';
-import { isUpToDate, requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
+import { isUpToDate, wifiUploadText } from '../kit/firmware/firmware';
+import { moduleOf } from '../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../kit/firmware/UpgradeWait';
 import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
@@ -40,6 +42,7 @@ export class HeatingPad extends Screen<DeviceParams> {
   });
   readonly device = deviceOf(this);
   readonly busy = new Busy(this);
+  readonly upgrade = new UpgradeWait(this, moduleOf(this));
   private readonly mac = this.device.macAddress;
   /** The last status as it came, for the zones' page. */
   private data: readonly unknown[] = [];
@@ -61,7 +64,7 @@ export class HeatingPad extends Screen<DeviceParams> {
       },
       [`PROWT${this.mac}`]: report => this.reported(report),
       [`returnport${this.mac}`]: report => this.lan.returnPort(report),
-      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.toast(wifiUpgradeResult(param)),
+      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.upgrade.result(param),
     },
   });
 
@@ -127,7 +130,7 @@ export class HeatingPad extends Screen<DeviceParams> {
 
   /** Without a question and without a cover. */
   guJianShengJi(): void {
-    requestWifiUpgrade(this, this.link, this.device, { method: 'upload' });
+    this.upgrade.request(this.link, this.device, { text: wifiUploadText });
   }
 
   openZones(): void {

@@ -11,7 +11,8 @@ import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { PowerOn } from '../kit/entry/PowerOn';
-import { requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
+import { moduleOf } from '../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../kit/firmware/UpgradeWait';
 import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
@@ -42,6 +43,7 @@ export class Motor extends Screen<DeviceParams> {
   readonly busy = new Busy(this, { oneTimer: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
+  readonly upgrade = new UpgradeWait(this, moduleOf(this));
   readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
   readonly fields: MotorFields = new MotorFields(this);
   readonly dialogs: MotorDialogs = new MotorDialogs(this);
@@ -58,7 +60,7 @@ export class Motor extends Screen<DeviceParams> {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) =>
         Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),
       [`returnport${this.mac}`]: report => this.lan.returnPort(report),
-      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.toast(wifiUpgradeResult(param)),
+      [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.upgrade.result(param),
       [`PROWT${this.mac}`]: report => {
         this.reported(report);
         if (isStatus(report.param)) Object.assign(this.state, readBus(report.param));
@@ -124,7 +126,7 @@ export class Motor extends Screen<DeviceParams> {
   }
 
   guJianShengJi() {
-    requestWifiUpgrade(this, this.link, this.device, { sending: () => this.busy.caoZuoZhongEnable() });
+    this.upgrade.request(this.link, this.device, { sending: () => this.busy.caoZuoZhongEnable() });
   }
 
   private upShangDianStatus() {

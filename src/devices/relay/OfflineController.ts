@@ -2,11 +2,14 @@
 import { Screen, watched } from '../../navigation/Screen';
 import { showEarly } from '../../shell/links/early';
 import { emit } from '../../shell/events';
+import { t } from '../../shell/i18n';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
-import { UpgradeWait } from '../kit/firmware/firmware';
+import { wifiUploadText } from '../kit/firmware/firmware';
+import { moduleOf } from '../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../kit/firmware/UpgradeWait';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOn } from '../kit/entry/PowerOn';
 import { numberOf } from '../kit/readings/numberOf';
@@ -41,7 +44,7 @@ export class OfflineController extends Screen<DeviceParams> {
   readonly schedules = new Schedules(this, this.device);
   readonly inching = new Inching(this, () => askInching(this));
   readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
-  readonly upgrade = new UpgradeWait(this);
+  readonly upgrade = new UpgradeWait(this, moduleOf(this));
 
   readonly link = statusListLink(this, status => this.reported(status), {
     [`returnpwmduty${this.mac}`]: report => {
@@ -118,6 +121,6 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   guJianShengJi() {
-    this.upgrade.request(this.link, this.device, 'upload');
+    this.upgrade.request(this.link, this.device, { text: wifiUploadText, cover: t('SC1000160') });
   }
 }

@@ -8,7 +8,9 @@ import { deviceOf } from '../kit/binding/deviceOf';
 import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
-import { UpgradeWait } from '../kit/firmware/firmware';
+import { wifiUploadText } from '../kit/firmware/firmware';
+import { moduleOf } from '../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../kit/firmware/UpgradeWait';
 import { numberOf } from '../kit/readings/numberOf';
 import { secMs } from '../kit/line/secMs';
 import { within } from '../kit/entry/typed';
@@ -42,7 +44,7 @@ export class PcStick extends Screen<DeviceParams> {
   readonly busy = new Busy(this, { oneTimer: true, toast: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly upgrade = new UpgradeWait(this);
+  readonly upgrade = new UpgradeWait(this, moduleOf(this));
 
   readonly link = statusListLink(this, status => this.reported(status));
 
@@ -131,6 +133,6 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   guJianShengJi() {
-    this.upgrade.request(this.link, this.device, 'upload');
+    this.upgrade.request(this.link, this.device, { text: wifiUploadText, cover: t('SC1000160') });
   }
 }

@@ -7,7 +7,8 @@ import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { DeviceLink } from '../kit/line/DeviceLink';
-import { failureText, wifiUpgradeResult, wifiUpgradeText } from '../kit/firmware/firmware';
+import { moduleOf } from '../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../kit/firmware/UpgradeWait';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOn } from '../kit/entry/PowerOn';
 import { numberOf } from '../kit/readings/numberOf';
@@ -33,6 +34,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
   readonly inching = new Inching(this, () => askInching(this));
+  readonly upgrade = new UpgradeWait(this, moduleOf(this));
   readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
 
   readonly link = new DeviceLink(this, {
@@ -64,7 +66,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
         this.state.kaiGuan = report.switch === 'open';
       },
       [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= textOf(version) ?? ''),
-      [`returnupdate${this.mac}`]: ({ update }) => this.toast(wifiUpgradeResult(update)),
+      [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.result(update),
       [`returnsdstatus${this.mac}`]: ({ state }) => {
         this.powerOn.state.shangDianStatus = numberOf(state);
         this.busy.answered();
@@ -129,8 +131,6 @@ export class RelaySwitch extends Screen<DeviceParams> {
   }
 
   guJianShengJi() {
-    const { guJianDownLoadUrl: url } = this.device;
-    if (!url) return this.toast(failureText(undefined));
-    this.link.command(() => this.link.publish(`ServerProducerToClient${this.mac}`, wifiUpgradeText(this.mac, url)));
+    this.upgrade.request(this.link, this.device);
   }
 }

@@ -2,7 +2,7 @@
 import type { Screen } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
 import { DeviceLink } from '../kit/line/DeviceLink';
-import type { UpgradeWait } from '../kit/firmware/firmware';
+import type { UpgradeWait } from '../kit/firmware/UpgradeWait';
 import { secMs } from '../kit/line/secMs';
 import { textOf } from '../kit/readings/readings';
 

@@ -9,7 +9,8 @@ import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { ValueEdit } from '../kit/entry/ValueEdit';
-import { failureText, UpgradeWait } from '../kit/firmware/firmware';
+import { moduleOf } from '../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../kit/firmware/UpgradeWait';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
@@ -48,7 +49,7 @@ export class Receiver extends Screen<DeviceParams> {
   readonly busy = new Busy(this, { oneTimer: true, toast: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly upgrade = new UpgradeWait(this);
+  readonly upgrade = new UpgradeWait(this, moduleOf(this));
   readonly freqModal = new ValueEdit(this);
   readonly keys = new KeyPress(this, {
     tapped: key => this.state.studyModalShow || this.commonSingleMessage('send', key),
@@ -171,12 +172,7 @@ export class Receiver extends Screen<DeviceParams> {
   }
 
   guJianShengJi() {
-    const url = this.device.guJianDownLoadUrl;
-    if (!url) return this.toast(failureText(undefined));
-    this.link.command(() => {
-      this.upgrade.raise();
-      const text = `{"method":"update","MAC":"${this.mac}","param":"${escaped(url)}"}`;
-      this.link.publish(`ServerProducerToClient${this.mac}`, text);
-    });
+    const text = (mac: string, url: string) => `{"method":"update","MAC":"${mac}","param":"${escaped(url)}"}`;
+    this.upgrade.request(this.link, this.device, { text, cover: t('SC1000160') });
   }
 }

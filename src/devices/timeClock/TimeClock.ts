@@ -8,7 +8,8 @@ import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
-import { requestWifiUpgrade, wifiUpgradeResult } from '../kit/firmware/firmware';
+import { moduleOf } from '../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../kit/firmware/UpgradeWait';
 import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
@@ -38,6 +39,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   });
   readonly busy = new Busy(this, { toast: true });
   readonly binding = new DeviceBinding(this, this.device);
+  readonly upgrade = new UpgradeWait(this, moduleOf(this));
   readonly autoBacklight = new AutoBacklight(record => this.set('A-BL', `[${record.join(',')}]`));
 
   private readonly link: DeviceLink = new DeviceLink(this, {
@@ -57,7 +59,7 @@ export class TimeClock extends Screen<TimeClockParams> {
         this.state.guJianVersion = textOf(version) ?? this.state.guJianVersion;
       },
       [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= textOf(version) ?? ''),
-      [`returnupdate${this.mac}`]: ({ update }) => update !== undefined && this.toast(wifiUpgradeResult(update)),
+      [`returnupdate${this.mac}`]: ({ update }) => update !== undefined && this.upgrade.result(update),
       [`TimeReturn${this.mac}`]: report => this.reported(report),
       [`ReturnAlarm${this.mac}`]: ({ method, status }) => {
         if (method === 'close' && is(status, 1)) this.toast(t('SHOUSHI操作成功'));
@@ -143,7 +145,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   }
 
   guJianShengJi() {
-    requestWifiUpgrade(this, this.link, this.device);
+    this.upgrade.request(this.link, this.device);
   }
 
   openAlarms() {

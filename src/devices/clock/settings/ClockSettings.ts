@@ -1,16 +1,14 @@
 /** The clock's settings page: its name and firmware, its display, and when its screen rests. */
+import { reaction } from 'mobx';
+
 import { Screen, watched } from '../../../navigation/Screen';
 import { twoDigits } from '../../../shell/dates';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
-import {
-  failureText,
-  isUpToDate,
-  wifiUpgradeLimit,
-  wifiUpgradeResult,
-  wifiUpgradeText,
-} from '../../kit/firmware/firmware';
+import { failureText, isUpToDate, wifiUpgradeResult } from '../../kit/firmware/firmware';
+import { moduleOf } from '../../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../../kit/firmware/UpgradeWait';
 import { at, is, textOf } from '../../kit/readings/readings';
 import { optionsRow, type Rows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
 import type { DeviceParams } from '../../record';
@@ -45,11 +43,10 @@ const hours = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, n) => `${twoDigits(first + n)}:00`);
 
 export class ClockSettings extends Screen<DeviceParams> {
-  private readonly device = deviceOf(this);
+  readonly device = deviceOf(this);
   readonly state = watched({ data: sysInfoOf(undefined), guJianVersion: '' });
   readonly binding = new DeviceBinding(this, this.device, { alerts: { rename: true } });
-  /** Ends the wait for an upgrade's result; there only while one is outstanding. */
-  private shengJiZhong?: () => void;
+  readonly upgrade = new UpgradeWait(this, moduleOf(this));
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnupdate: 0, PROWT: 1, ClientProducerToServer: 0 },
@@ -59,19 +56,21 @@ export class ClockSettings extends Screen<DeviceParams> {
     otherTopics: {
       returnisonline: ({ isOnLine, version }) =>
         isOnLine === true && (this.state.guJianVersion = textOf(version) ?? ''),
-      returnupdate: ({ update }) => this.upgradeEnded(this.resultOf(update)),
+      returnupdate: ({ update }) => this.upgrade.over(this.resultOf(update)),
     },
   });
 
   protected override open() {
     this.cover();
     this.link.open();
+    const isUnderWay = () => this.upgrade.state.isUnderWay;
+    this.own(reaction(isUnderWay, begins => begins || this.link.busy.lower()));
   }
 
   /** Falls without a word, and not while the clock upgrades. */
   private cover() {
     this.link.busy.hold();
-    this.later(10_000, () => this.shengJiZhong ?? this.link.busy.lower());
+    this.later(10_000, () => this.upgrade.state.isUnderWay || this.link.busy.lower());
   }
 
   private set(setting: Setting, value: number) {
@@ -82,16 +81,8 @@ export class ClockSettings extends Screen<DeviceParams> {
   }
 
   private guJianShengJi() {
-    const { macAddress, guJianDownLoadUrl: url } = this.device;
-    if (!url) return this.toast(failureText(undefined));
-    this.shengJiZhong?.();
-    this.shengJiZhong = this.later(wifiUpgradeLimit, () => this.upgradeEnded(t('SC1000168')));
-    this.cover();
-    const { line } = this.link;
-    line.command(
-      () => line.publish(`ServerProducerToClient${macAddress}`, wifiUpgradeText(macAddress, url)),
-      () => this.guJianShengJi(),
-    );
+    if (this.device.guJianDownLoadUrl) this.cover();
+    this.upgrade.request(this.link.line, this.device, { again: () => this.guJianShengJi() });
   }
 
   /** A clock calls success 0. The display of a supply is upgraded with the supply's module, which has its own word for it. */
@@ -99,13 +90,6 @@ export class ClockSettings extends Screen<DeviceParams> {
     if (is(update, 0)) return t('SC1000161');
     const isClock = this.device.controllerURL === 'SheBeiCaoZuoIndexWeatherScreen';
     return isClock ? failureText(update) : wifiUpgradeResult(update);
-  }
-
-  private upgradeEnded(result: string) {
-    this.shengJiZhong?.();
-    this.shengJiZhong = undefined;
-    this.link.busy.lower();
-    this.toast(result);
   }
 
   get rows(): Rows {

@@ -10,7 +10,8 @@ import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { failureText, type UpgradeRun } from './firmware';
+import { failureText } from './firmware';
+import type { UpgradeRun } from './UpgradeRun';
 
 export interface RingProgressProps {
   /** The filled share, 0 to 1. */

@@ -1,12 +1,9 @@
 /** How a device gets new firmware: versions, commands, and what it reports until it is done. */
-import { type Screen, watched } from '../../../navigation/Screen';
 import { clamp } from '../../../shell/clamp';
 import { DateUtils } from '../../../shell/dates';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { escaped } from '../../../shell/backEnd/rest';
-import type { DeviceRecord } from '../../record';
-import type { DeviceLink } from '../line/DeviceLink';
 import { numberOf } from '../readings/numberOf';
 import { textOf } from '../readings/readings';
 
@@ -17,12 +14,21 @@ export const isUpToDate = (current: string, latest: string | undefined): boolean
 export const hasReached = (current: string, latest: string | null | undefined): boolean =>
   typeof latest === 'string' && current >= latest;
 
+/** The product's firmware, of which a status has the code: 109 is "1.0.9". */
+export function versionOfCode(value: unknown): string | undefined {
+  const code = numberOf(value);
+  if (Number.isNaN(code)) return undefined;
+  return code === 1 ? '0.1.1' : String(code).slice(0, 3).split('').join('.');
+}
+
 /** "V1.0.9" as the 109 that the product's chip is told. */
 const versionDigits = (version: string): string => version.replace('V', '').replace('.', '').replace('.', '');
 
-/** New firmware for the Wi-Fi module; what stands in for "update" on some families is theirs to say. */
-export const wifiUpgradeText = (mac: string, url: string, method: 'update' | 'upload' = 'update'): string =>
-  `{"method":"${method}","MAC":"${mac}","codeurl":"${escaped(url)}"}`;
+/** New firmware for the Wi-Fi module. Some families have another word for it. */
+export const wifiUpgradeText = (mac: string, url: string): string =>
+  `{"method":"update","MAC":"${mac}","codeurl":"${escaped(url)}"}`;
+export const wifiUploadText = (mac: string, url: string): string =>
+  `{"method":"upload","MAC":"${mac}","codeurl":"${escaped(url)}"}`;
 
 /** New firmware for the controller behind the Wi-Fi module; no text while anything of it is missing. */
 export function productUpgradeText(
@@ -49,20 +55,6 @@ export const failureText = (error: unknown): string => t('SC1000162') + (textOf(
 /** How the upgrade of a Wi-Fi module went: 2 is success, all else the number of an error. */
 export const wifiUpgradeResult = (code: unknown): string => (numberOf(code) === 2 ? t('SC1000161') : failureText(code));
 
-/** Asks a device to renew its Wi-Fi module; `sending` runs when the command goes out. `again` as in `DeviceLink.command`. */
-export function requestWifiUpgrade(
-  screen: Screen,
-  link: DeviceLink,
-  { macAddress, guJianDownLoadUrl: url }: Pick<DeviceRecord, 'macAddress' | 'guJianDownLoadUrl'>,
-  { method, sending, again }: { method?: 'update' | 'upload'; sending?: () => void; again?: () => void } = {},
-): void {
-  if (!url) return screen.toast(failureText(undefined));
-  link.command(() => {
-    sending?.();
-    link.publish(`ServerProducerToClient${macAddress}`, wifiUpgradeText(macAddress, url, method));
-  }, again);
-}
-
 /** The codes of a Wi-Fi module's "update" reports. */
 export const wifiStages = { downloading: 2, finished: 3, downloadFailed: 4 };
 
@@ -87,7 +79,7 @@ export const stages: Stages & { writing: number } = {
   writing: 4,
   complete: 10,
 };
-const olderStages: Stages = {
+export const olderStages: Stages = {
   texts: {
     1: 'DIANYUAN下载固件',
     2: 'DIANYUAN产品进入升级状态',
@@ -98,135 +90,3 @@ const olderStages: Stages = {
   },
   complete: 7,
 };
-
-export const wifiUpgradeLimit = 180_000;
-export const productUpgradeLimit = 300_000;
-
-/**
- * One upgrade on a page of its own. The page calls `heard` for every report, then what the report means, in whatever
- * state the run is: an upgrade may have been started elsewhere, and a late report revives one that was given up.
- */
-export class UpgradeRun {
-  readonly state = watched({
-    uiState: 'idle' as 'idle' | 'latest' | 'running' | 'done' | 'fail',
-    /** Of the whole upgrade. */
-    percent: 0,
-    /** The last stage that a product's chip has told; -1 before the first. */
-    stepCode: -1,
-    /** Of the stage that writes the firmware. */
-    writePct: 0,
-    /** What the latest failure was called. */
-    failTitle: '',
-    /** The device's own number for it; empty when there is none. */
-    failErr: '',
-  });
-  private waiting?: () => void;
-  private leaving?: () => void;
-
-  constructor(
-    private readonly screen: Screen,
-    /** How long the device may stay silent after the command. */
-    private readonly limit?: number,
-  ) {}
-
-  /** The command has gone out. */
-  start(): void {
-    this.waiting?.();
-    this.progress({ percent: 0, stepCode: -1, writePct: 0 });
-    if (!this.limit) return;
-    this.waiting = this.screen.later(this.limit, () => {
-      if (this.state.uiState === 'running') this.fail(t('SC1000168'));
-    });
-  }
-
-  /** The first report ends the time-out for good. */
-  heard(): void {
-    this.waiting?.();
-  }
-
-  progress(now: { percent?: number; stepCode?: number; writePct?: number }): void {
-    Object.assign(this.state, now, { uiState: 'running' });
-  }
-
-  fail(failTitle: string, failErr = ''): void {
-    Object.assign(this.state, { uiState: 'fail', failTitle, failErr });
-  }
-
-  done(): void {
-    Object.assign(this.state, { uiState: 'done', percent: 100 });
-  }
-
-  /** The page goes by itself after a moment, unless the device has said since that more is to come. */
-  leaveSoon(): void {
-    this.leaving ??= this.screen.later(2000, () => {
-      this.leaving = undefined;
-      if (this.state.uiState === 'done') this.screen.place.close();
-    });
-  }
-
-  /** Goes back now. The clock must not do it once more. */
-  leave(): void {
-    this.leaving?.();
-    this.screen.place.close();
-  }
-}
-
-/** An upgrade that a device's own page waits for, under a cover that nobody can lift. */
-export class UpgradeWait {
-  readonly state = watched({ isShengJiVisable: false, shengJiTiShi: '' });
-  private waiting?: () => void;
-
-  constructor(
-    private readonly screen: Screen,
-    /** How long the device may stay silent, after the command and after each report: then the cover goes. */
-    private readonly limit = wifiUpgradeLimit,
-  ) {}
-
-  raise(shengJiTiShi: string = t('SC1000160')): void {
-    Object.assign(this.state, { isShengJiVisable: true, shengJiTiShi });
-    this.waitOn();
-  }
-
-  private waitOn(): void {
-    this.waiting?.();
-    this.waiting = this.screen.later(this.limit, () => {
-      this.lower();
-      this.screen.toast(t('SC1000168'));
-    });
-  }
-
-  /** `requestWifiUpgrade` under this cover. */
-  request(
-    link: DeviceLink,
-    device: Pick<DeviceRecord, 'macAddress' | 'guJianDownLoadUrl'>,
-    method: 'update' | 'upload',
-    again?: () => void,
-  ): void {
-    requestWifiUpgrade(this.screen, link, device, { method, again, sending: () => this.raise() });
-  }
-
-  lower(): void {
-    this.waiting?.();
-    this.state.isShengJiVisable = false;
-  }
-
-  /** The device says how its Wi-Fi module's upgrade went. */
-  result(code: unknown): void {
-    this.lower();
-    this.screen.toast(wifiUpgradeResult(code));
-  }
-
-  /** Takes an "iap" report: one more line on the cover, or its end. Tells whether the upgrade is complete. */
-  stage(report: Report, { texts, complete }: Stages = olderStages): boolean {
-    const code = numberOf(report.code);
-    const text = texts[code];
-    const failed = hasFailed(report);
-    if (failed) this.screen.toast(failureText(report.err));
-    if (failed || code === complete) this.lower();
-    else if (this.state.isShengJiVisable) {
-      this.waitOn();
-      if (text) this.state.shengJiTiShi += `\n${t(text)}`;
-    }
-    return !failed && code === complete;
-  }
-}

@@ -5,7 +5,6 @@ import { speak } from '../../../shell/i18n';
 import { testPlace } from '../../../testing/desk';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { Busy, type BusyOptions } from './Busy';
-import { UpgradeWait } from '../firmware/firmware';
 
 class Page extends Screen {}
 const open = () => {
@@ -43,27 +42,4 @@ test('busy without a time-out: only an answer or the user ends it', () => {
   expect(busy.state.kaiGuanZheZhao).toBe(true);
   busy.lower();
   expect(busy.state.kaiGuanZheZhao).toBe(false);
-});
-
-test('the cover of an upgrade shows its stages and ends with a failure, with the last stage, or after silence', () => {
-  const wait = new UpgradeWait(open(), 300_000);
-  wait.raise('');
-  expect(wait.stage({ code: '1', err: 0 })).toBe(false);
-  expect(wait.stage({ code: 3, err: '0' })).toBe(false);
-  expect(wait.state).toEqual({ isShengJiVisable: true, shengJiTiShi: '\nDownload firmware\nStart upgrade' });
-  vi.advanceTimersByTime(299_999);
-  expect(wait.stage({ code: 5, err: 0 })).toBe(false);
-  vi.advanceTimersByTime(299_999);
-  expect(wait.state.isShengJiVisable).toBe(true);
-  expect(wait.stage({ code: 7, err: 0 })).toBe(true);
-  expect(wait.state.isShengJiVisable).toBe(false);
-  wait.raise('');
-  expect(wait.stage({ code: 7 })).toBe(false);
-  expect(toasts.middle?.text).toBe('upgrade fails, error code:--');
-  expect(wait.state.isShengJiVisable).toBe(false);
-  wait.raise();
-  wait.stage({ code: 1, err: 0 });
-  vi.advanceTimersByTime(300_000);
-  expect(wait.state.isShengJiVisable).toBe(false);
-  expect(toasts.middle?.text).toBe('Operation timeout');
 });

@@ -9,7 +9,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Appear } from '../page/Appear';
 import type { Busy } from './Busy';
-import type { UpgradeWait } from '../firmware/firmware';
+import type { UpgradeWait } from '../firmware/UpgradeWait';
 
 interface CoverProps {
   visible: boolean;

@@ -6,7 +6,7 @@ import type { Endpoint } from '../../../shell/backEnd/rest';
 import { maybeText } from '../../../shell/backEnd/records';
 import { DeviceBinding } from '../binding/DeviceBinding';
 import { followed } from '../binding/deviceOf';
-import { hasReached } from '../firmware/firmware';
+import { hasReached, versionOfCode } from '../firmware/firmware';
 import { numberOf } from '../readings/numberOf';
 import { textOf } from '../readings/readings';
 import type { SettingsParams } from './params';
@@ -33,8 +33,6 @@ export const thermostatProduct: ProductPlan = {
 };
 
 const getSysConfig: Endpoint = { path: '/api/user/getSysConfig', query: ['configKey'], text: '{}', plain: true };
-
-const dotted = (code: number): string => String(code).slice(0, 3).split('').join('.');
 
 export class ProductInfo {
   readonly state;
@@ -69,7 +67,7 @@ export class ProductInfo {
   firmwareReported(value: unknown): void {
     const code = numberOf(value);
     if (this.plan.codes === 'every' ? code >= 0 : code > 100)
-      this.state.chanPinGuJianVersion = code === 1 ? '0.1.1' : dotted(code);
+      this.state.chanPinGuJianVersion = versionOfCode(code) ?? '--';
   }
 
   /** Takes a report of "returnversion". The version stays as it was sent: without its "V" it sorts before all others. */

@@ -44,7 +44,7 @@ export class SettingsLink {
         [`PROWT${mac}`]: report => this.reported(report),
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
           info.state.guJianVersion = maybeText(version) ?? '';
-          if (isOnLine === true && !plan.waitsForResult) this.upgrades.wifi.lower();
+          if (isOnLine === true && !plan.waitsForResult) this.upgrades.wifi.online();
         },
         [`returnupdate${mac}`]: report => this.upgrades.wifiEnded(report),
         [`ClientProducerToServer${mac}`]: {
@@ -58,7 +58,7 @@ export class SettingsLink {
       },
       lists: { [`PROWT${mac}`]: () => this.busy.answered() },
     });
-    this.upgrades = new Upgrades(screen, info, this.link);
+    this.upgrades = new Upgrades(screen, info, this.link, plan.ask);
     this.module = new WifiModule(screen, this.link, this.busy);
   }
 

@@ -3,20 +3,23 @@ import type { Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { askFirst } from '../entry/askFirst';
-import {
-  failureText,
-  hasReached,
-  productUpgradeLimit,
-  productUpgradeText,
-  refreshText,
-  UpgradeWait,
-  wifiUpgradeText,
-} from '../firmware/firmware';
+import { failureText, hasReached, productUpgradeText, refreshText, wifiUpgradeText } from '../firmware/firmware';
+import { askModule, type Firmware } from '../firmware/UpgradeEnd';
+import { productUpgradeLimit, UpgradeWait } from '../firmware/UpgradeWait';
 import type { DeviceLink } from '../line/DeviceLink';
 import { is } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import type { ValueRow } from './rows';
+
+interface Upgrade {
+  /** None while anything of it is missing. */
+  text: string | undefined;
+  question: TextKey;
+  isLatest: () => boolean;
+  wait: UpgradeWait;
+  cover: string;
+}
 
 export class Upgrades {
   readonly wifi;
@@ -27,10 +30,24 @@ export class Upgrades {
     private readonly screen: Screen<SettingsParams>,
     private readonly info: ProductInfo,
     private readonly link: Pick<DeviceLink, 'command' | 'publish'>,
+    /** Asks for the status that has the product's version, where a refresh does not bring it. */
+    askStatus?: () => void,
   ) {
-    this.wifi = new UpgradeWait(screen);
-    this.product = new UpgradeWait(screen, productUpgradeLimit);
-    this.mac = screen.params.macAddress ?? '';
+    const mac = (this.mac = screen.params.macAddress ?? '');
+    this.wifi = new UpgradeWait(screen, {
+      version: () => info.state.guJianVersion,
+      latest: () => screen.params.guJianBanBen,
+      ask: () => askModule(mac),
+    });
+    const product: Firmware = {
+      version: () => info.state.chanPinGuJianVersion,
+      latest: () => info.state.lastGuJianBanBen,
+      ask: () => {
+        this.refresh();
+        askStatus?.();
+      },
+    };
+    this.product = new UpgradeWait(screen, product, productUpgradeLimit);
   }
 
   wifiRow(): ValueRow {
@@ -48,7 +65,8 @@ export class Upgrades {
       text: url && wifiUpgradeText(this.mac, url),
       question: 'DIANYUAN确定要升级WIFI固件吗',
       isLatest: () => hasReached(this.info.state.guJianVersion, guJianBanBen),
-      raise: () => this.wifi.raise(t('SC100090')),
+      wait: this.wifi,
+      cover: t('SC100090'),
     });
   }
 
@@ -59,17 +77,15 @@ export class Upgrades {
       text: productUpgradeText(this.mac, state.xiaZaiDiZhi, state.chanPinXingHao, state.lastGuJianBanBen),
       question: 'DIANYUAN确定要升级产品固件吗',
       isLatest: () => hasReached(state.chanPinGuJianVersion, state.lastGuJianBanBen),
-      raise: () => this.product.raise(''),
+      wait: this.product,
+      cover: '',
     });
   }
 
-  private start(upgrade: { text: string | undefined; question: TextKey; isLatest(): boolean; raise(): void }): void {
-    const { text } = upgrade;
+  private start(upgrade: Upgrade): void {
+    const { text, wait, cover } = upgrade;
     if (!text) return this.screen.toast(failureText(undefined));
-    const send = () => {
-      upgrade.raise();
-      this.link.publish(`ServerProducerToClient${this.mac}`, text);
-    };
+    const send = () => wait.begin(() => this.link.publish(`ServerProducerToClient${this.mac}`, text), cover);
     askFirst(this.screen, t(upgrade.question), () => {
       if (upgrade.isLatest()) this.screen.toast(t('SC1000350'));
       // Whoever has to wait for the broker is asked once more.

@@ -74,8 +74,7 @@ export class ModuleLine {
 
   private takeStatus({ param }: Report): void {
     this.page.info.firmwareReported(at(param, registers.version.at));
-    const { wifi } = this.upgrades;
-    if (this.plan.statusEndsUpgrade && wifi.state.isShengJiVisable) wifi.result(2);
+    if (this.plan.statusEndsUpgrade) this.upgrades.wifi.spoke();
   }
 
   private takeSettings(report: Report): void {

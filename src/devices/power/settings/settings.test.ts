@@ -244,19 +244,27 @@ test('an export without rows has its two lines; one that fails says so alone', a
 });
 
 describe('upgrades on the page', () => {
-  test.each([
-    ['classic', ' Upgrade completed', undefined],
-    ['meter', undefined, 'Operation timeout'],
-  ] as const)(
-    '%s: a status during the Wi-Fi upgrade says %s, and three minutes of silence %s',
-    async (name, ...toasts) => {
-      const { tap } = await open(name);
+  const newest = () => say('returnisonline', { isOnLine: true, version: 'V1.1.2' });
+  const done = ' Upgrade completed';
+  test.each<[Name, version: string, status: number, then: (() => unknown) | undefined, toast: string, second: number]>([
+    // Only the classic module is silent while it loads.
+    ['classic', 'V1.1.0', 10, newest, done, 11],
+    ['classic', 'V1.1.0', 1, undefined, 'Operation timeout', 180],
+    ['classic', '', 10, undefined, done, 10],
+    ['meter', 'V1.1.0', 10, undefined, 'Operation timeout', 180],
+  ])(
+    '%s at "%s": a status %i s after the Wi-Fi upgrade began',
+    async (name, guJianVersion, at, then, toast, second) => {
+      const { page, tap } = await open(name, { ...ownParams.classic, guJianVersion });
+      const cover = page.line.upgrades!.wifi.state;
       tap('wifi');
       ok();
+      await pass(at * 1000);
       say('PowerRead', { param: [] });
-      const first = toasted();
-      await pass(180_000);
-      expect([first, toasted()]).toEqual(toasts);
+      expect(cover.isShengJiVisable).toBe(second > 11);
+      await pass((second - at) * 1000);
+      then?.();
+      expect([cover.isShengJiVisable, toasted()]).toEqual([false, toast]);
     },
   );
 
@@ -272,7 +280,7 @@ describe('upgrades on the page', () => {
     }
     ok();
     say('ClientProducerToServer', { method: 'iap', code: 1, err: 0 });
-    expect(cover).toEqual({ isShengJiVisable: true, shengJiTiShi: '\nDownload firmware' });
+    expect(cover).toMatchObject({ isShengJiVisable: true, shengJiTiShi: '\nDownload firmware' });
     await pass(300_000);
     expect([cover.isShengJiVisable, toasted()]).toEqual([false, 'Operation timeout']);
   });

@@ -44,7 +44,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.info.state.guJianVersion = maybeText(version) ?? '';
-        if (isOnLine === true) this.upgrades.wifi.lower();
+        if (isOnLine === true) this.upgrades.wifi.online();
       },
       [`returnupdate${this.mac}`]: report => this.upgrades.wifiEnded(report),
       [`ClientProducerToServer${this.mac}`]: report => {
@@ -54,7 +54,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
       },
     },
   });
-  readonly upgrades = new Upgrades(this, this.info, this.link.broker);
+  readonly upgrades = new Upgrades(this, this.info, this.link.broker, () => this.askSettings());
 
   constructor(
     place: Place<OperationParams>,
@@ -66,13 +66,17 @@ export class PwmCaoZuo extends Screen<OperationParams> {
   protected override open() {
     this.link.open();
     // The screen above may have brought new firmware.
-    this.whenInFrontAgain(() => this.link.broker.publish(`APPWT${this.mac}`, queryText('SETTING')));
+    this.whenInFrontAgain(() => this.askSettings());
     void this.info.getChanPinXingHao();
   }
 
   protected override close() {
     this.link.close();
     emit(this.kind.event);
+  }
+
+  private askSettings(): void {
+    this.link.broker.publish(`APPWT${this.mac}`, queryText('SETTING'));
   }
 
   sheBeiSet(command: keyof Settings, value: number): void {

@@ -67,7 +67,7 @@ test.each([
   ['ClientProducerToServer', '{method:"upload",param:2}', ' Upgrade completed', 0, true],
 ])('during an upgrade, %s %s', async (topic, text, toast, refreshes, covered) => {
   const { wifi } = (await atOperation({})).page.upgrades;
-  wifi.raise();
+  wifi.begin(() => undefined, '');
   desk.broker.say(topic + mac, text);
   const refresh = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":7}`;
   expect([toasted(), brokerSteps(mac), wifi.state.isShengJiVisable]).toEqual([
