@@ -11,6 +11,34 @@ export const isOn = (control: Locator, on = true) =>
 
 export const holds = (field: Locator, text: string) => soon(async () => expect(await field.inputValue()).toBe(text));
 
+/** A text may be a part of what is read; several elements are read one after the other. */
+export const reads = (what: Locator, text: string | RegExp, ms = 25_000) =>
+  soon(async () => {
+    const found = await what.allTextContents();
+    expect(found.length).toBeGreaterThan(0);
+    expect(found.join(' ')).toMatch(text);
+  }, ms);
+
+/**
+ * Takes a slider's thumb from the middle of its track, or from elsewhere, to a share of its width, and of its height
+ * if that is given too. `meanwhile` happens before the hand lets go.
+ */
+export async function drag(
+  slider: Locator,
+  to: number | readonly [across: number, down: number],
+  { from = 0.5, meanwhile = async () => {} }: { from?: number; meanwhile?: () => Promise<unknown> } = {},
+) {
+  await slider.hover();
+  const { x, y, width, height } = (await slider.boundingBox())!;
+  const [across, down] = typeof to === 'number' ? [to, 0.5] : to;
+  const { mouse } = slider.page();
+  await mouse.move(x + from * width, y + height / 2);
+  await mouse.down();
+  await mouse.move(x + across * width, y + down * height, { steps: 4 });
+  await meanwhile();
+  await mouse.up();
+}
+
 /** A finger stays down for a moment, in which much can rise below it. */
 export const aTap = 60;
 

@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { openPerson, reads } from '../person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const floorHeating = 'A4:C1:38:00:00:05';
@@ -13,8 +13,6 @@ type Person = Awaited<ReturnType<typeof openPerson>>;
 
 /** Covered screens stay drawn: only what can be seen counts. */
 const seen = ({ page }: Person, id: string) => page.getByTestId(id).filter({ visible: true });
-const reads = (person: Person, id: string, text: string) =>
-  soon(async () => expect(await seen(person, id).first().textContent()).toBe(text));
 
 async function openSettings(person: Person) {
   await person.page.getByTestId(`tile-${floorHeating}`).click();
@@ -99,7 +97,7 @@ test.concurrent("a thermostat's samples are listed and exported, and the credits
   await goBack(person, 'value-head');
   await soon(async () => expect((await person.log()).some(({ path }) => path?.includes('aliRiZhiCount'))).toBe(true));
   await seen(person, 'frequency').click();
-  await reads(person, 'credits', String(10_000 - rows.length));
+  await reads(seen(person, 'credits').first(), RegExp(`^${10_000 - rows.length}$`));
   expect(person.errors).toEqual([]);
 });
 
@@ -112,7 +110,7 @@ test.concurrent('without credits: buy some, watch a video, and change the interv
   await page.reload();
   await openSettings(person);
   await seen(person, 'frequency').click();
-  await reads(person, 'credits', '0');
+  await reads(seen(person, 'credits').first(), /^0$/);
   await page.getByText("You don't have enough times left").waitFor();
 
   await tap('Buy now');
@@ -120,19 +118,19 @@ test.concurrent('without credits: buy some, watch a video, and change the interv
   await tap('Submit');
   await person.button('Buy it again').waitFor();
   await goBack(person, 'product');
-  await reads(person, 'credits', '120000');
-  await soon(async () => expect(await seen(person, 'row').first().textContent()).toMatch(/120000￥9.9Completed$/));
+  await reads(seen(person, 'credits').first(), /^120000$/);
+  await reads(seen(person, 'row').first(), /120000￥9.9Completed$/);
 
   await tap('Watch ads to earn turns');
   await tap('Watch ad video now');
   await person.button('Watch again for 1000 more').waitFor();
   await person.picture('rewarded-video');
   await goBack(person, 'watch');
-  await reads(person, 'credits', '121000');
+  await reads(seen(person, 'credits').first(), /^121000$/);
 
   const sent = async () => (await person.published(`APPWT${floorHeating}`)).filter(text => text.includes('alilog'));
   await page.getByRole('radio', { name: 'sec' }).click();
-  await reads(person, 'interval', 'Every 60 sec');
+  await reads(seen(person, 'interval').first(), 'Every 60 sec');
   await page.getByTestId('busy').waitFor({ state: 'detached' });
   await seen(person, 'interval-slider').click();
   await soon(async () => expect(await sent()).toHaveLength(2));
@@ -141,7 +139,7 @@ test.concurrent('without credits: buy some, watch a video, and change the interv
   await person.picture('upload-frequency');
   await goBack(person, 'interval');
   await seen(person, 'frequency').click();
-  await reads(person, 'interval', `Every ${seconds} sec`);
+  await reads(seen(person, 'interval').first(), `Every ${seconds} sec`);
 
   const videos = JSON.stringify((await person.log()).filter(({ kind }) => kind === 'video'));
   expect(videos).toContain('jilishipin');
@@ -228,7 +226,7 @@ test.concurrent('receivers and ticks are there again at the next opening', async
   await goBack(person, 'mark');
 
   await seen(person, 'emailNotice-icon').click();
-  await reads(person, 'receiver', 'me+alarms@example.com');
+  await reads(seen(person, 'receiver').first(), 'me+alarms@example.com');
   await person.keepsSecret('alarms@example.com', 'alarms%40example.com');
   expect(person.errors).toEqual([]);
 });

@@ -3,10 +3,8 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { openPerson, reads } from '../person.mts';
 
-const reads = (what: Locator, text: string | RegExp) =>
-  soon(async () => expect(await what.textContent()).toMatch(text));
 const counts = (what: Locator, count: number) => soon(async () => expect(await what.count()).toBe(count));
 
 async function atDevice(category: string, end: string) {

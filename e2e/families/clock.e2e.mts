@@ -4,7 +4,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { type DeskOptions, soon } from '../desk.mts';
-import { isOn, openPerson } from '../person.mts';
+import { drag, isOn, openPerson, reads } from '../person.mts';
 
 const bedside = 'A4:C1:38:00:00:0C';
 const friends = 'A4:C1:38:00:06:01';
@@ -33,7 +33,6 @@ async function openOwner(options: DeskOptions = {}) {
     },
     see: (text: string | RegExp) => page.getByText(text, { exact: true }).filter({ visible: true }).first().waitFor(),
     header: () => page.getByTestId('header-button').last().click(),
-    holds: (where: Locator, text: string) => soon(async () => expect(await where.innerText()).toContain(text)),
     /** Whether any code that the page has fetched so far holds this word. */
     hasLoaded: (word: string) =>
       page.evaluate(async sought => {
@@ -53,10 +52,10 @@ async function openOwner(options: DeskOptions = {}) {
 type Owner = Awaited<ReturnType<typeof openOwner>>;
 
 test.concurrent('weather, city and zone, night light and settings', async () => {
-  const { page, tap, back, see, holds, told, ...desk } = await openOwner();
+  const { page, tap, back, see, told, ...desk } = await openOwner();
   const weatherQuery = page.waitForRequest(/getWeatherInfo3/, { timeout: 30_000 });
   await desk.openTile(bedside);
-  await holds(page.getByTestId('weather-today'), 'aqi:');
+  await reads(page.getByTestId('weather-today'), 'aqi:');
   expect((await weatherQuery).headers()['content-type']).toBe('application/json');
   expect(await page.getByTestId('indoor-temp').innerText()).toMatch(/^\d+\.\d℃/);
   await desk.picture('clock');
@@ -70,14 +69,14 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   await page.mouse.wheel(0, 1e6);
   await see('(Zimbabwe)');
   await desk.fill('Search region', 'china');
-  await holds(page.getByTestId('city').first(), 'Nichinan');
+  await reads(page.getByTestId('city').first(), 'Nichinan');
   await desk.fill('Search region', 'são paulo');
   await page.getByTestId('city').first().click();
-  await holds(page.getByTestId('weather-city'), 'SãoPaulo');
+  await reads(page.getByTestId('weather-city'), 'SãoPaulo');
   await soon(async () => expect(await page.getByTestId('weather-days').innerText()).not.toBe(weather));
   await page.getByTestId('weather-zone').click();
   await tap('UTC-3');
-  await holds(page.getByTestId('weather-zone'), 'UTC-3');
+  await reads(page.getByTestId('weather-zone'), 'UTC-3');
   await page.getByTestId('weather-today').hover();
   await page.mouse.wheel(300, 0);
   await page.getByTestId('weather-page-1').waitFor();
@@ -87,15 +86,13 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   await page.getByTestId('weather-page-0').waitFor();
 
   // A report in the middle of a drag leaves the thumb under the finger.
-  const slider = page.getByTestId('brightness');
-  const track = (await slider.boundingBox())!;
-  await slider.hover();
-  await page.mouse.down();
-  await page.mouse.move(track.x + 13 + 0.8 * (track.width - 26), track.y + track.height / 2);
   const report = { topic: `PROWT${bedside}`, text: '{"method":"light","param":[0,0,0,32,60,5]}' };
-  await desk.device(bedside, { publish: report });
-  await isOn(page.getByRole('switch', { name: 'Night light' }), false);
-  await page.mouse.up();
+  await drag(page.getByTestId('brightness'), 0.775, {
+    async meanwhile() {
+      await desk.device(bedside, { publish: report });
+      await isOn(page.getByRole('switch', { name: 'Night light' }), false);
+    },
+  });
   await soon(async () => expect(await told('lightlv')).toEqual([expect.stringMatching(/^(79|80|81)$/)]));
 
   await tap('Night light');
@@ -114,21 +111,21 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   await isOn(page.getByTestId('tm_unit-1'));
   await page.getByTestId('start_sleep').click();
   await page.getByRole('radio', { name: '21:00' }).click();
-  await holds(page.getByTestId('start_sleep'), '21:00');
+  await reads(page.getByTestId('start_sleep'), '21:00');
   await page.getByTestId('name').click();
   await desk.fill('Device name:', 'Bedside');
   await tap('Confirm');
-  await holds(page.getByTestId('name'), 'Bedside');
+  await reads(page.getByTestId('name'), 'Bedside');
   await desk.picture('clock-settings');
   await page.getByTestId('firmware').click();
   await see('Upgrade completed');
   await back();
-  await holds(page.getByTestId('indoor-temp'), '℉');
+  await reads(page.getByTestId('indoor-temp'), '℉');
   expect(desk.errors).toEqual([]);
 });
 
 test.concurrent('an alarm is changed, and a focus period runs, pauses and ends', async () => {
-  const { page, tap, back, see, holds, told, ...desk } = await openOwner();
+  const { page, tap, back, see, told, ...desk } = await openOwner();
   await desk.openTile(bedside);
   await tap('Alarm');
   await page.getByText('13:30').click();
@@ -158,7 +155,7 @@ test.concurrent('an alarm is changed, and a focus period runs, pauses and ends',
   await desk.picture('clock-plan');
   await tap('Confirm');
   const plan = page.getByTestId('plan').nth(2);
-  await holds(plan, '20Minute');
+  await reads(plan, '20Minute');
   await desk.picture('clock-plans');
   await plan.getByText('Start').click();
   await tap('OK');
@@ -173,7 +170,7 @@ test.concurrent('an alarm is changed, and a focus period runs, pauses and ends',
   await see('At rest');
   await tap('Stop');
   await tap('Skip rest');
-  await holds(plan, 'Completed:1');
+  await reads(plan, 'Completed:1');
   expect(desk.errors).toEqual([]);
 });
 
@@ -311,10 +308,10 @@ test.concurrent('a JPEG slot shows the photo that replaced its former one', asyn
 });
 
 test.concurrent("a power supply's clock display has the reduced screen", async () => {
-  const { page, tap, holds, ...desk } = await openOwner();
+  const { page, tap, ...desk } = await openOwner();
   await desk.openTile(displaySupply);
   await tap('Weather');
-  await holds(page.getByTestId('weather-today'), 'aqi:');
+  await reads(page.getByTestId('weather-today'), 'aqi:');
   expect(await page.getByText(/Indoor|Night light/).count()).toBe(0);
   await desk.picture('clock-reduced');
   await tap('Alarm');

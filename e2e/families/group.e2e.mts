@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { openPerson, reads } from '../person.mts';
 
 /** Slaves 1, 2 (two decimals), 3 (℉), 7, 5 (offline) and 12 (not offered); 20 is wired and not listed. */
 const mac = 'A4:C1:38:00:F5:A1';
@@ -18,15 +18,12 @@ async function atMaster(radios: object) {
   await page.getByTestId(`tile-${mac}`).click(tileCorner);
   const card = (id: number) => page.getByTestId(`slave-${id}`);
   await card(12).waitFor();
-  const reads = (id: number, reading: string, text: string | RegExp, ms?: number) =>
-    soon(async () => expect(await card(id).getByTestId(reading).textContent()).toMatch(text), ms);
   const overBroker = async (method: string) =>
     (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
   let volts = 10;
   return {
     ...desk,
     card,
-    reads,
     overBroker,
     async type(id: string, keys: string) {
       await page.getByTestId(id).last().click();
@@ -35,7 +32,7 @@ async function atMaster(radios: object) {
     /** A change at a slave shows on its card, and its button switches it off and on. */
     async isAlive(ms = 20_000) {
       await desk.device(mac, { slave: { address: 1, registers: { 12: 100 * ++volts, 13: 5000 } } });
-      await reads(1, 'V', new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
+      await reads(card(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
       for (const checked of [true, false]) {
         await card(1).getByRole('switch', { checked }).click();
         await card(1).getByRole('switch', { checked: !checked }).waitFor();
@@ -64,7 +61,7 @@ async function atMaster(radios: object) {
 
 test.concurrent('over the broker: cards, dialogs, batch panel and data groups', async () => {
   const desk = await atMaster(noLan);
-  const { page, card, reads, tap, type } = desk;
+  const { page, card, tap, type } = desk;
   await desk.isAlive();
 
   await desk.device(mac, { slave: { address: 3, registers: { 15: 2 } } });
@@ -97,12 +94,12 @@ test.concurrent('over the broker: cards, dialogs, batch panel and data groups', 
   await desk.openBatch();
   await type('setI', '1.25');
   await desk.toast('Command has been sent');
-  await reads(1, 'setI', '1.250A');
-  await reads(2, 'setI', '01.25A');
+  await reads(card(1).getByTestId('setI'), '1.250A');
+  await reads(card(2).getByTestId('setI'), '01.25A');
   await page.getByRole('radio', { name: 'More' }).click();
   await page.getByTestId('picker').getByText('Slave 007').click();
   await page.getByRole('checkbox', { name: 'OFF' }).click();
-  await reads(7, 'V', '00.00V');
+  await reads(card(7).getByTestId('V'), '00.00V');
   expect((await desk.overBroker('listsw')).at(-1)).toBe('{"method":"listsw","param":[7,0]}');
   await page.getByTestId('sheet-close').click();
   await desk.visitSlave();
@@ -119,8 +116,8 @@ test.concurrent('over the broker: cards, dialogs, batch panel and data groups', 
   await desk.openBatch();
   await page.getByTestId('dataGroup').click();
   await page.getByRole('radio', { name: 'M0' }).click();
-  await reads(2, 'setI', '00.75A');
-  await reads(7, 'setI', '0.750A');
+  await reads(card(2).getByTestId('setI'), '00.75A');
+  await reads(card(7).getByTestId('setI'), '0.750A');
   await tap('More Parameters');
   await type('overi', '0.5');
   await card(2).getByText('OCP').waitFor();
@@ -139,7 +136,7 @@ test.concurrent.each([
   "the master's programs, settings and weather, opened over %s",
   async (_, radios, sign) => {
     const desk = await atMaster(radios);
-    const { page, tap, reads } = desk;
+    const { page, card, tap } = desk;
     async function leave(screen: string) {
       await desk.back();
       await page.getByTestId(screen).waitFor({ state: 'detached' });
@@ -158,7 +155,7 @@ test.concurrent.each([
     await tap('Stop');
     await page.getByTestId('running').waitFor({ state: 'detached' });
     await leave('program-home');
-    await reads(2, 'V', '00.00V');
+    await reads(card(2).getByTestId('V'), '00.00V');
 
     await page.getByTestId('header-button').last().click();
     const settings = page.getByTestId('settings-page');

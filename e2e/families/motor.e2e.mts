@@ -1,9 +1,8 @@
 /** The motor controller, the remote receiver, the time clock and the fan, against the sandbox's devices. */
-import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { holds, isOn, openPerson } from '../person.mts';
+import { drag, holds, isOn, openPerson, reads } from '../person.mts';
 
 const motor = 'A4:C1:38:00:00:10';
 const receiver = 'A4:C1:38:00:07:01';
@@ -12,19 +11,6 @@ const fan = 'A4:C1:38:00:07:02';
 
 /** So high that every tile of a category is drawn. */
 const height = 3200;
-
-const reads = (what: Locator, text: string | RegExp) =>
-  soon(async () => expect((await what.innerText()).replaceAll('\n', '')).toMatch(text));
-
-/** From one share of a slider's width to another; the finger stays down. */
-async function drag(slider: Locator, from: number, to: number) {
-  await slider.hover();
-  const { x, y, width, height: high } = (await slider.boundingBox())!;
-  const { mouse } = slider.page();
-  await mouse.move(x + from * width, y + high / 2);
-  await mouse.down();
-  await mouse.move(x + to * width, y + high / 2, { steps: 4 });
-}
 
 test.concurrent('a motor: run, tuned by dialog, slider and field, and followed over the LAN', async () => {
   const desk = await openPerson({ height });
@@ -44,10 +30,13 @@ test.concurrent('a motor: run, tuned by dialog, slider and field, and followed o
   await tap('Confirm');
   await reads(id('edit-freqTopLimit'), '2.50KHz');
   await reads(id('freq'), '2.50Khz');
-  await drag(id('freq-slider'), 0.9, -0.05);
-  await reads(id('edit-freq'), /^1Hz$/);
-  await reads(id('freq'), '2.50Khz');
-  await page.mouse.up();
+  await drag(id('freq-slider'), -0.05, {
+    from: 0.9,
+    async meanwhile() {
+      await reads(id('edit-freq'), /^1Hz$/);
+      await reads(id('freq'), '2.50Khz');
+    },
+  });
   await reads(id('freq'), /^1Hz$/);
 
   await radio('Fine').click();
@@ -55,8 +44,7 @@ test.concurrent('a motor: run, tuned by dialog, slider and field, and followed o
   await id('busy').waitFor({ state: 'detached' });
   await enter('edit-dutyTop', '50.3');
   await holds(id('edit-dutyTop'), '50.3');
-  await drag(id('duty-slider'), 0.5, 1.05);
-  await page.mouse.up();
+  await drag(id('duty-slider'), 1.05);
   await reads(id('duty'), '50.3%');
   await enter('edit-dutyLower', '50.3');
   await holds(id('edit-dutyLower'), '50.3');
@@ -178,8 +166,7 @@ test.concurrent('a time clock, in Chinese: its settings, and an alarm that comes
   await page.getByTestId('zone').click();
   await radio('UTC-5').click();
   await reads(page.getByTestId('zone'), 'UTC-5');
-  await drag(page.getByTestId('level-slider'), 0.5, 1.05);
-  await page.mouse.up();
+  await drag(page.getByTestId('level-slider'), 1.05);
   await tap('关闭闹钟');
   await desk.toast('操作成功');
   await reads(page.getByTestId('level'), '背光等级: 8');
@@ -223,8 +210,7 @@ test.concurrent('the fan: a duty by hand, and a curve typed key by key', async (
   await page.getByText('Workshop').click();
   await page.getByTestId(`tile-${fan}`).click();
   await page.getByRole('radio', { name: '手动' }).click();
-  await drag(page.getByRole('slider'), 0.5, 1);
-  await page.mouse.up();
+  await drag(page.getByRole('slider'), 1);
   await reads(page.getByTestId('facts'), '100.0%');
   await reads(page.getByTestId('fan-4'), /^(5[89]|6[01])\d\dRPM/);
   await field('高温').fill('');

@@ -2,16 +2,13 @@
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { isOn, openPerson } from '../person.mts';
+import { drag, isOn, openPerson, reads } from '../person.mts';
 
 async function atGenerator(end: '17' | '18') {
   const desk = await openPerson();
   const { page } = desk;
   const mac = `A4:C1:38:00:00:${end}`;
   const cell = (id: string) => page.getByTestId(id).last();
-  const reads = (id: string, text: string | RegExp, ms?: number) =>
-    soon(async () => expect(await cell(id).textContent()).toMatch(text), ms);
-  const stands = (id: string, on: boolean) => isOn(cell(id), on);
   /** The generator's commands of one method that came over the broker. */
   const overBroker = async (method: string) =>
     (await desk.published(`APPWT${mac}`)).filter(text => text.includes(`"${method}"`));
@@ -20,8 +17,6 @@ async function atGenerator(end: '17' | '18') {
     ...desk,
     mac,
     cell,
-    reads,
-    stands,
     overBroker,
     enter: () => cell(`tile-${mac}`).click(tileCorner),
     async type(id: string, ...keys: string[]) {
@@ -32,16 +27,8 @@ async function atGenerator(end: '17' | '18') {
       for (const id of ids) {
         const was = (await cell(id).getAttribute('aria-checked')) === 'true';
         await cell(id).click();
-        await stands(id, !was);
+        await isOn(cell(id), !was);
       }
-    },
-    /** From the middle to beyond one end of the track. */
-    async slide(id: string, to: 'left' | 'right') {
-      await cell(id).hover();
-      const { x, y, width } = (await cell(id).boundingBox())!;
-      await page.mouse.down();
-      await page.mouse.move(to === 'left' ? x - 5 : x + width + 5, y + 20, { steps: 3 });
-      await page.mouse.up();
     },
     /** The thumb falls back at the release, so only a report can put it there. */
     thumbAt: (id: string, value: string) =>
@@ -60,9 +47,9 @@ async function atGenerator(end: '17' | '18') {
 
 test.concurrent('two channels: every control of the three modes, and a limit that bounds slider and keypad', async () => {
   const desk = await atGenerator('17');
-  const { page, cell, reads, type, flip, slide, thumbAt, stands } = desk;
+  const { page, cell, type, flip, thumbAt } = desk;
   await desk.enter();
-  await reads('CH1-FREQ', '20.0KHz');
+  await reads(cell('CH1-FREQ'), '20.0KHz');
   await desk.picture('pwm-dual');
   await desk.device(desk.mac, { lamps: [0, 1] });
   await page.getByRole('img', { name: 'K2 ON' }).waitFor();
@@ -71,47 +58,47 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
   await cell('start').click();
   await desk.toast('Cannot operate while powered off. Please turn on.');
   await flip('DEVICE', 'CH1-EN', 'CH2-EN', 'CH1-EN', 'CH1-FSW', 'CH2-FSW');
-  await reads('CH1-EN', 'Preparing');
+  await reads(cell('CH1-EN'), 'Preparing');
   await type('CH1-FREQ', '1', '.', '1', '3', '9');
-  await reads('CH1-FREQ', '1.13KHz');
+  await reads(cell('CH1-FREQ'), '1.13KHz');
   await type('CH2-FREQ', 'Hz', '5');
   await desk.toast('只能在10Hz与50KHz之间');
   await type('CH2-FNUM', '4', '2');
-  await reads('CH2-FNUM', /^42$/);
-  await slide('CH2-DUTY-slider', 'right');
+  await reads(cell('CH2-FNUM'), /^42$/);
+  await drag(cell('CH2-DUTY-slider'), 1.05);
   await thumbAt('CH2-DUTY-slider', '95');
 
   await cell('limits-2').click();
   await type('freqUpperValue', '8');
-  await reads('freqUpperValue', '8KHz');
+  await reads(cell('freqUpperValue'), '8KHz');
   await page.getByRole('switch', { name: 'Analog control' }).click();
   await page.getByRole('radio', { name: 'Control duty' }).click();
   await page.getByRole('radio', { name: 'Control duty', checked: true }).waitFor();
-  await slide('analogMax-slider', 'right');
-  await reads('analogMax', '10.0V');
+  await drag(cell('analogMax-slider'), 1.05);
+  await reads(cell('analogMax'), '10.0V');
   expect((await desk.overBroker('CH2-SETTING')).at(-1)).toContain('[0,10,1,800,50,950,2,100], "time"');
   await desk.backFrom('limits');
-  await slide('CH2-FREQ-slider', 'right');
+  await drag(cell('CH2-FREQ-slider'), 1.05);
   await thumbAt('CH2-FREQ-slider', '1778');
   await type('CH2-FREQ', '9');
   await desk.toast('只能在10Hz与8KHz之间');
 
   await flip('mode-1', 'SWOFFSET');
   await type('PHASEOFFSET', '9', '0');
-  await reads('PHASEOFFSET', '90°');
-  await slide('CH2-PHASE-slider', 'right');
+  await reads(cell('PHASEOFFSET'), '90°');
+  await drag(cell('CH2-PHASE-slider'), 1.05);
   await thumbAt('CH2-PHASE-slider', '360');
   await type('CH1-DUTY', '1', '2', '.', '3');
-  await reads('CH1-DUTY', '12.3%');
+  await reads(cell('CH1-DUTY'), '12.3%');
   await flip('mode-2');
   await type('DEADTIME', '5', '0', '0');
-  await reads('DEADTIME', '500ns');
+  await reads(cell('DEADTIME'), '500ns');
 
   await desk.device(desk.mac, { silent: true });
-  await slide('DEADTIME-slider', 'left');
+  await drag(cell('DEADTIME-slider'), -0.05);
   await cell('O1').click();
   await soon(async () => expect(await desk.overBroker('O1')).toHaveLength(2));
-  await Promise.all([reads('DEADTIME', '500ns'), stands('O1', true)]);
+  await Promise.all([reads(cell('DEADTIME'), '500ns'), isOn(cell('O1'), true)]);
   await desk.device(desk.mac, { silent: false });
   await desk.back();
   await desk.leftNothing();
@@ -119,33 +106,33 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
 
 test.concurrent('one channel over Bluetooth: the limit page goes on with the link, and gives it back', async () => {
   const desk = await atGenerator('18');
-  const { cell, reads, type, flip, slide, thumbAt, overBroker } = desk;
+  const { cell, type, flip, thumbAt, overBroker } = desk;
   /** The page above may begin to listen just before it closes: only listening behind a new link counts. */
   const linked = () =>
     soon(async () => expect((await desk.log()).map(({ op }) => op).join()).toMatch(/\bconnect,.*notify/), 30_000);
   await desk.phone({ scan: ['velmorax-18'] });
   await desk.enter();
-  await reads('CH1-FREQ', '500Hz');
+  await reads(cell('CH1-FREQ'), '500Hz');
   await linked();
   await type('CH1-DUTY', '2', '5');
-  await reads('CH1-DUTY', '25.0%');
+  await reads(cell('CH1-DUTY'), '25.0%');
   await flip('start', 'mode-1');
-  await slide('CH1-FREQ-slider', 'right');
+  await drag(cell('CH1-FREQ-slider'), 1.05);
   await thumbAt('CH1-FREQ-slider', '4000');
   await flip('mode-2');
   await type('N_PULSE', '1', '.', '0', '0', '1');
-  await reads('N_PULSE', '01.001秒');
+  await reads(cell('N_PULSE'), '01.001秒');
 
   await cell('limits-1').click();
-  await reads('positivePulseMax', '60');
+  await reads(cell('positivePulseMax'), '60');
   await desk.breakBroker(3600);
   await type('positivePulseMax', '2');
-  await reads('positivePulseMax', /^2$/);
+  await reads(cell('positivePulseMax'), /^2$/);
   expect([await overBroker('MODE'), await overBroker('N_PULSE')]).toEqual([[], []]);
   await desk.clearLog();
   await desk.backFrom('limits');
   await linked();
-  await slide('P_PULSE-slider', 'right');
+  await drag(cell('P_PULSE-slider'), 1.05);
   await thumbAt('P_PULSE-slider', '2');
 
   await desk.breakBroker(0);
@@ -170,7 +157,7 @@ test.concurrent('one channel over Bluetooth: the limit page goes on with the lin
 
 test.concurrent('over the LAN: limits, every setting, both upgrades, a new name, and the end', async () => {
   const desk = await atGenerator('17');
-  const { page, cell, reads, type, flip, tap, overBroker } = desk;
+  const { page, cell, type, flip, tap, overBroker } = desk;
   /** Tries until a command takes the LAN: the way changes with the first datagram. */
   const onLan = () =>
     soon(async () => {
@@ -183,28 +170,28 @@ test.concurrent('over the LAN: limits, every setting, both upgrades, a new name,
   await onLan();
   await cell('limits-1').click();
   await type('dutyUpper', '6', '0');
-  await reads('dutyUpper', /^60$/);
+  await reads(cell('dutyUpper'), /^60$/);
   expect(await overBroker('CH1-SETTING')).toEqual([]);
   await desk.backFrom('limits');
-  await reads('CH1-DUTY', '60.0%');
+  await reads(cell('CH1-DUTY'), '60.0%');
   await onLan();
 
   await cell('header-button').click();
   await flip('OUTMODE', 'LOCK', 'BEEP', 'TIMECTL');
   await page.getByRole('radio', { name: 'Hold' }).click();
   await page.getByRole('radio', { name: 'Hold', checked: true }).waitFor();
-  await desk.slide('BACKLIGHT', 'left');
+  await drag(desk.cell('BACKLIGHT'), -0.05);
   await desk.thumbAt('BACKLIGHT', '1');
   await type('OUTTIME', '0');
   await desk.toast('只能在1到60000之间');
   for (const key of ['9', '0', '0', 'Confirm']) await tap(key);
-  await reads('OUTTIME', '900s');
+  await reads(cell('OUTTIME'), '900s');
   expect(await overBroker('OUTTIME')).toHaveLength(1);
   await desk.picture('pwm-settings');
 
   await cell('wifi').click();
   await tap('Ok');
-  await reads('wifi', 'V1.3.5Is last', 30_000);
+  await reads(cell('wifi'), 'V1.3.5Is last', 30_000);
   await cell('firmware').click();
   await tap('Upgrade now');
   await tap('Ok');

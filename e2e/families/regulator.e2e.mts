@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { openPerson, reads } from '../person.mts';
 
 const seedFridge = 'A4:C1:38:00:04:01';
 const germinator = 'A4:C1:38:00:05:05';
@@ -18,11 +18,8 @@ async function openRegulator(mac: string) {
   const within = (part: Locator) => {
     const control = (role: 'switch' | 'checkbox' | 'radio', name: string, checked?: boolean) =>
       part.getByRole(role, { name, exact: true, checked });
-    const shows = (testID: string, text: string | RegExp) =>
-      part.getByTestId(testID).filter({ hasText: text }).waitFor();
     return {
       part,
-      shows,
       control,
       press: (name: string | RegExp) => part.getByRole('button', { name }).click(),
       /** Taps a control, and waits until the device has said that it stands so. */
@@ -33,7 +30,7 @@ async function openRegulator(mac: string) {
       async key(testID: string, text: string, shown: string) {
         await part.getByTestId(testID).click();
         await desk.keyIn(text);
-        await shows(testID, shown);
+        await reads(part.getByTestId(testID), shown);
       },
       async countsDown() {
         const time = part.getByRole('timer').filter({ hasText: /\d/ });
@@ -55,9 +52,9 @@ async function openRegulator(mac: string) {
 test.concurrent('every control changes a regulator, and its last 72 hours have their chips', async () => {
   const desk = await openRegulator(seedFridge);
   const { page, tap } = desk;
-  const { part, shows, control, press, turn, key } = desk.single;
+  const { part, control, press, turn, key } = desk.single;
   await desk.enter();
-  await shows('work-state', /refrigeration|cooling/);
+  await reads(part.getByTestId('work-state'), /refrigeration|cooling/);
   await key('first', '-2.5', '-2.5℃');
   await key('second', '3', '3.0℃');
   await key('delay', '1200', '1200s');
@@ -67,7 +64,7 @@ test.concurrent('every control changes a regulator, and its last 72 hours have t
   await key('high', '0', '0.0');
   await turn('checkbox', 'Low');
   await turn('checkbox', 'High');
-  await shows('fault', 'High temp');
+  await reads(part.getByTestId('fault'), 'High temp');
 
   await turn('radio', 'Manual');
   await turn('switch', 'alarm shutdown');
@@ -111,13 +108,13 @@ test.concurrent('every control changes a regulator, and its last 72 hours have t
   await page.getByTestId('unit-1').click();
   await page.locator('[data-testid=unit-1][aria-checked=true]').waitFor();
   await desk.back();
-  await shows('high', '32.0℉');
+  await reads(part.getByTestId('high'), '32.0℉');
   expect(desk.errors).toEqual([]);
 });
 
 test.concurrent('a program counts down, pauses and stops; without the broker the LAN is followed', async () => {
   const desk = await openRegulator(germinator);
-  const { part, shows, press, countsDown } = desk.single;
+  const { part, press, countsDown } = desk.single;
   await desk.phone({ lan: { devices: [{ mac: germinator, ip: '10.0.0.78', port: 5000 }] } });
   await desk.enter();
   await countsDown();
@@ -126,7 +123,7 @@ test.concurrent('a program counts down, pauses and stops; without the broker the
   await part.getByRole('button', { name: 'Pause' }).waitFor();
   await countsDown();
   await press('Stop');
-  await shows('program', 'Not run--:--:--');
+  await reads(part.getByTestId('program'), 'Not run--:--:--');
 
   await press('List Temp 2/');
   await desk.page.getByText('Day and night').waitFor();
@@ -134,7 +131,7 @@ test.concurrent('a program counts down, pauses and stops; without the broker the
 
   await desk.breakBroker(60);
   await desk.device(germinator, { reading: 77 });
-  await shows('reading', /^7[67]\./);
+  await reads(part.getByTestId('reading'), /^7[67]\./);
   expect(desk.faults()).toEqual([]);
 });
 
@@ -156,7 +153,7 @@ test.concurrent('a loop counts down and stops, and offline only the tabs of the 
 test.concurrent('a controller’s settings lead to its shares and its city, and delete it', async () => {
   const desk = await openRegulator(cabinets);
   const { page, tap } = desk;
-  const { part, shows } = desk.within(page.getByTestId('settings-page'));
+  const { part } = desk.within(page.getByTestId('settings-page'));
   await desk.enter();
   await page.getByTestId('header-button').last().click();
   await part.getByTestId('share').click();
@@ -165,7 +162,7 @@ test.concurrent('a controller’s settings lead to its shares and its city, and 
   await part.getByTestId('city').click();
   await desk.fill('Search region', 'Shanghai');
   await page.getByTestId('city').filter({ hasText: 'Shanghai' }).first().click();
-  await shows('city', 'Shanghai');
+  await reads(part.getByTestId('city'), 'Shanghai');
   await part.getByTestId('delete').click();
   await tap('Confirm');
   await page.getByTestId('multi-channel').waitFor({ state: 'detached' });
@@ -182,7 +179,7 @@ test.concurrent('a controller is run from its cards and from a channel’s own s
   await card(1).press('Pause');
   await card(1).press('continue');
   await card(1).press('Stop');
-  await card(1).shows('program', 'Not run');
+  await reads(card(1).part.getByTestId('program'), 'Not run');
   await card(2).countsDown();
   await desk.picture('multi-channel');
   await card(2).press('Stop');
@@ -224,10 +221,10 @@ test.concurrent('a controller is run from its cards and from a channel’s own s
   await desk.back();
   await page.getByTestId('settings-page').waitFor({ state: 'detached' });
   await desk.back();
-  await card(3).shows('second', '44.0%');
+  await reads(card(3).part.getByTestId('second'), '44.0%');
   await card(3).part.getByRole('heading', { name: 'Ferns' }).waitFor();
   await desk.device(cabinets, { channel: { number: 3, sensor: false } });
-  await all.shows('overview-3', 'Sensor err');
+  await reads(all.part.getByTestId('overview-3'), 'Sensor err');
 
   await all.turn('switch', 'Alert Tone');
   await all.turn('switch', 'Key Lock');
@@ -240,11 +237,11 @@ test.concurrent('a controller is run from its cards and from a channel’s own s
 test.concurrent('a controller’s settings, down to the new pairing that other channel types need', async () => {
   const desk = await openRegulator(cabinets);
   const { page, tap } = desk;
-  const { part, shows } = desk.within(page.getByTestId('settings-page'));
+  const { part } = desk.within(page.getByTestId('settings-page'));
   const toSettings = () => page.getByTestId('header-button').last().click();
   await desk.enter();
   await toSettings();
-  await shows('zone', 'UTC+8');
+  await reads(part.getByTestId('zone'), 'UTC+8');
   for (const [row, name] of [
     ['name', 'Cabinets'],
     ['name-2', 'Airing'],
@@ -252,15 +249,15 @@ test.concurrent('a controller’s settings, down to the new pairing that other c
     await part.getByTestId(row).click();
     await desk.fill('Name:', name);
     await tap('Confirm');
-    await shows(row, name);
+    await reads(part.getByTestId(row), name);
   }
   await part.getByTestId('zone').click();
   await page.getByRole('radio', { name: 'UTC+9', exact: true }).click();
-  await shows('zone', 'UTC+9');
+  await reads(part.getByTestId('zone'), 'UTC+9');
   await part.getByTestId('city').click();
   await desk.fill('Search region', 'Hangzhou');
   await page.getByRole('button', { name: /^Hangzhou/ }).click();
-  await shows('city', 'Hangzhou');
+  await reads(part.getByTestId('city'), 'Hangzhou');
   for (const slider of ['light_lv', 'sleep']) {
     const { width, height } = (await part.getByTestId(slider).boundingBox())!;
     await part.getByTestId(slider).click({ position: { x: width - 1, y: height / 2 } });
@@ -270,7 +267,7 @@ test.concurrent('a controller’s settings, down to the new pairing that other c
   await part.getByTestId('wifi').click();
   await tap('Ok');
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
-  await shows('wifi', 'Is last');
+  await reads(part.getByTestId('wifi'), 'Is last');
   await desk.back();
   await desk.card(2).part.getByRole('heading', { name: 'Airing' }).waitFor();
 

@@ -1,23 +1,10 @@
 /** Both kinds of Bluetooth speaker, from the list to the end. */
-import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { isOn, openPerson } from '../person.mts';
+import { drag, isOn, openPerson, reads } from '../person.mts';
 
 const clock = 'A4:C1:38:00:00:0B';
-
-const reads = (what: Locator, text: string | RegExp) =>
-  soon(async () => expect((await what.allInnerTexts()).join(' ').replaceAll('\n', ' ')).toMatch(text), 15_000);
-
-/** From the middle of a slider to a share of its width and height. */
-async function drag(page: Page, slider: Locator, [across, down]: [number, number]) {
-  await slider.hover();
-  const { x, y, width, height } = (await slider.boundingBox())!;
-  await page.mouse.down();
-  await page.mouse.move(x + across * width, y + down * height, { steps: 4 });
-  await page.mouse.up();
-}
 
 async function atTheList() {
   // So high that every tile of a category is drawn.
@@ -73,7 +60,7 @@ test.concurrent('a frame speaker is found, played and remembered; one that fails
     await chip(name).click();
     await isOn(chip(name));
   }
-  await drag(page, page.getByTestId('volume-slider'), [1, 0.5]);
+  await drag(page.getByTestId('volume-slider'), [1, 0.5]);
   await reads(page.getByTestId('volume'), 'Volume 30');
   await page.getByTestId('prompt-tone').click();
   await isOn(page.getByTestId('prompt-tone'), false);
@@ -92,7 +79,7 @@ test.concurrent('a frame speaker is found, played and remembered; one that fails
 
   await tap('Equalizer adjustment');
   await reads(page.getByTestId('gain'), '3 2 0 -1 -2 0 1 2 4 -8');
-  await drag(page, page.getByRole('slider', { name: '1K', exact: true }), [0.5, 0]);
+  await drag(page.getByRole('slider', { name: '1K', exact: true }), [0.5, 0]);
   await soon(async () => expect((await person.log()).map(({ hex }) => hex).join()).toContain('7e0f25030208090a'));
   await tap('Reset');
   await reads(page.getByTestId('gain'), '0 0 0 0 0 0 0 0 0 0');
@@ -131,9 +118,9 @@ test.concurrent('a frame speaker without a version has a stepper and no settings
   await person.phone({ speakers: { version: false } });
   await person.search();
   await person.pick('Velmorax-App-08');
-  await reads(page.getByTestId('volume'), '12 Volume');
+  await reads(page.getByTestId('volume'), '12Volume');
   await person.tap('Volume up');
-  await reads(page.getByTestId('volume'), '13 Volume');
+  await reads(page.getByTestId('volume'), '13Volume');
   expect([await person.chip('CUSTOM').count(), await page.getByTestId('prompt-tone').count()]).toEqual([0, 0]);
   await person.back();
   await person.hasNoLink();
@@ -146,10 +133,10 @@ test.concurrent('the JSON speaker is reached through adding a device, and works 
   await page.getByTestId('add-device').click();
   await page.getByTestId('way-bluetooth').click();
   await person.pick('Velmorax-App-26');
-  await reads(page.getByTestId('now-playing'), 'Morning train USB ListCycle · NORMAL');
+  await reads(page.getByTestId('now-playing'), 'Morning trainUSBListCycle · NORMAL');
   await tap('Next track');
   await reads(page.getByTestId('now-playing'), '茉莉花');
-  await drag(page, page.getByTestId('volume-slider'), [0, 0.5]);
+  await drag(page.getByTestId('volume-slider'), [0, 0.5]);
 
   await page.getByRole('button', { name: 'U disk music list' }).click();
   await track(/^20 /).waitFor();

@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { openPerson, reads } from '../person.mts';
 
 const macOf = (end: string) => `A4:C1:38:00:${end}`;
 
@@ -13,8 +13,6 @@ async function atSupply(end: string) {
   const { page } = desk;
   const mac = macOf(end);
   const cell = (id: string) => page.getByTestId('supply').getByTestId(id);
-  const reads = (id: string, text: string | RegExp, ms?: number) =>
-    soon(async () => expect(await cell(id).textContent()).toMatch(text), ms);
   /** A tap waits by itself for the cover to go. */
   async function type(id: string, ...keys: string[]) {
     await cell(id).click();
@@ -25,7 +23,6 @@ async function atSupply(end: string) {
     ...desk,
     mac,
     cell,
-    reads,
     type,
     enter: () => page.getByTestId(`tile-${mac}`).click(tileCorner),
     /** The supply's commands of one method that came over the broker. */
@@ -43,40 +40,40 @@ async function atSupply(end: string) {
 type AtSupply = Awaited<ReturnType<typeof atSupply>>;
 
 /** What both generations and both classes of models do alike. The readings prove that the supply obeyed. */
-async function workControls({ page, cell, reads, type, tap, device, mac }: AtSupply, amperes: RegExp) {
+async function workControls({ page, cell, type, tap, device, mac }: AtSupply, amperes: RegExp) {
   await cell('V-SET').click();
   await page.keyboard.type('12,5');
   await page.keyboard.press('Enter');
-  await reads('voltage', /12\.[45]\dV$/);
+  await reads(cell('voltage'), /12\.[45]\dV$/);
   await type('I-SET', '.', '5');
-  await reads('current', amperes);
+  await reads(cell('current'), amperes);
   await type('voltage', '3');
-  await reads('alarm', 'OVP');
-  await reads('output', 'OFF');
+  await reads(cell('alarm'), 'OVP');
+  await reads(cell('output'), 'OFF');
   await type('S-OVP', '3', '0');
   await cell('alarm').click();
   await tap('Confirm');
-  await reads('alarm', /^$/);
+  await reads(cell('alarm'), /^$/);
   await cell('output').click();
-  await reads('output', 'ON');
+  await reads(cell('output'), 'ON');
   await type('S-OWH', 'KWh', '1', '2');
-  await reads('S-OWH', /^12\.00?KWh$/);
+  await reads(cell('S-OWH'), /^12\.00?KWh$/);
   for (const id of ['lock', 'buzzer', 'S-INI']) {
     const before = await cell(id).getAttribute('aria-checked');
     await cell(id).click();
     await soon(async () => expect(await cell(id).getAttribute('aria-checked')).not.toBe(before));
   }
   await cell('temperature').click();
-  await reads('S-OTP', 'ºF');
+  await reads(cell('S-OTP'), 'ºF');
   await device(mac, { registers: { 21: 6 } });
-  await reads('EXTRACT-M', 'M6');
+  await reads(cell('EXTRACT-M'), 'M6');
   await cell('EXTRACT-M').click();
   await tap('Confirm');
-  await reads('EXTRACT-M', 'M0');
+  await reads(cell('EXTRACT-M'), 'M0');
 }
 
 /** The other limits, and the counters. Each limit is read after later reports, so it is the supply's own. */
-async function limitAndClear({ cell, reads, type, tap, moveClock }: AtSupply) {
+async function limitAndClear({ cell, type, tap, moveClock }: AtSupply) {
   const limits = {
     'S-LVP': '7',
     'S-OCP': '9',
@@ -96,16 +93,16 @@ async function limitAndClear({ cell, reads, type, tap, moveClock }: AtSupply) {
     await soon(async () => expect(await cell(id).textContent()).not.toMatch(cleared));
     await cell(id).click();
     await tap('ok');
-    await reads(id, cleared);
+    await reads(cell(id), cleared);
   }
-  for (const [id, keys] of Object.entries(limits)) await reads(id, new RegExp(`^0?${keys}(\\.0+)?\\D*$`));
+  for (const [id, keys] of Object.entries(limits)) await reads(cell(id), new RegExp(`^0?${keys}(\\.0+)?\\D*$`));
 }
 
 test.concurrent('a big classic supply: controls, bus, an absence, the export', async () => {
   const desk = await atSupply('02:56');
-  const { page, cell, reads, mac } = desk;
+  const { page, cell, mac } = desk;
   await desk.enter();
-  await reads('V-SET', '36.00');
+  await reads(cell('V-SET'), '36.00');
   await desk.picture('supply-classic');
   await workControls(desk, /00\.(49|50|51)A$/);
 
@@ -117,11 +114,11 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
   expect(await page.getByRole('dialog').count()).toBe(0);
   await desk.device(mac, { online: true });
   await desk.tap('Confirm');
-  await reads('B-LED', /^0/);
+  await reads(cell('B-LED'), /^0/);
   await cell('SLEEP').click();
   await page.getByRole('slider').press('ArrowRight');
   await desk.tap('Confirm');
-  await reads('SLEEP', /^4m/);
+  await reads(cell('SLEEP'), /^4m/);
 
   await cell('rate').click();
   await page.getByRole('radio', { name: '19200' }).click();
@@ -144,7 +141,7 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
 
 test.concurrent('over Bluetooth while the broker is down, then over the broker when the link is lost', async () => {
   const desk = await atSupply('F1:3F');
-  const { cell, reads } = desk;
+  const { cell } = desk;
   await desk.enter();
   await soon(async () => expect((await desk.log()).some(({ op }) => op === 'notify')).toBe(true), 20_000);
   await desk.breakBroker(3600);
@@ -154,7 +151,7 @@ test.concurrent('over Bluetooth while the broker is down, then over the broker w
 
   await desk.phone({ scan: [], drop: true });
   await desk.device(desk.mac, { registers: { 12: 700 } });
-  await reads('V-SET', '7.00', 20_000);
+  await reads(cell('V-SET'), '7.00', 20_000);
   await cell('lock').click();
   await soon(async () => expect(await desk.overBroker('LOCK')).toHaveLength(1));
 
@@ -164,22 +161,22 @@ test.concurrent('over Bluetooth while the broker is down, then over the broker w
   await desk.type('address', '1');
   await desk.type('S-ETP', '7', '0');
   await limitAndClear(desk);
-  await reads('S-ETP', /^70/);
+  await reads(cell('S-ETP'), /^70/);
   await desk.leave();
 }, 120_000);
 
 test.concurrent('over the LAN, its chart, its clock; over the broker when the LAN falls silent', async () => {
   const desk = await atSupply('02:53');
-  const { page, cell, reads } = desk;
+  const { page, cell } = desk;
   await desk.enter();
-  await reads('V-SET', '9.00');
+  await reads(cell('V-SET'), '9.00');
   await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
   await desk.device(desk.mac, { online: false });
   // Only the LAN can bring this.
   await desk.device(desk.mac, { registers: { 21: 5 } });
-  await reads('EXTRACT-M', 'M5');
+  await reads(cell('EXTRACT-M'), 'M5');
   await desk.type('V-SET', '6');
-  await reads('voltage', /0(5\.9|6\.0)\dV$/);
+  await reads(cell('voltage'), /0(5\.9|6\.0)\dV$/);
   expect(await desk.overBroker('V-SET')).toEqual([]);
   await desk.device(desk.mac, { online: true });
 
@@ -189,7 +186,7 @@ test.concurrent('over the LAN, its chart, its clock; over the broker when the LA
   await page.mouse.move(chart.x + 100, chart.y + 100);
   await page.mouse.down();
   await page.mouse.move(chart.x + chart.width - 5, chart.y + 100, { steps: 4 });
-  await reads('tip', /^时间：\d\d:\d\d:\d\dVoltage：0[56]\.\d\d V$/);
+  await reads(cell('tip'), /^时间：\d\d:\d\d:\d\dVoltage：0[56]\.\d\d V$/);
   await desk.picture('supply-tooltip');
   await page.mouse.up();
   await cell('tip').waitFor({ state: 'detached' });
@@ -206,9 +203,9 @@ test.concurrent('over the LAN, its chart, its clock; over the broker when the LA
 
   await desk.phone({ lan: { devices: [] } });
   await desk.device(desk.mac, { registers: { 12: 700 } });
-  await reads('V-SET', '7.00', 30_000);
+  await reads(cell('V-SET'), '7.00', 30_000);
   await cell('output').click();
-  await reads('output', 'OFF');
+  await reads(cell('output'), 'OFF');
 
   await desk.device(desk.mac, { silent: true });
   await cell('output').click();
@@ -222,17 +219,17 @@ test.concurrent('over the LAN, its chart, its clock; over the broker when the LA
 test.concurrent('a big supply in standby is woken and worked; a small classic one too', async () => {
   const big = await atSupply('F2:42');
   await big.enter();
-  await big.reads('output', 'Power OFF');
+  await reads(big.cell('output'), 'Power OFF');
   await big.cell('output').click();
   await big.tap('Ok');
-  await big.reads('output', /^OFF$/);
+  await reads(big.cell('output'), /^OFF$/);
   await big.cell('output').click();
   await workControls(big, /00\.(49|50|51)A$/);
   expect(big.errors).toEqual([]);
 
   const small = await atSupply('02:52');
   await small.enter();
-  await small.reads('V-SET', '12.00');
+  await reads(small.cell('V-SET'), '12.00');
   await workControls(small, /0\.(49|50)\dA$/);
   await small.leave();
 }, 120_000);

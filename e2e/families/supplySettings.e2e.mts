@@ -5,7 +5,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { holds, isOn, openPerson } from '../person.mts';
+import { drag, holds, isOn, openPerson, reads } from '../person.mts';
 
 async function atDevice(end: string) {
   const desk = await openPerson();
@@ -15,14 +15,9 @@ async function atDevice(end: string) {
   const screen = (name: string) => {
     const part = (id: string) => page.getByTestId(name).getByTestId(id);
     const gone = () => page.getByTestId(name).waitFor({ state: 'detached' });
-    const stands = (id: string, on: boolean) => isOn(part(id), on);
     return {
       part,
       gone,
-      stands,
-      reads: (id: string, text: string | RegExp) =>
-        soon(async () => expect(await part(id).textContent()).toMatch(text), 25_000),
-      holds: (id: string, text: string) => holds(part(id), text),
       async leave() {
         await desk.back();
         await gone();
@@ -38,12 +33,6 @@ async function atDevice(end: string) {
     supply: screen('supply'),
     settings: screen('settings-page'),
     toSettings: () => page.getByTestId('header-button').last().click(),
-    /** Puts a slider's thumb at a share of its track. */
-    async slide(track: Locator, share: number) {
-      await track.scrollIntoViewIfNeeded();
-      const { width, height } = (await track.boundingBox())!;
-      await track.click({ position: { x: 1 + share * (width - 2), y: height / 2 } });
-    },
     async download(click: () => Promise<void>) {
       const [file] = await Promise.all([page.waitForEvent('download'), click()]);
       return readFile(await file.path(), 'utf8');
@@ -66,16 +55,16 @@ test.concurrent.for([
 ] as const)('a second-generation supply is upgraded from its row "%s"', { timeout: 120_000 }, async ([id, done]) => {
   const desk = await atDevice('02:54');
   const { page, supply, settings } = desk;
-  await supply.reads('V-SET', '3.30');
+  await reads(supply.part('V-SET'), '3.30');
   await desk.toSettings();
-  await settings.reads(id, /Last/);
+  await reads(settings.part(id), /Last/);
   await settings.part(id).click();
   await desk.tap('Upgrade now');
   await desk.tap('Ok');
   await page.getByTestId('upgrade-page').waitFor({ state: 'detached', timeout: 60_000 });
   await settings.leave();
   await desk.toSettings();
-  await settings.reads(id, done);
+  await reads(settings.part(id), done);
   expect(desk.faults()).toEqual([]);
 });
 
@@ -88,12 +77,12 @@ test.concurrent.for([
   const desk = await atDevice(end);
   const { page, supply, tap } = desk;
   const form = desk.screen('data-group');
-  await supply.reads('V-SET', /\d/);
+  await reads(supply.part('V-SET'), /\d/);
   await desk.device(desk.mac, { registers: { 34: 0 } });
   await tap('Modify DGP');
   await page.getByRole('radio', { name: 'M2' }).click();
-  await form.reads('V-SET', '05.00V');
-  await form.reads('I-SET', stored);
+  await reads(form.part('V-SET'), '05.00V');
+  await reads(form.part('I-SET'), stored);
   for (const [id, keys] of [
     ['V-SET', '7.5'],
     ['I-SET', '1.25'],
@@ -106,10 +95,11 @@ test.concurrent.for([
   await form.leave();
 
   await supply.part('EXTRACT-M').click();
-  await desk.slide(page.getByTestId('slider'), 2 / 9);
+  // A tap.
+  await drag(page.getByTestId('slider'), 2 / 9, { from: 2 / 9 });
   await tap('Confirm');
-  await supply.reads('V-SET', '7.50');
-  await supply.reads('I-SET', amperes);
+  await reads(supply.part('V-SET'), '7.50');
+  await reads(supply.part('I-SET'), amperes);
   expect(desk.faults()).toEqual([]);
 });
 
@@ -119,19 +109,19 @@ async function charge(desk: AtDevice) {
   const charging = desk.screen('charging');
   const save = () => charging.part('save').click().then(charging.gone);
   await supply.part('battery').click();
-  await charging.holds('cut-off', '0.100');
+  await holds(charging.part('cut-off'), '0.100');
   await charging.part('cut-off-switch').click();
   await charging.part('cut-off').fill('.0567');
   await charging.part('threshold').fill('2.5');
   await save();
   await supply.part('battery').click();
-  await charging.holds('cut-off', '0.057');
-  await charging.holds('threshold', '2.50');
-  await charging.stands('cut-off-switch', true);
+  await holds(charging.part('cut-off'), '0.057');
+  await holds(charging.part('threshold'), '2.50');
+  await isOn(charging.part('cut-off-switch'), true);
   await charging.leave();
 
   await supply.part('mppt').click();
-  await charging.holds('ratio', '0.80');
+  await holds(charging.part('ratio'), '0.80');
   await charging.part('ratio').fill('0.5');
   await charging.part('save').click();
   await desk.toast('between 0.7~1.0');
@@ -139,7 +129,7 @@ async function charge(desk: AtDevice) {
   await charging.part('ratio').fill('0.85');
   await save();
   await supply.part('mppt').click();
-  await charging.holds('ratio', '0.85');
+  await holds(charging.part('ratio'), '0.85');
   await charging.leave();
 }
 
@@ -147,23 +137,23 @@ async function charge(desk: AtDevice) {
 async function setDisplay(desk: AtDevice) {
   const { page, settings, supply, tap } = desk;
   await desk.toSettings();
-  await settings.reads('zone', /UTC\+8$/);
+  await reads(settings.part('zone'), /UTC\+8$/);
   await settings.part('zone').click();
   await page.getByRole('dialog').getByText('UTC+9', { exact: true }).click();
-  await settings.reads('zone', /UTC\+9$/);
+  await reads(settings.part('zone'), /UTC\+9$/);
   await settings.part('notice').click();
   await tap('Ok');
-  await settings.stands('notice', true);
-  await desk.slide(settings.part('sleep'), 1);
+  await isOn(settings.part('notice'), true);
+  await drag(settings.part('sleep'), 1);
   await desk.device(desk.mac, { registers: { 0: 432 } });
-  await supply.reads('voltage', '04.32V');
+  await reads(supply.part('voltage'), '04.32V');
   expect(await desk.download(() => settings.part('export').click())).toMatch(/INPUT\(V\)\r\n.*,4\.32,/s);
   await settings.leave();
 
   await desk.device(desk.mac, { registers: { 0: 543 } });
-  await supply.reads('voltage', '05.43V');
+  await reads(supply.part('voltage'), '05.43V');
   await desk.toSettings();
-  await settings.reads('zone', /UTC\+9$/);
+  await reads(settings.part('zone'), /UTC\+9$/);
   await page.getByTestId('settings-page').getByText('9', { exact: true }).waitFor();
 }
 
@@ -171,15 +161,15 @@ async function pickCity({ page, settings, fill }: AtDevice) {
   await settings.part('city').click();
   await fill('Search region', 'Hangzhou');
   await page.getByTestId('city').filter({ hasText: 'Hangzhou' }).first().click();
-  await settings.reads('city', 'Hangzhou');
+  await reads(settings.part('city'), 'Hangzhou');
 }
 
 test.concurrent('over the broker: charging, the display, the doors; then the supply is deleted', async () => {
   const desk = await atDevice('02:54');
   const { page, settings } = desk;
-  await desk.supply.reads('V-SET', '3.30');
+  await reads(desk.supply.part('V-SET'), '3.30');
   await desk.supply.part('output').click();
-  await desk.supply.reads('output', 'OFF');
+  await reads(desk.supply.part('output'), 'OFF');
   await charge(desk);
   await setDisplay(desk);
 
@@ -201,38 +191,38 @@ test.concurrent('over Bluetooth while the broker is down', async () => {
   await desk.breakBroker(3600);
   await charge(desk);
   await setDisplay(desk);
-  await desk.settings.reads('bluetooth', 'connect success');
+  await reads(desk.settings.part('bluetooth'), 'connect success');
   await desk.phone({ scan: [], drop: true });
-  await desk.settings.reads('bluetooth', 'Unconnected');
+  await reads(desk.settings.part('bluetooth'), 'Unconnected');
   await desk.settings.part('bluetooth').click();
   await desk.phone({ scan: ['velmorax-3f'] });
-  await desk.settings.reads('bluetooth', 'connect success');
+  await reads(desk.settings.part('bluetooth'), 'connect success');
   expect(desk.faults()).toEqual([]);
 }, 120_000);
 
 test.concurrent('on the LAN: charging and groups take the broker, the display also works without it', async () => {
   const desk = await atDevice('02:51');
-  await desk.supply.reads('V-SET', '15.00');
+  await reads(desk.supply.part('V-SET'), '15.00');
   await soon(async () => expect((await desk.log()).some(({ kind }) => kind === 'datagram')).toBe(true));
   await charge(desk);
   await desk.tap('Modify DGP');
-  await desk.screen('data-group').reads('V-SET', /\d/);
+  await reads(desk.screen('data-group').part('V-SET'), /\d/);
   await desk.screen('data-group').leave();
   await desk.device(desk.mac, { online: false });
   await desk.device(desk.mac, { registers: { 12: 1400 } });
-  await desk.supply.reads('V-SET', '14.00');
+  await reads(desk.supply.part('V-SET'), '14.00');
   await setDisplay(desk);
-  await desk.settings.reads('ip', '10.0.0.51');
+  await reads(desk.settings.part('ip'), '10.0.0.51');
   expect(desk.faults()).toEqual([]);
 }, 120_000);
 
 test.concurrent('a supply behind a master has the short page', async () => {
   const desk = await atDevice('00:13');
-  await desk.supply.reads('V-SET', '5.00');
+  await reads(desk.supply.part('V-SET'), '5.00');
   await desk.supply.part('output').click();
-  await desk.supply.reads('output', 'OFF');
+  await reads(desk.supply.part('output'), 'OFF');
   await desk.toSettings();
-  await desk.settings.reads('model', /KP-\d+$/);
+  await reads(desk.settings.part('model'), /KP-\d+$/);
   expect(await desk.settings.part('delete').count()).toBe(0);
   expect(await desk.published(`APPWT${desk.mac}`)).toContainEqual(expect.stringContaining('"front","add":3,'));
   await desk.visit('log', desk.page.getByTestId('row'));
@@ -244,13 +234,13 @@ test.concurrent("a master's page sets its display, and leaves its list of slaves
   const { page, settings } = desk;
   await page.getByTestId('slave-1').waitFor();
   await desk.toSettings();
-  await settings.reads('wifi', /^Master firmware version/);
+  await reads(settings.part('wifi'), /^Master firmware version/);
   await settings.part('zone').click();
   await page.getByRole('dialog').getByText('UTC+9', { exact: true }).click();
-  await settings.reads('zone', /UTC\+9$/);
+  await reads(settings.part('zone'), /UTC\+9$/);
   await settings.leave();
   await desk.device(desk.mac, { slave: { address: 1, registers: { 0: 432 } } });
-  await desk.screen('slave-1').reads('V', /4\.32/);
+  await reads(desk.screen('slave-1').part('V'), /4\.32/);
   expect(desk.faults()).toEqual([]);
 }, 120_000);
 
@@ -262,12 +252,12 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
       .part(id)
       .click()
       .then(() => tap('Ok'));
-  await desk.supply.reads('V-SET', '12.00');
+  await reads(desk.supply.part('V-SET'), '12.00');
   await desk.toSettings();
-  await settings.reads('city', 'Shenzhen');
+  await reads(settings.part('city'), 'Shenzhen');
   await settings.part('zone').click();
   await page.getByRole('dialog').getByText('UTC+7', { exact: true }).click();
-  await settings.reads('zone', /UTC\+7$/);
+  await reads(settings.part('zone'), /UTC\+7$/);
   await pickCity(desk);
   await settings.part('name').click();
   await desk.fill('Name:', 'Bay "2"');
@@ -279,7 +269,7 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
     await tap('Save');
     await page.getByTestId('entry').waitFor();
   });
-  await settings.reads('delays', /1$/);
+  await reads(settings.part('delays'), /1$/);
 
   await page.getByTestId('toast').waitFor({ state: 'detached' });
   await page.evaluate(`window.toasts = [];
@@ -294,15 +284,15 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await desk.toast('upgrade fails, error code:7');
   await upgrade('wifi');
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
-  await settings.reads('wifi', /Is last$/);
+  await reads(settings.part('wifi'), /Is last$/);
 
-  await settings.reads('firmware', /Last1\.2\.0$/);
+  await reads(settings.part('firmware'), /Last1\.2\.0$/);
   await desk.device(mac, { fail: { stage: 2, err: 9 } });
   await upgrade('firmware');
   await desk.toast('upgrade fails, error code:9');
   await upgrade('firmware');
   await page.getByTestId('busy').getByText('Start upgrade').waitFor();
-  await settings.reads('firmware', /1\.2\.0Is last$/);
+  await reads(settings.part('firmware'), /1\.2\.0Is last$/);
   await page.getByTestId('toast').waitFor({ state: 'detached' });
   await settings.leave();
   const failed = 'upgrade fails, error code:';
@@ -316,22 +306,22 @@ test.concurrent('the meter: chart, controls, both exports, an upgrade, and its r
   const desk = await atDevice('00:16');
   const { page, settings, tap, mac } = desk;
   const meter = desk.screen('meter');
-  await meter.reads('relay', 'ON');
+  await reads(meter.part('relay'), 'ON');
   await meter.part('relay').click();
-  await meter.reads('current', '0.000A');
+  await reads(meter.part('current'), '0.000A');
   for (const [id, on] of [
     ['beep', false],
     ['charge', true],
     ['lock', true],
   ] as const) {
     await meter.part(id).click();
-    await meter.stands(id, on);
+    await isOn(meter.part(id), on);
   }
   await desk.device(mac, { registers: { 9: 4 } });
-  await meter.reads('alarm', 'LVP');
+  await reads(meter.part('alarm'), 'LVP');
   await meter.part('alarm').click();
   await tap('Confirm');
-  await meter.reads('alarm', /^$/);
+  await reads(meter.part('alarm'), /^$/);
   const chart = page.frameLocator('iframe');
   await chart
     .getByText(/^2(29|30)(\.\d+)?$/)
@@ -347,9 +337,9 @@ test.concurrent('the meter: chart, controls, both exports, an upgrade, and its r
   await desk.back();
   await page.getByTestId('settings-page').getByRole('button', { name: 'Wechat or Email notification' }).click();
   await tap('Ok');
-  await settings.stands('notice', true);
+  await isOn(settings.part('notice'), true);
   await desk.device(mac, { registers: { 0: 19_900 } });
-  await meter.reads('voltage', '199.0V');
+  await reads(meter.part('voltage'), '199.0V');
   expect(await desk.download(() => settings.part('export').click())).toMatch(/,199\.00,0\.000,0\.00,0\.95\r\n/);
   await settings.part('wifi').click();
   await tap('Ok');
@@ -357,15 +347,15 @@ test.concurrent('the meter: chart, controls, both exports, an upgrade, and its r
   // The module says how it went while nobody can hear it.
   await desk.breakBroker(8);
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 25_000 });
-  await settings.reads('wifi', /V1\.3\.5Is last$/);
+  await reads(settings.part('wifi'), /V1\.3\.5Is last$/);
   await settings.leave();
 
   await desk.breakBroker(3600);
   await desk.device(mac, { registers: { 0: 20_100 } });
-  await meter.reads('voltage', '201.0V');
+  await reads(meter.part('voltage'), '201.0V');
   await desk.phone({ lan: { devices: [] } });
   await desk.breakBroker(0);
   await desk.device(mac, { registers: { 0: 20_200 } });
-  await meter.reads('voltage', '202.0V');
+  await reads(meter.part('voltage'), '202.0V');
   expect(desk.faults()).toEqual([]);
 }, 120_000);

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { openPerson, reads } from '../person.mts';
 
 const frostGuard = 'A4:C1:38:00:00:07';
 const floorHeating = 'A4:C1:38:00:00:05';
@@ -21,12 +21,10 @@ async function openThermostat(mac: string, before?: object) {
   });
   await desk.device(mac, { hold: true, ...before });
   const enter = () => page.getByTestId(`tile-${mac}`).click();
-  const shows = (testID: string, text: string | RegExp) => page.getByTestId(testID).filter({ hasText: text }).waitFor();
   return {
     ...desk,
     scripts,
     enter,
-    shows,
     choose: (name: string) => page.getByRole('radio', { name, exact: true }).click(),
     isOn: (role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) =>
       page.getByRole(role, { name, exact: true, checked }).waitFor(),
@@ -43,25 +41,25 @@ async function openThermostat(mac: string, before?: object) {
 
 test.concurrent('a base thermostat: its bus is put right, then every control changes it', async () => {
   const desk = await openThermostat(frostGuard);
-  const { page, shows, key, tap, choose, isOn } = desk;
+  const { page, key, tap, choose, isOn } = desk;
   await desk.enter();
   await page.getByRole('alert').getByText('Modbus error').waitFor();
   await key('address', '2');
-  await shows('address', '2');
+  await reads(page.getByTestId('address'), '2');
   await desk.device(frostGuard, { reading: 3.25 });
-  await shows('reading', /^3\.[23]℃$/);
-  await shows('work-state', '(Heating)');
+  await reads(page.getByTestId('reading'), /^3\.[23]℃$/);
+  await reads(page.getByTestId('work-state'), '(Heating)');
   expect(await page.getByText('Modbus error').count()).toBe(0);
 
   await key('setPoint', '111');
   await desk.toast('Between -40~110');
   await key('setPoint', '-2.5');
-  await shows('setPoint', '-2.5');
+  await reads(page.getByTestId('setPoint'), '-2.5');
   expect(await desk.commands('stemp')).toEqual(['"param":"-2.5"']);
   await key('hysteresis', '3');
-  await shows('hysteresis', '3.0');
+  await reads(page.getByTestId('hysteresis'), '3.0');
   await key('delay', '1200');
-  await shows('delay', '1200');
+  await reads(page.getByTestId('delay'), '1200');
   await choose('Cool');
   await isOn('radio', 'Cool');
   for (const [role, name, checked] of [
@@ -87,7 +85,7 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await desk.picture('thermostat-calibration');
   await desk.fill('Offset', '1.05');
   await tap('Confirm');
-  await shows('reading', /^4\.[23]℃$/);
+  await reads(page.getByTestId('reading'), /^4\.[23]℃$/);
 
   await tap('Temp Reserve');
   await page.getByTestId('entry').first().waitFor();
@@ -100,7 +98,7 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await desk.back();
   await page.getByTestId('power-on').click();
   await page.getByRole('dialog').getByText('Open').click();
-  await shows('power-on', 'Open');
+  await reads(page.getByTestId('power-on'), 'Open');
   await tap('Inching');
   await page.getByRole('switch', { name: 'Close/Open:' }).click();
   await desk.fill('Keep time: min', '1');
@@ -117,14 +115,14 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await page.getByTestId('stop').click();
   await page.getByText('Force to stop work?').waitFor();
   await tap('Confirm');
-  await shows('stop', 'Stop work');
+  await reads(page.getByTestId('stop'), 'Stop work');
   await page.getByTestId('relay').click();
   await page.getByTestId('toast').getByText('In alarm or emergency stop state').waitFor();
 
   await page.getByTestId('baudRate').click();
   await desk.picture('thermostat-baud');
   await choose('56000');
-  await shows('baudRate', '56000');
+  await reads(page.getByTestId('baudRate'), '56000');
   await page.getByRole('alert').getByText('Modbus error').waitFor();
   // Neither the start nor this page has loaded the web chart.
   expect([desk.scripts.length > 0, desk.scripts.some(at => at >= 0), desk.errors]).toEqual([true, false, []]);
@@ -132,7 +130,7 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
 
 test.concurrent('the second family: its chart at two openings, the LAN, and an outage', async () => {
   const desk = await openThermostat(floorHeating, { reading: 20 });
-  const { page, shows } = desk;
+  const { page } = desk;
   const chart = page.getByTestId('line-chart');
   const times = () => chart.getByText(/^\d+\/\d+ /).allTextContents();
   const asked: URLSearchParams[] = [];
@@ -148,7 +146,7 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
   await desk.enter();
   await soon(() => expect(emptyPages).toBe(1), 30_000);
   await desk.key('setPoint', '23.5');
-  await shows('setPoint', '23.5');
+  await reads(page.getByTestId('setPoint'), '23.5');
   expect(await desk.commands('stemp')).toEqual(['"param":23.5']);
 
   // The last pages are drawn only once they are stored; this draws them now.
@@ -185,7 +183,7 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
     await desk.device(floorHeating, {
       publish: { topic: `PROWT${floorHeating}`, text: JSON.stringify({ ERR: 0, param }) },
     });
-    await shows('setPoint', '31.0');
+    await reads(page.getByTestId('setPoint'), '31.0');
     expect(await page.getByTestId('reading').textContent()).toBe('26.0℃');
   });
 
@@ -227,7 +225,7 @@ test.concurrent('with a log that refuses, each mode still counts the delays and 
     await choose(otherMode);
     await desk.isOn('radio', otherMode);
   }
-  await desk.shows('line-chart', /^--$/);
+  await reads(page.getByTestId('line-chart'), /^--$/);
   expect(desk.errors).toEqual([]);
 });
 

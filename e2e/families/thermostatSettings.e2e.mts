@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { isOn, openPerson, reads } from '../person.mts';
 
 const floor = 'A4:C1:38:00:00:05';
 const propagator = 'A4:C1:38:00:00:1D';
@@ -11,14 +11,8 @@ const tank = 'A4:C1:38:00:01:0B';
 
 function settingsOf(page: Page) {
   const row = (id: string) => page.getByTestId('settings-page').getByTestId(id);
-  const stands = (id: string, on: boolean) =>
-    row(id)
-      .and(page.locator(`[aria-checked="${on}"]`))
-      .waitFor();
   return {
     row,
-    stands,
-    reads: (id: string, text: string) => soon(async () => expect(await row(id).textContent()).toBe(text), 20_000),
     /** Through a door, until that shows, and back. */
     async visit(id: string, shown: Locator) {
       await row(id).click();
@@ -28,9 +22,9 @@ function settingsOf(page: Page) {
       await shown.first().waitFor({ state: 'detached' });
     },
     async turn(id: string, on: boolean) {
-      await stands(id, !on);
+      await isOn(row(id), !on);
       await row(id).click();
-      await stands(id, on);
+      await isOn(row(id), on);
     },
   };
 }
@@ -55,7 +49,7 @@ async function openThermostat() {
 
 test.concurrent('a thermostat is set, and its screen follows; then it is renamed and deleted', async () => {
   const person = await openThermostat();
-  const { page, row, stands, turn, tap, back, toSettings } = person;
+  const { page, row, turn, tap, back, toSettings } = person;
   const hottest = async () => {
     const labels = await page.getByTestId('line-chart').locator('text').allTextContents();
     return Math.max(...labels.map(Number).filter(Number.isFinite));
@@ -70,13 +64,13 @@ test.concurrent('a thermostat is set, and its screen follows; then it is renamed
   await turn('notice', true);
   for (const channel of ['wechatNotice', 'phoneNotice', 'smsNotice', 'emailNotice']) await turn(channel, true);
   await turn('smsNotice', false);
-  await stands('emailNotice', true);
+  await isOn(row('emailNotice'), true);
   await person.picture('thermostat-settings');
 
   await person.device(floor, { silent: true });
   await row('led').click();
   await page.getByTestId('busy-close').click();
-  await stands('led', false);
+  await isOn(row('led'), false);
   await person.device(floor, { silent: false });
 
   await person.visit('smsNotice-icon', page.getByText('Receive SMS phone number'));
@@ -96,7 +90,7 @@ test.concurrent('a thermostat is set, and its screen follows; then it is renamed
   await page.getByTestId(`tile-${floor}`).getByText('Floor (east)').click();
   await page.getByTestId('reading').waitFor();
   await toSettings();
-  await stands('phoneNotice', true);
+  await isOn(row('phoneNotice'), true);
   await row('delete').click();
   await tap('Confirm');
   await page.getByTestId('toast').waitFor();
@@ -108,7 +102,7 @@ test.concurrent('a thermostat is set, and its screen follows; then it is renamed
 
 test.concurrent('both firmwares fail once, and are then replaced from the page', async () => {
   const person = await openThermostat();
-  const { page, row, reads, tap, toast } = person;
+  const { page, row, tap, toast } = person;
   const refreshes = async () => (await person.published(`PowerRefresh${floor}`)).length;
   const upgrade = async (id: string) => {
     await row(id).click();
@@ -116,7 +110,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   };
   await person.toSettings();
 
-  await reads('firmware', 'Temp Firmware Version1.0.7Last1.2.0');
+  await reads(row('firmware'), /^Temp Firmware Version1\.0\.7Last1\.2\.0$/);
   // The list has asked on that topic too.
   await person.clearLog();
   await person.device(floor, { fail: { stage: 2, err: 9 } });
@@ -125,7 +119,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await upgrade('firmware');
   await page.getByTestId('busy').getByText('Start upgrade').waitFor();
   await person.picture('thermostat-settings-upgrade');
-  await reads('firmware', 'Temp Firmware Version1.2.0Is last');
+  await reads(row('firmware'), /^Temp Firmware Version1\.2\.0Is last$/);
   await soon(async () => expect(await refreshes()).toBe(1));
 
   await person.device(floor, { fail: { stage: 2, err: 7 } });
@@ -133,7 +127,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await toast('upgrade fails, error code:7');
   await upgrade('wifi');
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
-  await reads('wifi', 'WiFi firmware versionV1.3.5Is last');
+  await reads(row('wifi'), /^WiFi firmware versionV1\.3\.5Is last$/);
   expect(await refreshes()).toBe(2);
 
   // Older modules report where the screen beneath listens too.
@@ -147,20 +141,20 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
 
 test.concurrent("a regulator's page that opens during an outage gets its record, and the device takes every setting", async () => {
   const person = await openInGreenhouse(propagator, 'zh');
-  const { page, field, row, reads, turn, visit } = person;
+  const { page, field, row, turn, visit } = person;
   await person.breakBroker(2);
   await person.toSettings();
-  await reads('zone', '时区东八区');
+  await reads(row('zone'), /^时区东八区$/);
 
   await row('zone').click();
   await page.getByRole('radio', { name: '东九区' }).click();
-  await reads('zone', '时区东九区');
+  await reads(row('zone'), /^时区东九区$/);
   await turn('unit-1', true);
   await turn('beep', false);
   await turn('lock', true);
   await row('rate').click();
   await page.getByRole('radio', { name: '115200' }).click();
-  await reads('rate', '波特率:115200');
+  await reads(row('rate'), /^波特率:115200$/);
 
   await field('设备地址').fill('248');
   await expect(field('设备地址').inputValue()).resolves.toBe('1');
@@ -171,7 +165,7 @@ test.concurrent("a regulator's page that opens during an outage gets its record,
   await row('city').click();
   await page.getByRole('textbox').last().fill('上海');
   await page.getByTestId('city').filter({ hasText: '上海' }).first().click();
-  await reads('city', '城市上海');
+  await reads(row('city'), /^城市上海$/);
   const addresses = (await person.published(`APPWT${propagator}`)).filter(text => text.includes('SlaveAdd'));
   expect(addresses).toEqual([expect.stringContaining('"param":12,')]);
 

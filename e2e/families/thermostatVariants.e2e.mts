@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { drag, holds, openPerson, reads } from '../person.mts';
 
 async function openDevice(number: string, category: string, before: object = { hold: true }, ip?: string) {
   const mac = `A4:C1:38:00:${number}`;
@@ -12,15 +12,10 @@ async function openDevice(number: string, category: string, before: object = { h
   if (ip) await desk.phone({ lan: { devices: [{ mac, ip, port: 5000 }] } });
   await page.getByRole('tab', { name: category, exact: true }).click();
   await page.getByTestId(`tile-${mac}`).click();
-  const shows = (testID: string, text: string | RegExp) => page.getByTestId(testID).filter({ hasText: text }).waitFor();
   const control = (role: 'switch' | 'checkbox' | 'radio', name: string, checked?: boolean) =>
     page.getByRole(role, { name, exact: true, checked });
-  const holds = (testID: string, text: string) =>
-    soon(async () => expect(await page.getByTestId(testID).inputValue()).toBe(text));
   return {
     ...desk,
-    shows,
-    holds,
     set: (patch: object) => desk.device(mac, patch),
     /** Taps a control, and waits for the device to say so. */
     async turn(role: 'switch' | 'checkbox' | 'radio', name: string, checked = true) {
@@ -30,7 +25,7 @@ async function openDevice(number: string, category: string, before: object = { h
     async type(testID: string, text: string, shown = text) {
       await page.getByTestId(testID).fill(text);
       await page.keyboard.press('Enter');
-      await holds(testID, shown);
+      await holds(page.getByTestId(testID), shown);
     },
     commands: async (method: RegExp) =>
       (await desk.published(`APPWT${mac}`)).filter(text => method.test(text)).map(text => text.split(/, ?"time"/)[0]),
@@ -63,26 +58,26 @@ async function openDevice(number: string, category: string, before: object = { h
 
 test.concurrent('heat and cool: a typed value goes out with the keyboard, or when the next field is typed in', async () => {
   const desk = await openDevice('00:1B', 'Greenhouse');
-  const { page, shows, turn, type } = desk;
+  const { page, turn, type } = desk;
   await desk.set({ reading: 25 });
-  await shows('work-state', '(In refrigeration)');
+  await reads(page.getByTestId('work-state'), '(In refrigeration)');
   await desk.typeInto(page.getByTestId('hysteresis'), '9');
   await desk.typeInto(page.getByTestId('setPoint'), '31。55');
   await desk.set({ reading: 18 });
-  await shows('reading', '18.0℃');
+  await reads(page.getByTestId('reading'), '18.0℃');
   const sent = ['{"method":"btemp","param":9', '{"method":"stemp","param":31.5'];
   expect(await desk.commands(/temp/)).toEqual(sent.slice(0, 1));
   await page.getByText('Threshold').click();
   await soon(async () => expect(await desk.commands(/temp/)).toEqual(sent));
-  await desk.holds('setPoint', '31.5');
-  await shows('work-state', '(Heating)');
+  await holds(page.getByTestId('setPoint'), '31.5');
+  await reads(page.getByTestId('work-state'), '(Heating)');
   await type('delay', '15');
   await type('high', '17', '17.0');
   await turn('switch', 'LED:', false);
   await desk.tap('Temp offset');
   await desk.fill('Offset', '1.5');
   await desk.tap('Confirm');
-  await shows('reading', '19.5℃');
+  await reads(page.getByTestId('reading'), '19.5℃');
   await turn('radio', 'Manual');
   await turn('switch', 'Cool');
   await turn('checkbox', 'High Temp');
@@ -94,8 +89,8 @@ test.concurrent('heat and cool: a typed value goes out with the keyboard, or whe
 
 test.concurrent('the program: its segments, its stop, and an outage', async () => {
   const desk = await openDevice('01:06', 'Greenhouse');
-  const { page, shows, turn, type } = desk;
-  await desk.holds('step1', '1.5');
+  const { page, turn, type } = desk;
+  await holds(page.getByTestId('step1'), '1.5');
   await type('step2', '0.3');
   await type('hours2', '5');
   await type('minutes2', '45');
@@ -107,7 +102,7 @@ test.concurrent('the program: its segments, its stop, and an outage', async () =
   await page.getByText('温度减少').first().waitFor();
   await page.getByTestId('stop').click();
   await desk.tap('Confirm');
-  await shows('stop', 'Stop work');
+  await reads(page.getByTestId('stop'), 'Stop work');
   await page
     .frameLocator('iframe')
     .getByText(/^\d+\/\d+ /)
@@ -122,16 +117,16 @@ test.concurrent('the program: its segments, its stop, and an outage', async () =
   await soon(async () => expect(await desk.commands(/rTempList/)).not.toEqual([]), 20_000);
   expect((await desk.commands(/WListEnable/)).length).toBeLessThanOrEqual(1);
   await desk.set({ reading: 33 });
-  await shows('reading', '33.0℃');
+  await reads(page.getByTestId('reading'), '33.0℃');
   await desk.back();
   await page.getByTestId('tile-A4:C1:38:00:01:06').getByText('33').waitFor();
 });
 
 test.concurrent('the relay thermostat: both modes, its doors, and the record of its runs', async () => {
   const desk = await openDevice('01:08', 'Greenhouse');
-  const { page, shows, turn, type } = desk;
+  const { page, turn, type } = desk;
   await type('setPoint', '26', '26.0');
-  await shows('fact', '设定值:26℃');
+  await reads(page.getByTestId('fact'), '设定值:26℃');
   await turn('switch', 'Delay');
   await desk.tap('Temp Reserve');
   await page.getByTestId('entry').first().waitFor();
@@ -145,7 +140,7 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   await desk.addTimers();
   await page.getByTestId('power-on').click();
   await page.getByRole('dialog').getByText('Open').click();
-  await shows('power-on', 'Open');
+  await reads(page.getByTestId('power-on'), 'Open');
   await desk.tap('Inching');
   await page.getByRole('switch', { name: 'Close/Open:' }).click();
   await desk.fill('Keep time: s', '5');
@@ -173,26 +168,27 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
 
 test.concurrent('without the broker the reading of the LAN shows', async () => {
   const desk = await openDevice('01:08', 'Greenhouse', { hold: true }, '10.0.0.79');
-  await desk.shows('reading', /\d/);
+  const reading = desk.page.getByTestId('reading');
+  await reads(reading, /\d/);
   await soon(async () => expect(await desk.published('appport')).not.toEqual([]));
   await desk.breakBroker(60);
   await desk.set({ reading: 77 });
-  await desk.shows('reading', '77.0℃');
+  await reads(reading, '77.0℃');
 });
 
 test.concurrent('the level controller', async () => {
   const desk = await openDevice('01:0B', 'Greenhouse', { hold: true, reading: 42.5 });
-  const { page, shows, turn, tap } = desk;
-  await shows('reading', /^43%$/);
-  await shows('work-state', '工作中');
+  const { page, turn, tap } = desk;
+  await reads(page.getByTestId('reading'), /^43%$/);
+  await reads(page.getByTestId('work-state'), '工作中');
   await page.getByTestId('setPoint').click();
   for (const key of ['2', '0', 'Confirm']) await tap(key);
-  await shows('setPoint', '20%');
-  await shows('work-state', '停止工作');
+  await reads(page.getByTestId('setPoint'), '20%');
+  await reads(page.getByTestId('work-state'), '停止工作');
   expect(await desk.commands(/stemp/)).toEqual(['{"method":"stemp","param":"20"']);
   await turn('radio', '递减');
   await turn('checkbox', '上限');
-  await shows('baudRate', '9600');
+  await reads(page.getByTestId('baudRate'), '9600');
   await tap('液位预约');
   await page.getByTestId('entry').first().waitFor();
   await desk.back();
@@ -204,27 +200,23 @@ test.concurrent('the level controller', async () => {
 
 test.concurrent('the heating pad still follows its device after a look at the zones', async () => {
   const desk = await openDevice('00:0A', 'Home', { state: { 3: 0 } });
-  const { page, shows, turn } = desk;
+  const { page, turn } = desk;
   await page.getByText('3th sensor not connected').waitFor();
   await turn('switch', 'sleep');
-  const track = (await page.getByTestId('temp').boundingBox())!;
-  await page.mouse.move(track.x + track.width / 2, track.y + track.height / 2);
-  await page.mouse.down();
-  await page.mouse.move(track.x + track.width + 5, track.y + track.height / 2, { steps: 4 });
-  await page.mouse.up();
+  await drag(page.getByTestId('temp'), 1.05);
   await soon(async () => expect(await desk.commands(/s_temp/)).toEqual(['{"method":"s_temp","param":80']));
   await turn('switch', 'shutdown');
-  await shows('fact', /remainder0[01]:/);
+  await reads(page.getByTestId('fact'), /remainder0[01]:/);
   await desk.tap('real-time');
-  await shows('zones', /(\d+℃){7}/);
+  await reads(page.getByTestId('zones'), /(\d+℃){7}/);
   await desk.back();
   for (const degrees of [45, 46]) {
     await desk.set({ state: { 2: degrees } });
-    await shows('temp-value', `${degrees}℃`);
+    await reads(page.getByTestId('temp-value'), `${degrees}℃`);
   }
   expect([await desk.commands(/s_temp/), desk.errors]).toEqual([['{"method":"s_temp","param":80'], []]);
 
   await desk.tap('upgrade');
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
-  await shows('fact', /^firmwareV/);
+  await reads(page.getByTestId('fact'), /firmwareV/);
 });
