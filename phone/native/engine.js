@@ -3,6 +3,8 @@ for (const [owner, names] of [
   [Array.prototype, 'toSorted'],
   [Object.getPrototypeOf(Uint8Array.prototype), 'toSorted toReversed with'],
   [Array, 'fromAsync'],
+  [Uint8Array, 'fromBase64 fromHex'],
+  [Uint8Array.prototype, 'setFromBase64 setFromHex toBase64 toHex'],
   [Intl, 'DisplayNames ListFormat Locale PluralRules RelativeTimeFormat Segmenter supportedValuesOf'],
   [globalThis, 'crypto'],
 ])
