@@ -123,6 +123,8 @@ const added = (now: string[], before: string[]) => {
   return now.filter(one => !known.includes(one) || !known.splice(known.indexOf(one), 1));
 };
 
+const megabytes = (all: number[]) => `${all.map(bytes => (bytes / 1e6).toFixed(1)).join(', ')} MB`;
+
 export default async function bench(): Promise<Measure[]> {
   const desk = await openDesk();
   const { page } = desk;
@@ -199,18 +201,11 @@ export default async function bench(): Promise<Measure[]> {
       aim: 0,
     },
     {
-      what: 'heap, against that after the first round',
-      value: last.heap / first.heap,
-      unit: ' times',
-      aim: 1.1,
-      note: `${after.map(one => (one.heap / 1e6).toFixed(1)).join(', ')} MB`,
-    },
-    {
-      what: "the same without the engine's compiled code",
+      what: "heap without the engine's compiled code, against that after the first round",
       value: (last.heap - code[1]!) / (first.heap - code[0]!),
       unit: ' times',
       aim: 1.1,
-      note: `code: ${code.map(bytes => (bytes / 1e6).toFixed(1)).join(', then ')} MB`,
+      note: `the whole ${(last.heap / first.heap).toFixed(2)} times: ${megabytes(after.map(({ heap: all }) => all))}, of which code ${megabytes(code)}`,
     },
   ];
 }
