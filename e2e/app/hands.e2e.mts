@@ -24,10 +24,15 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     await relay.waitFor();
     expect(await commands()).toEqual([]);
 
-    await desk.tap('Timer 1');
-    await desk.tap('Add');
+    await desk.tap('Delay 1');
+    await desk.tapTwice(desk.button('Add'), { hand });
+    await page.getByRole('radio', { name: 'Off', exact: true }).click();
+    await desk.tapTwice(desk.button('Save'), { hand });
+    await page.getByTestId('entry').nth(1).waitFor();
+    expect((await desk.log()).filter(({ path }) => path?.endsWith('/createDingShi'))).toHaveLength(1);
+    await desk.button('Edit').first().click();
     await desk.tapTwice(page.getByTestId('back').last(), { hand });
-    await page.getByTestId('time').waitFor({ state: 'detached' });
+    await desk.button('Save').waitFor({ state: 'detached' });
     await desk.button('Add').waitFor();
     await desk.back();
     await relay.waitFor();
