@@ -4,7 +4,7 @@ import { observable } from 'mobx';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
-import { ownedTimer } from '../shell/waiting';
+import { never, ownedTimer } from '../shell/waiting';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import type { RouteName } from './routes';
 
@@ -29,6 +29,9 @@ export interface Place<Params extends object = Record<string, unknown>> {
   onFront(listener: (inFront: boolean) => void): () => void;
 }
 
+/** How long a page that has missed a new list waits before it asks for it once more. */
+const readAgainAfter = 1000;
+
 /** State that views draw from: each field is watched by itself, its value taken as a whole. */
 export const watched = <T extends object>(state: T): T => observable(state, undefined, { deep: false });
 
@@ -36,6 +39,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   private starts: (() => void)[] = [];
   private ends: (() => void)[] = [];
   private phase: 'new' | 'open' | 'closed' = 'new';
+  /** By question: how often it was asked, and whether it was ever answered. */
+  private readonly readings = new Map<string, { count: number; isTold: boolean }>();
   /** Where this screen's toasts stand, also those of its parts and of refused calls. */
   protected readonly toastPlace: ToastPlace = 'middle';
 
@@ -154,7 +159,10 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     values?: Record<string, Value>,
     afterClosing?: (answer: ApiResult<T>) => void,
   ): Promise<ApiResult<T> | undefined> {
-    const answer = await this.ask<T>(endpoint, values, late => late.success && afterClosing?.(late));
+    return this.accepted(endpoint, await this.ask<T>(endpoint, values, late => late.success && afterClosing?.(late)));
+  }
+
+  private accepted<T>(endpoint: Endpoint, answer: ApiResult<T> | undefined): ApiResult<T> | undefined {
     if (answer?.success) return answer;
     if (answer) this.refused(endpoint, answer);
     return undefined;
@@ -163,6 +171,30 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   /** The same for what the screens beneath show too: they are told also when the answer comes after the closing. */
   callToChange<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
     return this.call<T>(endpoint, values, () => this.tellBelow());
+  }
+
+  /**
+   * `ask` for what a page reads again after each change. The newest request decides: the steps behind an older one, whose
+   * answer may come late, do not run. What was told before and is lost this time is asked for once more.
+   */
+  async askToRead<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
+    const question = endpoint.path + JSON.stringify(values);
+    const reading = this.readings.get(question) ?? { count: 0, isTold: false };
+    this.readings.set(question, reading);
+    const turn = ++reading.count;
+    let answer = await this.ask<T>(reading.isTold ? { ...endpoint, alerts: false } : endpoint, values);
+    if (!answer && reading.isTold) {
+      await new Promise<void>(resolve => this.later(readAgainAfter, resolve));
+      if (turn === reading.count) answer = await this.ask<T>(endpoint, values);
+    }
+    if (turn !== reading.count) return never();
+    reading.isTold ||= answer !== undefined;
+    return answer;
+  }
+
+  /** The same with what a refusal calls for, as in `call`. */
+  async callToRead<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
+    return this.accepted(endpoint, await this.askToRead<T>(endpoint, values));
   }
 
   refused(endpoint: Endpoint, answer: ApiResult): void {

@@ -66,7 +66,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   async queryChildUserDeviceClassify() {
-    const answer = await this.call(endpoints.queryChildUserDeviceClassify);
+    const answer = await this.callToRead(endpoints.queryChildUserDeviceClassify);
     if (!answer) return;
     const fresh = subAccountsOf(answer.result).find(
       ({ businessId }) => businessId === this.state.ziZhangHao.businessId,
@@ -76,7 +76,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   async getAllUserDeviceClassify() {
-    const answer = await this.call(categoryCalls.getAllUserDeviceClassify);
+    const answer = await this.callToRead(categoryCalls.getAllUserDeviceClassify);
     if (!answer) return;
     const granted = new Set(this.state.ziZhangHao.listDeviceClassify?.map(({ businessId }) => businessId));
     this.state.zhuZhangHaoFenZu = categoriesOf(answer.result)

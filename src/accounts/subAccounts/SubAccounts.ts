@@ -38,7 +38,7 @@ export class SubAccounts extends Screen {
   }
 
   async queryChildUserDeviceClassify() {
-    const answer = await this.call(endpoints.queryChildUserDeviceClassify);
+    const answer = await this.callToRead(endpoints.queryChildUserDeviceClassify);
     if (answer) this.state.zhangHaoLieBiao = subAccountsOf(answer.result);
   }
 

@@ -30,7 +30,7 @@ export class Properties {
 
   /** The answer is a bare list; any other counts as an empty one. */
   async load(): Promise<void> {
-    const answer: unknown = await this.screen.ask(calls.list, this.list);
+    const answer: unknown = await this.screen.askToRead(calls.list, this.list);
     if (answer !== undefined) this.loaded(recordsOf(answer, { businessId: text, propertiesValue: text }));
   }
 

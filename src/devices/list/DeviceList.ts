@@ -86,6 +86,8 @@ export class DeviceList extends Screen implements TileActions {
   private loaded: { id: string; devices: DeviceRecord[] } = { id: '', devices: [] };
   /** The newest request for devices: what an older one brings is no longer wanted. */
   private newest = 0;
+  /** The same for the categories. */
+  private newestCategories = 0;
   /** The list has come before the broker: what it shows is new when the broker follows. */
   private isAhead = false;
   private timers: (() => void)[] = [];
@@ -200,7 +202,9 @@ export class DeviceList extends Screen implements TileActions {
     const { state } = this;
     // What a visitor has may have changed too, but the back end knows nothing of it.
     if (this.phone) return this.showLocalGroup();
+    const request = ++this.newestCategories;
     const answer = await this.ask(categoryCalls.getAllUserDeviceClassify);
+    if (request !== this.newestCategories) return;
     if (answer && !answer.success) return this.refused(categoryCalls.getAllUserDeviceClassify, answer);
     if (!Array.isArray(answer?.result)) {
       if (this.retryTimes2 < 3) {

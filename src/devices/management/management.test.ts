@@ -110,7 +110,7 @@ test('ticked devices are moved and deleted in the order of ticking', async () =>
   expect(told).toEqual(['refGetSheBeiFenLei']);
 });
 
-test('the devices of a group are asked for once, and a late answer finds its own group or none', async () => {
+test('the devices of a group are asked for once, and a late one is asked for anew', async () => {
   const { groups } = new ManageDevices(testPlace());
   const { asked, answers } = desk();
   await groups.getSheBeiFenLei();
@@ -123,7 +123,7 @@ test('the devices of a group are asked for once, and a late answer finds its own
   for (const [after, expected] of [
     [
       [received, shed, home],
-      [received, { ...shed, zhanKai: true, devices: [expect.objectContaining({ nickName: 'Pump' })] }, home],
+      [received, { ...shed, zhanKai: true, devices: [expect.objectContaining({ nickName: 'Drain' })] }, home],
     ],
     [
       [received, home],
@@ -136,6 +136,7 @@ test('the devices of a group are asked for once, and a late answer finds its own
     void groups.getSheBeiByClassiftId('c2');
     await pass(100);
     answers[path('getAllUserDeviceClassify')] = { result: after };
+    answers[path('getDevicesByClassifyId')] = { result: [{ businessId: '1', nickName: 'Drain' }] };
     await groups.getSheBeiFenLei();
     await pass(500);
     expect(groups.state.sheBeiFenLeiData).toEqual(expected);

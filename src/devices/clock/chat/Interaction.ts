@@ -73,7 +73,7 @@ export class Interaction extends Screen<DeviceParams> {
   }
 
   private async queryDevice() {
-    const answer = await this.ask(calls.query, { userDeviceMac: this.userDeviceMac });
+    const answer = await this.askToRead(calls.query, { userDeviceMac: this.userDeviceMac });
     if (!answer) return;
     this.busy.answered();
     if (!answer.success) return this.refused(calls.query, answer);

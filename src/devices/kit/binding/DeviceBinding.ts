@@ -58,7 +58,7 @@ export class DeviceBinding {
   async getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.device;
     const endpoint = { ...deviceCalls.getDeviceShareUsers, alerts: this.plan.alerts?.shares };
-    const answer = await this.screen.call(endpoint, { businessId });
+    const answer = await this.screen.callToRead(endpoint, { businessId });
     if (answer) this.state.fenXiangRenShu = recordsOf(answer.result, {}).length;
   }
 

@@ -40,7 +40,7 @@ export const getCurUserLogSurplusCount = async (
   maybeNumber((await screen.ask(calls.logs, device && about(logCredits, device)))?.result);
 
 export const getCurUserServiceSurplusCount = (screen: Screen, businessType: number, device: Partial<CreditParams>) =>
-  screen.ask(calls.notices, about(businessType, device));
+  screen.askToRead(calls.notices, about(businessType, device));
 
 /** Belongs to no screen: it also goes out while one closes. Tells whether the rows were taken off. */
 export async function aliCount(mac: string, rows: number): Promise<boolean> {

@@ -22,13 +22,14 @@ export interface ListStateProps {
 }
 
 export function ListState({ list, isLost, onRetry, picture = 'warning', lines }: ListStateProps) {
-  if (list) return list.length || !lines ? null : <Empty picture={picture} lines={lines} />;
+  // Also above an older list, which may no longer be so.
   if (isLost)
     return (
       <Touch onPress={onRetry} style={styles.retry} testID="list-retry">
         <Text style={styles.text}>{t('WODESHEBEI网络错误点击重试')}</Text>
       </Touch>
     );
+  if (list) return list.length || !lines ? null : <Empty picture={picture} lines={lines} />;
   return (
     <Appear after={500}>
       <DataLoading />

@@ -14,9 +14,14 @@ export class ListWait {
   ) {}
 
   begin(): void {
+    this.came();
+    this.stop = this.screen.later(answerTakes, () => (this.state.isLost = true));
+  }
+
+  /** The list is there. */
+  came(): void {
     this.stop?.();
     this.state.isLost = false;
-    this.stop = this.screen.later(answerTakes, () => (this.state.isLost = true));
   }
 
   retry(): void {

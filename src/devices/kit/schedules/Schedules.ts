@@ -43,10 +43,12 @@ export class Schedules {
     xunHuanBusinessId: '',
     xunHuanInfo: undefined as DingShiRecord | undefined,
   });
-  /** The latest read of the loop, while it is under way. Earlier ones no longer count. */
-  private loopRead?: Promise<DingShiRecord[] | undefined>;
+  /** The latest read of the loop, while it is under way. */
+  private loopRead?: object;
   /** The latest read failed: a loop may have been made since the one before. */
   private loopInDoubt = false;
+  /** The loop's tile was tapped meanwhile. */
+  private opensLoop = false;
 
   constructor(
     private readonly screen: Screen,
@@ -73,7 +75,7 @@ export class Schedules {
 
   private async records(kind: { type?: '2' | '3' }): Promise<DingShiRecord[] | undefined> {
     const values: Record<string, Value> = { userDeviceBusinessId: this.device.businessId, ...kind, ...this.channel };
-    const answer = await this.screen.call<DingShiRecord[]>(
+    const answer = await this.screen.callToRead<DingShiRecord[]>(
       { path: '/api/device/getAllDingShi', params: Object.keys(values), signInAgain: 'never' },
       values,
     );
@@ -91,18 +93,22 @@ export class Schedules {
   }
 
   async getAllXunHuan(): Promise<void> {
+    const read = (this.loopRead = {});
     const saving = loopSaves.get(this.device.businessId);
-    const ask = () => this.records({ type: '3' });
-    const read = (this.loopRead = saving ? saving.then(() => (this.screen.isOpen ? ask() : undefined)) : ask());
-    const all = await read;
-    if (read !== this.loopRead) return;
+    if (saving) await saving;
+    if (read !== this.loopRead || !this.screen.isOpen) return;
+    const all = await this.records({ type: '3' });
     this.loopRead = undefined;
     this.loopInDoubt = !all;
-    if (!all) return;
-    const [first] = all;
-    this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
-    this.state.xunHuanBusinessId = first?.businessId ?? '0';
-    this.state.xunHuanInfo = first;
+    if (all) {
+      const [first] = all;
+      this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
+      this.state.xunHuanBusinessId = first?.businessId ?? '0';
+      this.state.xunHuanInfo = first;
+    }
+    if (!this.opensLoop) return;
+    this.opensLoop = false;
+    if (this.screen.place.isInFront()) this.openLoopOnceRead();
   }
 
   /** The screens above know a channel by its text, and by the device's class what it can be told to do. */
@@ -136,7 +142,8 @@ export class Schedules {
   }
 
   private openLoopOnceRead(): void {
-    if (this.loopRead) return void this.loopRead.then(() => this.screen.place.isInFront() && this.openLoopOnceRead());
+    this.opensLoop = this.loopRead !== undefined;
+    if (this.opensLoop) return;
     const { xunHuanBusinessId, xunHuanInfo } = this.state;
     if (!xunHuanBusinessId || this.noLoopInDoubt) return this.screen.toast(t('SC100087'));
     const deviceBusinessId = this.device.businessId;

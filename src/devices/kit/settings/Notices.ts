@@ -32,7 +32,7 @@ export class Notices {
 
   async getDeviceInfo(): Promise<void> {
     const deviceBusinaessId = this.screen.params.sheBeiBusinessId;
-    const answer = await this.screen.call(calls.getDeviceInfo, { deviceBusinaessId });
+    const answer = await this.screen.callToRead(calls.getDeviceInfo, { deviceBusinaessId });
     if (!answer) return;
     const flags = Object(answer.result) as Record<string, unknown>;
     this.state.deviceInfo = Object.fromEntries(channelRows.map(({ flag }) => [flag, is(flags[flag], 1)]));

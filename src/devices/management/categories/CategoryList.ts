@@ -39,7 +39,7 @@ export class CategoryList extends Screen<Params> {
   }
 
   getSheBeiFenLei(): Promise<void> {
-    return readList(this.state, this.call(categoryCalls.getAllUserDeviceClassify), result =>
+    return readList(this.state, this.callToRead(categoryCalls.getAllUserDeviceClassify), result =>
       Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
     );
   }

@@ -41,7 +41,7 @@ export class EditCategory extends Screen<Params> {
 
   getSheBeiByClassiftId(): Promise<void> {
     const classifyId = this.state.fenLeiData.businessId;
-    const asked = this.call(categoryCalls.getDevicesByClassifyId, { classifyId });
+    const asked = this.callToRead(categoryCalls.getDevicesByClassifyId, { classifyId });
     return readList(this.state, asked, result => (this.state.devices = devicesOf(result)));
   }
 

@@ -45,7 +45,7 @@ export class ShareList extends Screen<Params> {
 
   getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.params;
-    return readList(this.state, this.call(deviceCalls.getDeviceShareUsers, { businessId }), result => {
+    return readList(this.state, this.callToRead(deviceCalls.getDeviceShareUsers, { businessId }), result => {
       this.state.fenXiangRen = recordsOf<DeviceShareUser>(result, { businessId: text, phone: text });
     });
   }

@@ -15,10 +15,19 @@ import { ShareList } from './ShareList';
 const ShareListView = ({ screen }: { screen: ShareList }) => {
   const { state } = screen;
   const { fenXiangRen } = state;
+  const listState = (
+    <ListState
+      list={fenXiangRen}
+      isLost={state.isLost}
+      onRetry={() => void screen.getSheBeiFenXiangToRen()}
+      lines={[t('SC100035'), t('SC100036')]}
+    />
+  );
   return (
     <View style={styles.page}>
       {fenXiangRen?.length ? (
         <Page>
+          {listState}
           <Card>
             {fenXiangRen.map((user, n) => (
               <RemovableRow
@@ -33,14 +42,7 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
           <View style={styles.room} />
         </Page>
       ) : (
-        <View style={styles.middle}>
-          <ListState
-            list={fenXiangRen}
-            isLost={state.isLost}
-            onRetry={() => void screen.getSheBeiFenXiangToRen()}
-            lines={[t('SC100035'), t('SC100036')]}
-          />
-        </View>
+        <View style={styles.middle}>{listState}</View>
       )}
       <AddButton onPress={() => screen.add()} />
       <Question

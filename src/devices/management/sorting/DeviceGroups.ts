@@ -22,6 +22,8 @@ export class DeviceGroups {
     xuanZhongDeviceList: new Map<string, string>() as ReadonlyMap<string, string>,
   });
 
+  private reloads = 0;
+
   constructor(
     private readonly screen: Screen,
     /** Devices have moved or gone, but the page had been left before the answer. */
@@ -29,21 +31,24 @@ export class DeviceGroups {
   ) {}
 
   getSheBeiFenLei(): Promise<void> {
+    this.reloads++;
     this.state.xuanZhongDeviceList = new Map();
-    return readList(this.state, this.screen.call(categoryCalls.getAllUserDeviceClassify), result =>
+    return readList(this.state, this.screen.callToRead(categoryCalls.getAllUserDeviceClassify), result =>
       Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
     );
   }
 
   /** Opens or closes a group. Its devices are asked for once. */
-  async getSheBeiByClassiftId(classifyId: string) {
+  async getSheBeiByClassiftId(classifyId: string): Promise<void> {
     const open = this.state.sheBeiFenLeiData.find(({ businessId }) => businessId === classifyId)?.zhanKai;
     if (open !== undefined) return this.change(classifyId, { zhanKai: !open });
+    const { reloads } = this;
     const answer = await this.screen.call(categoryCalls.getDevicesByClassifyId, { classifyId });
+    // Devices may have moved or gone since the question went out.
+    if (reloads !== this.reloads) return this.getSheBeiByClassiftId(classifyId);
     if (answer) this.change(classifyId, { zhanKai: true, devices: devicesOf(answer.result) });
   }
 
-  /** By its id, not its place: the groups may have been loaded anew since the question went out. */
   private change(classifyId: string, change: Partial<DeviceGroup>) {
     this.state.sheBeiFenLeiData = this.state.sheBeiFenLeiData.map(group =>
       group.businessId === classifyId ? { ...group, ...change } : group,

@@ -50,7 +50,7 @@ export class Naming {
   }
 
   private async load(): Promise<UserDeviceClassify[] | undefined> {
-    const answer = await this.screen.call(categoryList);
+    const answer = await this.screen.callToRead(categoryList);
     return answer && (this.state.sheBeiFenLeiData = categoriesOf(answer.result));
   }
 

@@ -112,7 +112,7 @@ export class RecordList extends Screen<RecordListParams> {
   getAllDingShi(): Promise<void> {
     const { userDeviceBusinessId, kind } = this;
     const fenLu = text(this.params.fenLu);
-    const asked = this.call(kind.load, { userDeviceBusinessId, ...kind.asks, fenLu });
+    const asked = this.callToRead(kind.load, { userDeviceBusinessId, ...kind.asks, fenLu });
     return readList(this.state, asked, result => (this.state.dingShiList = readRecords(result)));
   }
 

@@ -137,6 +137,27 @@ describe('the lists', () => {
   });
 });
 
+test('a timer that was switched off stays off when an older list comes late, and one that was deleted is gone though the list was lost', async () => {
+  const list = (state: string) => ({ result: [{ businessId: 'r1', state }] });
+  const { screen } = open(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
+  const shown = () => screen.state.dingShiList?.map(({ state }) => state).join();
+  const answers: (object | undefined)[] = [list('0'), new Promise(late => setTimeout(late, 500, list('0'))), list('1')];
+  backEnd.answers[all] = () => answers.shift();
+  await screen.getAllDingShi();
+  emit('refDingShiList');
+  await screen.updateState(screen.state.dingShiList![0]!);
+  await settle(500);
+  expect(shown()).toBe('1');
+
+  answers.push(undefined, { result: [] });
+  void screen.deleteDingShi();
+  await settle(1000);
+  expect([shown(), screen.state.isLost]).toEqual(['', false]);
+  void screen.getAllDingShi();
+  await settle(1000);
+  expect(screen.state.isLost).toBe(true);
+});
+
 describe('every editor', () => {
   const { thermostatClassId, thermostatV2ClassId, relaySwitchClassId } = settings.products;
   test.each([
@@ -291,7 +312,7 @@ describe('a loop', () => {
     screen.end();
     await settle(100);
     schedules.openLoop();
-    await settle(3000);
+    await settle(4000);
     expect(toasts.middle?.text).toBe(lostReads ? 'Failed to get circular information ' : undefined);
     lost = 0;
     if (lostReads) schedules.openLoop();

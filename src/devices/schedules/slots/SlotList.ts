@@ -31,6 +31,7 @@ export class SlotList extends Screen<ScheduleParams> {
         list: ({ alarm }) => {
           if (!Array.isArray(alarm)) return;
           this.state.list = readSlots(alarm);
+          this.wait.came();
           this.busy.answered();
         },
       },

@@ -24,8 +24,10 @@ export class AlarmList extends Screen<{ businessId: string; macAddress: string }
     },
     reports: {
       [`ReturnAlarm${this.mac}`]: ({ method, alarm }) => {
-        if ((method === 'find' || method === 'add') && Array.isArray(alarm)) this.state.alarms = readAlarms(alarm);
         this.busy.answered();
+        if ((method !== 'find' && method !== 'add') || !Array.isArray(alarm)) return;
+        this.state.alarms = readAlarms(alarm);
+        this.wait.came();
       },
     },
   });
