@@ -117,7 +117,7 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   await tap('Confirm');
   await reads(page.getByTestId('name'), 'Bedside');
   await desk.picture('clock-settings');
-  await page.getByTestId('firmware').click();
+  await page.getByTestId('firmware-icon').click();
   await see('Upgrade completed');
   await back();
   await reads(page.getByTestId('indoor-temp'), '℉');
@@ -319,7 +319,7 @@ test.concurrent("a power supply's clock display has the reduced screen", async (
   await desk.back();
   await desk.header();
   await isOn(page.getByTestId('tm_unit-0'));
-  await page.getByTestId('firmware').click();
+  await page.getByTestId('firmware-icon').click();
   await desk.see('Upgrade completed');
   await desk.back();
   await page.getByTestId('to-supply').click();

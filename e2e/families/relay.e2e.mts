@@ -107,7 +107,7 @@ test.concurrent('a power-on stick: starts its computer after a question, and tak
   await soon(async () => expect(await state.innerText()).toBe('Power On'));
 
   await page.getByTestId('upgrade').click();
-  await page.getByText('Upgrading...').waitFor();
+  await page.getByTestId('busy').getByText('Upgrading...').waitFor();
   await page.getByText('Upgrade completed').waitFor({ timeout: 15_000 });
   await page.getByTestId('upgrade').waitFor({ state: 'detached' });
   expect(desk.errors).toEqual([]);

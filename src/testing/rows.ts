@@ -6,7 +6,7 @@ function lineOf(row: SettingsRow): string {
     case 'section':
       return `# ${row.label}`;
     case 'value':
-      return `${row.label}${row.detail ?? ''}${row.value ? `=${row.value}` : ''}${row.onPress ? '>' : ''}`;
+      return `${row.label}${row.detail ?? ''}${row.value ? `=${row.value}` : ''}${row.icon ? '*' : ''}${row.onPress ? '>' : ''}`;
     case 'switch':
       return `${row.label}=${row.on ? 'on' : 'off'}${row.icon ? '*' : ''}${row.onPress ? '>' : ''}`;
     case 'options':
@@ -32,7 +32,7 @@ export function testRows(page: { rows: Rows }) {
     /** Taps a row, flips its switch, or with `what` taps its "icon", its "label" or a choice, or lets its slider go. */
     tap(id: string, what?: string | number): void {
       const row = find(id);
-      if (row?.kind === 'value') row.onPress!();
+      if (row?.kind === 'value') (what === 'icon' ? row.icon!.onPress : row.onPress!)();
       else if (row?.kind === 'switch') {
         if (what === undefined) row.onSwitch(!row.on);
         else (what === 'icon' ? row.icon!.onPress : row.onPress!)();

@@ -410,13 +410,33 @@ describe('the settings', () => {
     const screen = config({ controllerURL, guJianBanBen: 'V1.9', guJianDownLoadUrl: 'http://f/w' });
     broker.say(`returnisonline${mac}`, '{isOnLine:true,version:"V1.10"}');
     steps();
-    testRows(screen).tap('firmware');
+    const { tap, line } = testRows(screen);
+    expect(line('firmware')).toBe('firmware=V1.9*');
+    tap('firmware', 'icon');
     expect(steps()).toEqual([`ServerProducerToClient 1 {"method":"update","MAC":"${mac}","codeurl":"http://f/w"}`]);
+    expect(line('firmware')).toBe('firmware=Upgrading...');
     await pass(179_000);
     expect(covered(screen)).toBe(true);
     if (result) broker.say(`returnupdate${mac}`, result);
     else await pass(1000);
     expect([toasted(), covered(screen)]).toEqual([toast, false]);
+    // It restarts with the new firmware, and can't take another yet.
+    expect(line('firmware')).toBe(toast === ' Upgrade completed' ? 'firmware=Upgrading...' : 'firmware=V1.9*');
+  });
+
+  test('opened while the clock restarts, the page asks again when that is back', async () => {
+    const screen = config();
+    const online = () => broker.say(`returnisonline${mac}`, '{isOnLine:true}');
+    const asks = () => steps().filter(step => step.includes('sysinfo')).length;
+    online();
+    expect(asks()).toBe(1);
+    await pass(3000);
+    online();
+    expect(asks()).toBe(1);
+    says('sysinfo', [0, 1, 1, 1, 73, 6, [1, 10, 12]]);
+    await pass(3000);
+    online();
+    expect([asks(), testRows(screen).line('sw_sound')]).toEqual([0, 'Bells=on']);
   });
 
   test('the cover falls silently, or at any message of any device', async () => {

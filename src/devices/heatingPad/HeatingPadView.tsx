@@ -51,7 +51,7 @@ const TopCard = observer(({ screen }: Props) => {
             name={t('SC1000156')}
             value={screen.hasUpgrade ? `${t('SC1000158')}:\n${screen.device.guJianBanBen}` : guJianVersion}
           />
-          {zaiXian && screen.hasUpgrade ? <UpgradeButton onPress={() => screen.guJianShengJi()} /> : null}
+          {zaiXian && screen.hasUpgrade ? <UpgradeButton screen={screen} /> : null}
         </View>
       </View>
       {fault ? (

@@ -1,5 +1,6 @@
 /** A page's line to its generator. Each page has one of its own, and the one on top has the socket. */
 import type { Screen } from '../../navigation/Screen';
+import { FirstQuestion } from '../kit/line/FirstQuestion';
 import { type HandedOver, ThreeWayLink, type ThreeWayPlan } from '../kit/line/ThreeWayLink';
 import { commandText, type Param, type Query, queryText } from './protocol';
 
@@ -13,31 +14,26 @@ export interface PwmPlan extends Pick<ThreeWayPlan, 'macAddress' | 'from' | 'rep
   takes: Partial<Record<'pwm_return' | 'CH-SETTING' | 'SETTING', (param: unknown[]) => boolean>>;
 }
 
-/** An answer that is not there by then was lost, or the generator was away. */
-const answerTakes = 1000;
-
 export class PwmLink extends ThreeWayLink {
   constructor(screen: Screen, { subscribes, asks, waits, takes, ...plan }: PwmPlan) {
     const mac = plan.macAddress;
     const presence = `returnisonline${mac}`;
-    let askedAt = 0;
-    const ask = () => {
-      askedAt = Date.now();
+    const question = new FirstQuestion(() => {
       for (const query of asks)
         if (query === 'findport') this.broker.publish(`findport${mac}`, this.lan.findText());
         else this.broker.publish(`APPWT${mac}`, queryText(query));
-    };
+    }, waits);
     super(screen, 'pwm', {
       ...plan,
       connectQjMqtt: () => {
         subscribes?.topics.forEach(topic => this.broker.subscribe(topic + mac, subscribes.qos));
-        ask();
+        question.ask();
       },
       reports: {
         ...plan.reports,
         [presence]: report => {
           plan.reports?.[presence]?.(report);
-          if (report['isOnLine'] === true && waits() && Date.now() - askedAt > answerTakes) ask();
+          question.presence(report);
         },
       },
       reported: ({ method, param }, way) => {

@@ -235,6 +235,8 @@ describe('reports in, whoever caused them', () => {
       say(verb, text);
       expect(screen.upgrade.state.isShengJiVisable).toBe(false);
       expect(toasted()).toBe(told);
+      // Until it has restarted it takes no other.
+      vi.advanceTimersByTime(30_000);
     }
   });
 

@@ -6,7 +6,7 @@ import { twoDigits } from '../../../shell/dates';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
-import { failureText, isUpToDate, wifiUpgradeResult } from '../../kit/firmware/firmware';
+import { failureText, isUpToDate } from '../../kit/firmware/firmware';
 import { moduleOf } from '../../kit/firmware/UpgradeEnd';
 import { UpgradeWait } from '../../kit/firmware/UpgradeWait';
 import { at, is, textOf } from '../../kit/readings/readings';
@@ -51,12 +51,13 @@ export class ClockSettings extends Screen<DeviceParams> {
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnupdate: 0, PROWT: 1, ClientProducerToServer: 0 },
     asks: () => this.link.ask('sysinfo'),
+    waits: () => this.state.data.langue === undefined,
     anyMessage: () => this.link.busy.lower(),
     reports: { sysinfo: ({ param }) => Array.isArray(param) && (this.state.data = sysInfoOf(param)) },
     otherTopics: {
       returnisonline: ({ isOnLine, version }) =>
         isOnLine === true && (this.state.guJianVersion = textOf(version) ?? ''),
-      returnupdate: ({ update }) => this.upgrade.over(this.resultOf(update)),
+      returnupdate: ({ update }) => this.upgradeEnded(update),
     },
   });
 
@@ -86,10 +87,10 @@ export class ClockSettings extends Screen<DeviceParams> {
   }
 
   /** A clock calls success 0. The display of a supply is upgraded with the supply's module, which has its own word for it. */
-  private resultOf(update: unknown): string {
-    if (is(update, 0)) return t('SC1000161');
+  private upgradeEnded(update: unknown) {
     const isClock = this.device.controllerURL === 'SheBeiCaoZuoIndexWeatherScreen';
-    return isClock ? failureText(update) : wifiUpgradeResult(update);
+    if (isClock && !is(update, 0)) this.upgrade.over(failureText(update));
+    else this.upgrade.result(is(update, 0) ? 2 : update);
   }
 
   get rows(): Rows {
@@ -137,9 +138,11 @@ export class ClockSettings extends Screen<DeviceParams> {
   private firmwareRow(): ValueRow {
     const [current, latest] = [this.state.guJianVersion, this.device.guJianBanBen];
     const row = { kind: 'value', id: 'firmware', label: t('SC1000156') } as const;
-    return isUpToDate(current, latest)
-      ? { ...row, value: current || '--' }
-      : { ...row, value: latest, picture: 'upgrade', offer: true, onPress: () => this.guJianShengJi() };
+    if (isUpToDate(current, latest)) return { ...row, value: current || '--' };
+    if (this.upgrade.state.isUnderWay) return { ...row, value: t('SC1000160') };
+    // No question comes before this upgrade, so a tap beside the icon does not start it.
+    const icon = { label: t('SC1000159'), picture: 'upgrade', onPress: () => this.guJianShengJi() } as const;
+    return { ...row, value: latest, offer: true, icon };
   }
 
   private toggle(setting: Setting, label: TextKey): Rows[number] {

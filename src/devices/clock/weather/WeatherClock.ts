@@ -63,6 +63,7 @@ export class WeatherClock extends Screen<DeviceParams> {
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
     asks: () => this.link.ask('front', 'light'),
+    waits: () => !this.state.init,
     anyReport: () => {
       this.state.init = true;
       this.link.busy.answered();

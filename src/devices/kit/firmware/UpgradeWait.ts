@@ -6,11 +6,15 @@ import type { Report } from '../../../shell/links/report';
 import type { DeviceRecord } from '../../record';
 import type { DeviceLink } from '../line/DeviceLink';
 import { numberOf } from '../readings/numberOf';
+import { is } from '../readings/readings';
 import { failureText, hasFailed, olderStages, wifiUpgradeResult, wifiUpgradeText } from './firmware';
 import { type Firmware, isKnown, UpgradeEnd } from './UpgradeEnd';
 
 export const wifiUpgradeLimit = 180_000;
 export const productUpgradeLimit = 300_000;
+
+/** So long a module restarts with its new firmware, in which it would miss a further command. */
+const restart = 30_000;
 
 export interface UpgradeOrder {
   /** The command, where it is not the usual one. */
@@ -33,6 +37,7 @@ export class UpgradeWait {
   private readonly end: UpgradeEnd;
   /** The version at the command. */
   private from: string | undefined;
+  private stopRestart?: () => void;
 
   constructor(
     private readonly screen: Screen,
@@ -40,7 +45,10 @@ export class UpgradeWait {
     /** How long the device may stay silent, after the command and after each report. */
     private readonly limit = wifiUpgradeLimit,
   ) {
-    this.end = new UpgradeEnd(screen, firmware, { renewed: () => this.result(2), silent: () => this.timeOut() });
+    this.end = new UpgradeEnd(screen, firmware, {
+      renewed: () => this.over(wifiUpgradeResult(2)),
+      silent: () => this.timeOut(),
+    });
   }
 
   /** Asks a device to renew its Wi-Fi module. */
@@ -63,6 +71,7 @@ export class UpgradeWait {
     const shown = { isShengJiVisable: cover !== undefined, shengJiTiShi: cover ?? '' };
     Object.assign(this.state, { isUnderWay: true, ...shown });
     this.from = this.firmware.version();
+    this.stopRestart?.();
     this.end.begin();
     this.end.waitFor(this.limit);
     ifLost(() => this.lower(), send);
@@ -80,16 +89,19 @@ export class UpgradeWait {
     this.screen.toast(t('SC1000168'));
   }
 
-  /** The device has said how it went. */
-  over(toast?: string): void {
+  /** The device has said how it went, and restarts if that was well. */
+  over(toast?: string, restarts = false): void {
     this.end.over();
     this.lower();
     this.screen.toast(toast);
+    if (!restarts) return;
+    this.state.isUnderWay = true;
+    this.stopRestart = this.screen.later(restart, () => (this.state.isUnderWay = false));
   }
 
   /** The same in the number that most Wi-Fi modules have for it. */
   result(code: unknown): void {
-    this.over(wifiUpgradeResult(code));
+    this.over(wifiUpgradeResult(code), is(code, 2));
   }
 
   /** The module is online: back from its restart, unless it has only answered somebody, with the version that it had. */

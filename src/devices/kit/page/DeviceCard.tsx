@@ -11,6 +11,7 @@ import { Touch } from '../../../widgets/Touch';
 import type { DeviceRecord } from '../../record';
 import type { DeviceBinding } from '../binding/DeviceBinding';
 import { isUpToDate } from '../firmware/firmware';
+import type { UpgradeWait } from '../firmware/UpgradeWait';
 import { UpgradeButton } from './UpgradeButton';
 
 export interface DeviceCardProps {
@@ -21,6 +22,7 @@ export interface DeviceCardProps {
     binding: DeviceBinding;
     /** `guJianVersion` is the firmware of the Wi-Fi module. */
     state: { zaiXian: boolean; guJianVersion: string };
+    upgrade: UpgradeWait;
     guJianShengJi(): void;
   };
   /** Stands in the version's place while there is no newer one. */
@@ -67,7 +69,7 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
             {current ? (upToDate ?? guJianVersion) : `${t('SC1000158')}:${guJianBanBen}`}
           </Text>
         </View>
-        {current || !zaiXian ? null : <UpgradeButton onPress={() => screen.guJianShengJi()} />}
+        {current || !zaiXian ? null : <UpgradeButton screen={screen} />}
       </View>
     </Card>
   );

@@ -1,4 +1,5 @@
-/** Beside the version of a Wi-Fi module that has a newer one. Not every page covers itself while the command is under way. */
+/** Beside the version of a Wi-Fi module that has a newer one. While that is loaded it says so: not every page is covered. */
+import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -6,14 +7,28 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { useOnce } from '../../../widgets/useOnce';
+import type { UpgradeWait } from '../firmware/UpgradeWait';
 
-export const UpgradeButton = ({ onPress }: { onPress: () => void }) => (
-  <Touch onPress={useOnce(onPress).press} reach={10} style={styles.button} testID="upgrade">
-    <Text style={styles.text}>{t('SC1000159')}</Text>
-  </Touch>
-);
+interface Upgradable {
+  upgrade: UpgradeWait;
+  guJianShengJi(): void;
+}
+
+export const UpgradeButton = observer(({ screen }: { screen: Upgradable }) => {
+  const { press } = useOnce(() => screen.guJianShengJi());
+  return screen.upgrade.state.isUnderWay ? (
+    <Text style={styles.underWay} testID="upgrade">
+      {t('SC1000160')}
+    </Text>
+  ) : (
+    <Touch onPress={press} reach={10} style={styles.button} testID="upgrade">
+      <Text style={styles.text}>{t('SC1000159')}</Text>
+    </Touch>
+  );
+});
 
 const styles = StyleSheet.create({
   button: { backgroundColor: colors.accentSoft, borderRadius: 14, paddingHorizontal: 14, paddingVertical: 6 },
   text: { fontSize: font.small, fontWeight: '600', color: colors.accentDeep },
+  underWay: { fontSize: font.small, color: colors.quiet },
 });

@@ -46,7 +46,16 @@ export function RowView({ row, last, own }: Props<SettingsRow> & { own?: ReactNo
   }
 }
 
-const Value = ({ row: { id, label, detail, value, picture, offer, onPress }, last }: Props<Omit<ValueRow, 'kind'>>) => (
+const Icon = ({ id, icon: { label, picture, onPress } }: Required<Pick<ToggleRow, 'id' | 'icon'>>) => (
+  <Touch label={label} onPress={onPress} reach={4} style={styles.icon} testID={`${id}-icon`}>
+    <Picture name={picture} size={20} color={colors.accentDeep} />
+  </Touch>
+);
+
+const Value = ({
+  row: { id, label, detail, value, picture, offer, icon, onPress },
+  last,
+}: Props<Omit<ValueRow, 'kind'>>) => (
   <Row
     {...{ label, detail, onPress, last }}
     value={
@@ -56,7 +65,13 @@ const Value = ({ row: { id, label, detail, value, picture, offer, onPress }, las
         </Text>
       ) : null
     }
-    end={picture && <Picture name={picture} size={20} color={offer ? colors.accent : colors.faint} />}
+    end={
+      icon ? (
+        <Icon id={id} icon={icon} />
+      ) : (
+        picture && <Picture name={picture} size={20} color={offer ? colors.accent : colors.faint} />
+      )
+    }
     testID={id}
   />
 );
@@ -67,11 +82,7 @@ const Toggle = ({ row: { id, label, on, onSwitch, picture, icon, onPress }, last
     onLabel={onPress}
     value={
       <>
-        {icon ? (
-          <Touch label={icon.label} onPress={icon.onPress} reach={4} style={styles.icon} testID={`${id}-icon`}>
-            <Picture name={icon.picture} size={20} color={colors.accentDeep} />
-          </Touch>
-        ) : null}
+        {icon ? <Icon id={id} icon={icon} /> : null}
         <Switch on={on} label={label} onPress={() => onSwitch(!on)} testID={id} />
       </>
     }

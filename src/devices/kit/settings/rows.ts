@@ -10,6 +10,12 @@ interface Labelled {
   label: string;
 }
 
+interface IconButton {
+  label: string;
+  picture: PictureName;
+  onPress: () => void;
+}
+
 /** A label, what it stands at, and where a tap leads. */
 export interface ValueRow extends Labelled {
   kind: 'value';
@@ -20,6 +26,8 @@ export interface ValueRow extends Labelled {
   picture?: PictureName;
   /** Something is offered: the value is in the accent's colour. */
   offer?: boolean;
+  /** In place of the arrow too, but a button by itself. */
+  icon?: IconButton;
   onPress?: () => void;
 }
 
@@ -30,7 +38,7 @@ export interface ToggleRow extends Labelled {
   /** Before the label of a row that belongs to the one above. */
   picture?: PictureName;
   /** A button before the switch. */
-  icon?: { label: string; picture: PictureName; onPress: () => void };
+  icon?: IconButton;
   /** A tap beside the controls. */
   onPress?: () => void;
 }
