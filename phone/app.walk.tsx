@@ -6,9 +6,10 @@ import { format } from 'node:util';
 
 import { afterAll, afterEach, beforeAll, expect, jest, test } from '@jest/globals';
 import { type ParamListBase, StackActions, useNavigationContainerRef as oneNavigation } from '@react-navigation/native';
-import { configure, render, screen, userEvent, waitFor, within } from '@testing-library/react-native';
+import { configure, fireEvent, render, screen, userEvent, waitFor, within } from '@testing-library/react-native';
 import { autorun } from 'mobx';
-import { StyleSheet } from 'react-native';
+import { Platform, StyleSheet } from 'react-native';
+import { State } from 'react-native-gesture-handler';
 
 import type { DeskDevice } from '../sandbox/types.mts';
 import type { DeviceRecord } from '../src/devices/record';
@@ -132,6 +133,38 @@ const deviceOf: DeviceOf = route => {
   if (!record) throw new Error(`no device of the sandbox opens ${route}`);
   return record;
 };
+
+test.each([
+  ['drawn back', 300, []],
+  ['let go', 20, ['12']],
+])('a number half typed on a page that is %s', async (_, way, expected) => {
+  // Only an iPhone's stack follows the finger, and takes the keyboard away as soon as that begins.
+  if (Platform.OS !== 'ios') return;
+  const { keyboard } = await import('../src/platform/input/keyboard');
+  const route = 'SheBeiCaoZuoIndexLengKuScreen';
+  navigation.navigate<string>(route, about(deviceOf(route)));
+  const field = await screen.findByTestId('d_stop');
+  await waitFor(() => expect(field.props.value).toBe('8.0'));
+  await pause(1000);
+  await fireEvent(field, 'focus');
+  await fireEvent.changeText(field, '12');
+
+  const [card] = screen.container.queryAll(({ props }) => 'onGestureHandlerStateChange' in props).slice(-1);
+  const finger = (state: number, translationX: number) =>
+    fireEvent(card!, 'gestureHandlerStateChange', {
+      nativeEvent: { handlerTag: card!.props.handlerTag as number, state, translationX, velocityX: 0 },
+    });
+  await finger(State.ACTIVE, 10);
+  await fireEvent(field, 'blur');
+  await pause(100);
+  await finger(State.END, way);
+  if (expected.length) await fireEvent(field, 'focus');
+  await pause(1000);
+  keyboard.dismiss();
+  await pause(300);
+  const log = (await (await fetch(`${process.env.EXPO_PUBLIC_BACK_END}/sandbox/log`)).json()) as { text?: string }[];
+  expect(log.flatMap(({ text = '' }) => /"d_stop","param":([^,]+)/.exec(text)?.[1] ?? [])).toEqual(expected);
+});
 
 test.each(Object.keys(screens) as RouteName[])('opens %s', async route => {
   const { isOpenable } = await import('../src/navigation/routes');

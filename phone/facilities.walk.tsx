@@ -6,6 +6,7 @@ import sharing from 'expo-sharing/build/SharingNativeModule';
 import * as sqlite from 'expo-sqlite';
 import {
   AppState,
+  type AppStateStatus,
   DeviceEventEmitter,
   Linking,
   NativeModules,
@@ -36,7 +37,7 @@ import { Slider } from '../src/widgets/slider/Slider';
 import { Touch } from '../src/widgets/Touch';
 
 speak('en');
-const settled = () => new Promise(resolve => setTimeout(resolve));
+const settled = (ms = 0) => new Promise(resolve => setTimeout(resolve, ms));
 
 test('the line is in doubt on another network and back in front, not on the way to the back', async () => {
   const doubts = jest.fn();
@@ -106,14 +107,44 @@ test('a field is left once: by a tap before its own work, by the next field, wit
   // Of the field before.
   DeviceEventEmitter.emit('keyboardDidHide');
   expect(steps).toEqual([]);
-  jest.spyOn(performance, 'now').mockReturnValueOnce(performance.now() + 1000);
-  DeviceEventEmitter.emit('keyboardDidHide');
+  hideKeyboard();
+  await waitFor(() => expect(steps.splice(0)).toEqual(['stop left', 'gone']));
   await fireEvent(end, 'blur');
-  expect(steps.splice(0)).toEqual(['stop left', 'gone']);
   // A connected keyboard never hides.
   await fireEvent(end, 'focus');
   await fireEvent(end, 'blur');
   await waitFor(() => expect(steps).toEqual(['stop entered', 'stop left', 'gone']));
+  stop();
+});
+
+/** Long after a field was entered. */
+function hideKeyboard() {
+  jest.spyOn(performance, 'now').mockReturnValueOnce(performance.now() + 1000);
+  DeviceEventEmitter.emit('keyboardDidHide');
+}
+
+test('whoever goes to another app has not finished typing, and comes back to the entry', async () => {
+  const app = (state: AppStateStatus) =>
+    jest
+      .mocked(AppState.addEventListener)
+      .mock.calls.filter(([event]) => event === 'change')
+      .forEach(([, changed]) => changed(state));
+  const left = jest.fn();
+  const stop = keyboard.onGone(left);
+  await render(<NumberField label="Start" onBlur={left} />);
+  await fireEvent(screen.getByLabelText('Start'), 'focus');
+  app('background');
+  hideKeyboard();
+  await settled(300);
+  app('active');
+  // A gesture to the home screen takes the keyboard first.
+  hideKeyboard();
+  app('background');
+  await settled(300);
+  app('active');
+  expect(left).not.toHaveBeenCalled();
+  hideKeyboard();
+  await waitFor(() => expect(left).toHaveBeenCalledTimes(2));
   stop();
 });
 

@@ -23,7 +23,7 @@ export interface Place<Params extends object = Record<string, unknown>> {
   /** Back to the tab bar. */
   popToTop(): void;
   isInFront(): boolean;
-  /** It has been closed, and lives on only while it slides out. */
+  /** It has been closed and lives on only while it slides out, or a finger draws it back and may still let it go. */
   isLeaving(): boolean;
   /** Tells when another screen covers this one, and when it is in front again; never of its first showing. */
   onFront(listener: (inFront: boolean) => void): () => void;

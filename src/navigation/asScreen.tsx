@@ -1,12 +1,6 @@
 /** Joins a screen's class and its view into what a route shows. */
-import {
-  CommonActions,
-  StackActions,
-  type NavigationProp,
-  type ParamListBase,
-  useNavigation,
-  useRoute,
-} from '@react-navigation/native';
+import { CommonActions, StackActions, type ParamListBase, useNavigation, useRoute } from '@react-navigation/native';
+import type { StackNavigationProp } from '@react-navigation/stack';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
@@ -14,7 +8,7 @@ import { globals } from '../shell/globals';
 import { isOpenable } from './routes';
 import type { Place, Screen } from './Screen';
 
-type Nav = NavigationProp<ParamListBase>;
+type Nav = StackNavigationProp<ParamListBase>;
 
 /**
  * Opens a route from anywhere in the tree; one that is on top already only takes the parameters. Whoever signs in already
@@ -46,6 +40,15 @@ function usePlace<Params extends object>(): Place<Params> {
   useLayoutEffect(() => {
     now.current = route.params;
   });
+  /** The stack takes the keyboard away as soon as a finger begins to draw the page back, long before the route goes. */
+  const isDrawnBack = useRef(false);
+  useEffect(() => {
+    const stops = [
+      navigation.addListener('gestureStart', () => (isDrawnBack.current = true)),
+      navigation.addListener('transitionEnd', ({ data }) => (isDrawnBack.current = data.closing)),
+    ];
+    return () => stops.forEach(stop => stop());
+  }, [navigation]);
   const [place] = useState<Place<Params>>(() => ({
     key: route.key,
     get params() {
@@ -63,7 +66,7 @@ function usePlace<Params extends object>(): Place<Params> {
       if (navigation.getState().routes.some(({ key }) => key === route.key)) navigation.setParams(params as never);
     },
     isInFront: () => navigation.isFocused(),
-    isLeaving: () => navigation.getState().routes.every(({ key }) => key !== route.key),
+    isLeaving: () => isDrawnBack.current || navigation.getState().routes.every(({ key }) => key !== route.key),
     onFront(listener) {
       // The navigator tells of the first showing too, and that may be after the screen has opened.
       let was = navigation.isFocused();

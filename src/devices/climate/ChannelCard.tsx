@@ -85,6 +85,7 @@ const Fields = observer(({ screen, channel, mode }: CardProps) => {
             onChangeText={typed => screen.typeBound(channel, bound, typed)}
             onFocus={() => channel.enter(bound)}
             onBlur={() => {
+              if (screen.place.isLeaving()) return;
               channel.leave();
               screen.leaveBound?.(channel, bound, mode);
             }}

@@ -1,6 +1,12 @@
 /** The phone's keyboard. */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform, type TextInputInstance } from 'react-native';
+import {
+  AppState,
+  Keyboard as PhoneKeyboard,
+  type KeyboardTypeOptions,
+  Platform,
+  type TextInputInstance,
+} from 'react-native';
 
 import type { Keyboard, Visits } from './keyboard';
 
@@ -19,7 +25,20 @@ function endTyping(): void {
 
 /** A keyboard takes fewer ms to slide away. Its end is told only then, when a dialog's field may have the focus already. */
 const sliding = 500;
-PhoneKeyboard.addListener('keyboardDidHide', () => performance.now() - enteredAt > sliding && endTyping());
+PhoneKeyboard.addListener('keyboardDidHide', () => {
+  if (performance.now() - enteredAt <= sliding) return;
+  const left = leaveField;
+  setTimeout(() => isAway || leaveField !== left || endTyping(), notice);
+});
+
+/** Who goes to another app has not finished typing: the system takes the keyboard along, and the field keeps its entry. */
+let isAway = false;
+AppState.addEventListener('change', state => (isAway = state !== 'active'));
+// Only Android tells these: also the way to the home screen begins with them.
+AppState.addEventListener('blur', () => (isAway = true));
+AppState.addEventListener('focus', () => (isAway = false));
+/** The keyboard may be gone some ms before the app hears that it goes too. */
+const notice = 200;
 
 /** Within so many ms after one field is left, the next is entered. */
 const change = 50;

@@ -37,7 +37,9 @@ export class PendingEdit<Key extends string = string> {
   /** What was typed into another field goes out first. A field whose value nobody knows starts empty. */
   focus(key: Key, reported: string | undefined): void {
     const { dangQianBianJiXiang, dangQianBianJiXiangValue } = this.state;
-    if (dangQianBianJiXiang !== key && dangQianBianJiXiangValue !== this.found) this.keyboardDidHideHandler();
+    // It had lost the focus to a page that was about to go.
+    if (dangQianBianJiXiang === key) return;
+    if (dangQianBianJiXiangValue !== this.found) this.keyboardDidHideHandler();
     this.found = reported ?? '';
     this.hold(key, this.found);
   }
@@ -62,10 +64,9 @@ export class PendingEdit<Key extends string = string> {
 
   private keyboardDidHideHandler(): void {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
-    if (!key) return;
-    this.drop(key);
     // The navigator takes the keyboard away from a screen that closes: that entry was abandoned.
-    if (this.screen.place.isLeaving()) return;
+    if (!key || this.screen.place.isLeaving()) return;
+    this.drop(key);
     this.rules.commit(key, text);
   }
 }
