@@ -33,6 +33,7 @@ import { bleCentral } from '../src/shell/links/bleCentral';
 import { NumberField } from '../src/widgets/entry/NumberField';
 import { Overlay } from '../src/widgets/overlay/Overlay';
 import { OverlayHost } from '../src/widgets/overlay/OverlayHost';
+import { Page } from '../src/widgets/Page';
 import { Slider } from '../src/widgets/slider/Slider';
 import { Touch } from '../src/widgets/Touch';
 
@@ -219,18 +220,21 @@ test('after a refusal the app says why it asks again, and takes a no', async () 
 
 test.each([
   ['up', 'may scroll', { x: 1, y: 9 }, []],
-  ['sideways', 'is shut out', { x: 9, y: 1 }, ['move 59', 'end 59']],
+  ['sideways', 'stands still', { x: 9, y: 1 }, ['move 59', 'end 59']],
 ])('while a finger goes %s on a slider, the page %s', async (_, page, to, expected) => {
   const told: string[] = [];
   await render(
-    <Slider
-      label="Duty"
-      value={20}
-      maximumValue={100}
-      onValueChange={at => told.push(`move ${at}`)}
-      onSlidingComplete={at => told.push(`end ${at}`)}
-    />,
+    <Page>
+      <Slider
+        label="Duty"
+        value={20}
+        maximumValue={100}
+        onValueChange={at => told.push(`move ${at}`)}
+        onSlidingComplete={at => told.push(`end ${at}`)}
+      />
+    </Page>,
   );
+  const scrolls = () => screen.container.queryAll(({ type }) => type === 'RCTScrollView')[0]!.props.scrollEnabled;
   let holder = screen.getByLabelText('Duty');
   let finger = { x: 63, y: 20 };
   const ask = async (view: typeof holder, handler: string) => {
@@ -239,7 +243,8 @@ test.each([
     const handlers = view.props as Record<string, ((event: object) => unknown) | undefined>;
     return act(async () => handlers[handler]?.({ nativeEvent }));
   };
-  // A phone asks those around the view that has the finger whether they want it. A grant that says true shuts pages out.
+  // A phone asks those around the view that has the finger whether they want it. A grant that says true shuts an Android
+  // phone's page out; an iPhone's would go on scrolling.
   await ask(holder, 'onLayout');
   let isShutOut = await ask(holder, 'onResponderGrant');
   finger = { x: finger.x + to.x, y: finger.y + to.y };
@@ -249,9 +254,18 @@ test.each([
     holder = holder.parent!;
   }
   await ask(holder, 'onResponderMove');
-  expect(isShutOut ? 'is shut out' : 'may scroll').toBe(page);
+  const isStill = Platform.OS === 'ios' ? !scrolls() : isShutOut;
+  expect(isStill ? 'stands still' : 'may scroll').toBe(page);
   await ask(holder, isShutOut ? 'onResponderRelease' : 'onResponderTerminate');
-  expect(told).toEqual(expected);
+  expect([told, scrolls()]).toEqual([expected, true]);
+});
+
+test('each step of a screen reader sets a slider', async () => {
+  const set: number[] = [];
+  await render(<Slider label="Duty" value={20} maximumValue={100} onSlidingComplete={at => set.push(at)} />);
+  for (const actionName of ['increment', 'increment', 'decrement'])
+    await fireEvent(screen.getByLabelText('Duty'), 'accessibilityAction', { nativeEvent: { actionName } });
+  expect(set).toEqual([21, 22, 21]);
 });
 
 test('a dialog that has closed takes the second tap at its spot, and leaves the first key elsewhere', async () => {

@@ -77,6 +77,9 @@ export default function Navigation({ codeOf }: { codeOf: CodeOf }) {
           animation: 'slide_from_right',
           transitionSpec: { open: slide, close: slide },
           cardStyle: styles.card,
+          // An iPhone's finger at the edge, which draws the page back. By itself it may be so far in that it takes the
+          // thumb of a slider at its least.
+          gestureResponseDistance: 24,
         }}
       >
         <Stack.Screen name="Navigation" component={TabBarNavigation} options={{ headerShown: false }} />

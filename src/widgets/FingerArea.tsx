@@ -38,6 +38,11 @@ interface Finger {
 }
 
 const claim = () => true;
+/** Keeps the page still: an Android phone asks by this answer, an iPhone's page is told. */
+const shutOut = () => {
+  holding.held(true);
+  return true;
+};
 const refuse = () => false;
 
 export function FingerArea({ grip, onStart, onMove, onRelease, onTap, onEnd, style, ...rest }: FingerAreaProps) {
@@ -67,6 +72,7 @@ export function FingerArea({ grip, onStart, onMove, onRelease, onTap, onEnd, sty
     const finger = touch.current;
     if (!finger) return;
     touch.current = undefined;
+    holding.held(false);
     if (release) {
       // A number that is being typed counts first.
       keyboard.dismiss();
@@ -87,12 +93,12 @@ export function FingerArea({ grip, onStart, onMove, onRelease, onTap, onEnd, sty
     onResponderRelease: (event: GestureResponderEvent) => end('lifted', event),
   };
   return (
-    // Once the finger has gone sideways this layer takes it over from the inner one: only a new holder can shut a phone's
-    // page out.
+    // Once the finger has gone sideways this layer takes it over from the inner one: only a new holder can shut the page of
+    // an Android phone out.
     <View
       {...follow}
       onMoveShouldSetResponder={takeOver}
-      onResponderGrant={claim}
+      onResponderGrant={shutOut}
       onResponderTerminationRequest={refuse}
       onResponderTerminate={taken}
       style={[styles.area, style]}
@@ -116,7 +122,7 @@ export function FingerArea({ grip, onStart, onMove, onRelease, onTap, onEnd, sty
             isHeld: false,
           };
           onStart?.({ x, y });
-          return grip === 'firm';
+          return grip === 'firm' && shutOut();
         }}
         onResponderTerminate={() => touch.current?.isHeld || taken()}
         style={[styles.area, grip && styles.grip, holding.style(grip === 'firm')]}

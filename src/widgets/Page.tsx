@@ -1,9 +1,10 @@
 /** What most pages are made of: a scrolling ground, white cards on it, and rows in the cards. */
 import type { ReactNode } from 'react';
-import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Picture, type PictureName } from './Picture';
+import { Scrolling } from './Scrolling';
 import { Text } from './Text';
 import { colors, font, gutter, radius, space } from './theme';
 import { Touch } from './Touch';
@@ -13,13 +14,12 @@ export function Page({ children, fixed, testID }: { children: ReactNode; fixed?:
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={styles.page} testID={testID}>
-      <ScrollView
+      <Scrolling
         style={styles.fill}
         contentContainerStyle={[styles.content, { paddingBottom: fixed ? gutter : gutter + bottom }]}
-        keyboardShouldPersistTaps="handled"
       >
         {children}
-      </ScrollView>
+      </Scrolling>
       {fixed ? <View style={[styles.fixed, { paddingBottom: gutter + bottom }]}>{fixed}</View> : null}
     </View>
   );

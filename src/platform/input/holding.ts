@@ -6,7 +6,12 @@ export interface Holding {
   props(taken: () => void): object;
   /** A finger that comes down now only stops a page that still glides. */
   stopsPage(): boolean;
+  /** From now on the finger is the view's own, or it is lifted. */
+  held(isHeld: boolean): void;
 }
+
+/** Whether a page must stand still, for a view on it has the finger. */
+export type UseStill = () => boolean;
 
 let scrolledAt = -Infinity;
 document.addEventListener('scroll', () => (scrolledAt = performance.now()), true);
@@ -20,4 +25,7 @@ export const holding: Holding = {
     onPointerCancel: taken,
   }),
   stopsPage: () => performance.now() - scrolledAt < step,
+  held: () => undefined,
 };
+
+export const useStill: UseStill = () => false;

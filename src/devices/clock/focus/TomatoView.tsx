@@ -1,6 +1,6 @@
 /** The page of the focus timer's plans, and the dialog that changes one. */
 import { observer } from 'mobx-react-lite';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
@@ -8,6 +8,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Page, Row } from '../../../widgets/Page';
+import { Scrolling } from '../../../widgets/Scrolling';
 import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, space } from '../../../widgets/theme';
@@ -53,7 +54,7 @@ const PlanSheet = observer(({ screen }: { screen: Tomato }) => {
       onClose={() => (screen.state.editItem = undefined)}
       onConfirm={() => screen.save()}
     >
-      <ScrollView keyboardShouldPersistTaps="handled">
+      <Scrolling>
         <Field
           bare
           label={t('WEATHER请输入')}
@@ -71,7 +72,7 @@ const PlanSheet = observer(({ screen }: { screen: Tomato }) => {
           last
           testID="plan-sound"
         />
-      </ScrollView>
+      </Scrolling>
     </Sheet>
   );
 });
