@@ -137,7 +137,11 @@ test.concurrent('a finger that scrolls a page from a slider sets nothing, and on
     await desk.clearLog();
 
     const [before, from] = [await value(), await place()];
-    await desk.swipe(slider, 8, from > 210 ? -120 : 120);
+    const isAtTop = await slider.evaluate(node => {
+      for (let around: Element | null = node; around; around = around.parentElement) if (around.scrollTop) return false;
+      return true;
+    });
+    await desk.swipe(slider, 8, isAtTop ? -120 : 120);
     expect(await place()).not.toBe(from);
     const isOld = (await sent()).map(text => text.includes(String(old)));
     expect([await value(), isOld]).toEqual([before, old ? [true] : []]);
