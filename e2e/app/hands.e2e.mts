@@ -8,6 +8,8 @@ import { openPerson } from '../person.mts';
 const lamp = 'A4:C1:38:00:00:01';
 const pad = 'A4:C1:38:00:00:0A';
 const frostGuard = 'A4:C1:38:00:00:07';
+const piano = 'A4:C1:38:00:00:09';
+const motor = 'A4:C1:38:00:00:10';
 const master = 'A4:C1:38:00:F5:A1';
 
 test.concurrent.each(['finger', 'mouse'] as const)(
@@ -228,4 +230,80 @@ test.concurrent('whoever leaves a screen as soon as it comes taps on at once', a
     await shield.waitFor({ state: 'detached', timeout: 700 });
   }
   expect(desk.faults()).toEqual([]);
+});
+
+test.concurrent.each(['finger', 'mouse'] as const)(
+  'with a %s from one field straight into the next, both numbers go out',
+  async hand => {
+    const desk = await openPerson({ height: 1300 });
+    const { page } = desk;
+    await page.getByTestId(`tile-${piano}`).click(tileCorner);
+    for (const [field, number] of [
+      ['Stop Temp', '21'],
+      ['Start Humi', '77'],
+    ] as const) {
+      await desk.tapAt([await desk.spotOf(desk.field(field))], hand);
+      await page.waitForTimeout(100);
+      await page.keyboard.type(number, { delay: 40 });
+    }
+    await page.keyboard.press('Enter');
+    const sent = async () => (await desk.published(`APPWT${piano}`)).join();
+    await soon(async () => expect(await sent()).toMatch(/"otp","param":21,.*"shumi","param":\[77,/));
+    expect(desk.faults()).toEqual([]);
+  },
+);
+
+test.concurrent('only what lies on top hears the keyboard', async () => {
+  const desk = await openPerson({ height: 1300 });
+  const { page } = desk;
+  const keypad = page.getByTestId('keypad-value');
+  const alert = page.getByTestId('alert');
+  const dialog = page.getByRole('dialog');
+  await desk.phone({ lan: { devices: [] } });
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  await page.getByTestId(`tile-${master}`).click(tileCorner);
+  await desk.tap('Batch Ctrl');
+  await page.getByTestId('setV').click();
+  await keypad.waitFor();
+  await page.keyboard.type('12');
+  await page.keyboard.press('Enter');
+  await page.getByTestId('setV').getByText('12').waitFor();
+  await page.getByTestId('sheet-close').click();
+  await desk.back();
+
+  await page.getByTestId(`tile-${motor}`).click(tileCorner);
+  await page.getByTestId('edit-freqLowerLimit').click();
+  await dialog.getByRole('textbox').fill('999');
+  await page.getByRole('radio', { name: 'Khz' }).click();
+  await desk.button('Confirm').focus();
+  await page.keyboard.press('Enter');
+  await alert.waitFor();
+  for (const _ of ['pressed again', 'and again']) {
+    await page.waitForTimeout(350);
+    await page.keyboard.press('Enter');
+  }
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await alert.waitFor({ state: 'detached' });
+  await soon(async () => expect(await page.locator(':focus-visible').textContent()).toBe('Confirm'));
+});
+
+test.concurrent('a finger leaves no frame around a button, and its swipe to the right leaves no page', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await page.getByTestId('relay').waitFor();
+  const tap = async (target: Locator) => desk.tapAt([await desk.spotOf(target)]);
+  const dialog = page.getByRole('dialog');
+  await tap(desk.button('Inching'));
+  await tap(dialog.getByRole('switch', { checked: false }));
+  await tap(dialog.getByRole('textbox').first());
+  await page.keyboard.type('3');
+  await tap(desk.button('Confirm'));
+  await dialog.waitFor({ state: 'detached' });
+  await desk.button('Inching').click({ trial: true });
+  expect(await page.locator(':focus-visible').count()).toBe(0);
+  await desk.swipe(desk.button('Share'), 290, 0);
+  await page.waitForTimeout(500);
+  expect(await page.getByTestId('relay').count()).toBe(1);
 });

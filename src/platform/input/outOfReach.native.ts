@@ -1,4 +1,4 @@
 /** On a phone the layer above takes every touch, and there is no tab key. */
-import type { OutOfReach } from './outOfReach';
+import type { UseOutOfReach } from './outOfReach';
 
-export const outOfReach: OutOfReach = () => undefined;
+export const useOutOfReach: UseOutOfReach = () => null;

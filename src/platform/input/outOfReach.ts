@@ -1,27 +1,49 @@
-/** Keeps a browser's keys away from what lies below a dialog or a cover. On a phone the layer above does that by itself. */
-export type OutOfReach = (
-  below: object | null,
-  /** `cover` lies there only for a moment: it leaves a field its focus, for the number typed before may have raised it. */
-  by: 'nothing' | 'cover' | 'dialog',
-) => (() => void) | undefined;
+/** Keeps a browser's keys away from what lies below something else. On a phone the layer above does that by itself. */
+import { type Ref, useEffect, useRef } from 'react';
+import type { HostInstance } from 'react-native';
+
+/** A cover lies there only for a moment. It leaves a field its focus, for the number typed before may have raised it. */
+export type Above = 'nothing' | 'cover' | 'dialog';
+/** For the view of one layer. */
+export type UseOutOfReach = (above: Above) => Ref<HostInstance>;
 
 const isField = (target: unknown) => target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
-/** The button that had the focus, which it gets back: whoever works with the tab key would have to start at the top. */
-let lost: HTMLElement | undefined;
-
-export const outOfReach: OutOfReach = (below, by) => {
-  if (!(below instanceof HTMLElement)) return undefined;
-  const { activeElement, body } = document;
-  const isTyping = isField(activeElement) && below.contains(activeElement);
-  if (by !== 'nothing' && !isTyping && below.contains(activeElement)) lost = activeElement as HTMLElement;
-  below.inert = by === 'dialog' || (by === 'cover' && !isTyping);
-  if (by === 'nothing') {
-    if (activeElement === body) lost?.focus({ preventScroll: true });
-    lost = undefined;
-  }
-  if (by !== 'cover') return undefined;
-  const left = ({ relatedTarget }: FocusEvent) => void (below.inert = !isField(relatedTarget));
-  below.addEventListener('focusout', left);
-  return () => below.removeEventListener('focusout', left);
+export const useOutOfReach: UseOutOfReach = above => {
+  const layer = useRef<HTMLElement>(null);
+  /** The button that had the focus, which it gets back: whoever works with the tab key would have to start at the top. */
+  const lost = useRef<{ button: HTMLElement; framed: boolean }>(undefined);
+  useEffect(() => {
+    const below = layer.current!;
+    const { activeElement, body } = document;
+    if (above === 'nothing') {
+      below.inert = false;
+      if (lost.current && activeElement === body) {
+        const { button, framed } = lost.current;
+        button.focus({ preventScroll: true });
+        // A browser may frame it now, though a finger had tapped it. The next tab key goes on from here all the same.
+        if (!framed) button.blur();
+      }
+      lost.current = undefined;
+      return undefined;
+    }
+    const decide = () => {
+      const held = below.querySelector<HTMLElement>(':focus');
+      if (held && !isField(held)) lost.current = { button: held, framed: held.matches(':focus-visible') };
+      below.inert = above === 'dialog' || !isField(held);
+    };
+    if (above === 'dialog') return decide();
+    // One task later: on its way from one field to the next the focus is nowhere.
+    let soon = setTimeout(decide);
+    const left = () => {
+      clearTimeout(soon);
+      soon = setTimeout(decide);
+    };
+    below.addEventListener('focusout', left);
+    return () => {
+      clearTimeout(soon);
+      below.removeEventListener('focusout', left);
+    };
+  }, [above]);
+  return layer as unknown as Ref<HostInstance>;
 };

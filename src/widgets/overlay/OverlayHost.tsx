@@ -1,13 +1,13 @@
 /** Draws all that lies above the screens, and decides what the back key reaches. */
 import { observable, observe, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, use, useEffect, useRef, useState } from 'react';
-import { Animated, type HostInstance, StyleSheet, View } from 'react-native';
+import { type ReactNode, use, useEffect, useState } from 'react';
+import { Animated, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 import { nativeDriver } from '../../platform/display/animation';
 import { onBackKey } from '../../platform/input/backKey';
-import { outOfReach } from '../../platform/input/outOfReach';
+import { type Above, useOutOfReach } from '../../platform/input/outOfReach';
 import { type Alert, alerts, answerAlert } from '../../shell/alerts';
 import { DialogBody, DialogButtons } from './dialogs';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
@@ -34,6 +34,9 @@ function shown(): [string, Laid][] {
   return all.sort(([, a], [, b]) => layers.indexOf(a.layer) - layers.indexOf(b.layer));
 }
 
+const kindOf = (above: [string, Laid][]): Above =>
+  !above.length ? 'nothing' : above.some(([, { layer }]) => layer !== 'cover') ? 'dialog' : 'cover';
+
 function back(): boolean {
   const top = shown().at(-1);
   top?.[1].onBack?.();
@@ -41,22 +44,21 @@ function back(): boolean {
 }
 
 export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
-  const below = useRef<HostInstance>(null);
   const all = shown();
   const blocked = all.length > 0;
   // Whoever came last is asked first: the screens below, which come and go, must not be asked before what covers them.
   useEffect(() => (blocked ? onBackKey(back) : undefined), [blocked]);
-  const by = !blocked ? 'nothing' : all.some(([, { layer }]) => layer !== 'cover') ? 'dialog' : 'cover';
-  useEffect(() => outOfReach(below.current, by), [by]);
   useShield(all);
   return (
     <View style={styles.fill} onStartShouldSetResponderCapture={shieldTakes}>
-      <View ref={below} style={styles.fill} aria-hidden={blocked || undefined}>
+      <View ref={useOutOfReach(kindOf(all))} style={styles.fill} aria-hidden={blocked || undefined}>
         {children}
       </View>
-      {all.map(([key, { element, layer }]) => (
+      {all.map(([key, { element, layer }], n) => (
         <Fence key={key} name={layer} onFault={() => (layer === 'alert' ? answerAlert() : takeAway(key))}>
-          <Layer soft={layer !== 'cover'}>{element}</Layer>
+          <Layer soft={layer !== 'cover'} above={kindOf(all.slice(n + 1))}>
+            {element}
+          </Layer>
         </Fence>
       ))}
       <Shield />
@@ -91,13 +93,28 @@ function AlertBox({ alert: { title, message, buttons } }: { alert: Alert }) {
   );
 }
 
-/** Over the whole window. A soft one fades in. */
-function Layer({ soft, children }: { soft: boolean; children: ReactNode }) {
+interface LayerProps {
+  /** It fades in. */
+  soft: boolean;
+  above: Above;
+  children: ReactNode;
+}
+
+/** Over the whole window. */
+function Layer({ soft, above, children }: LayerProps) {
   const [opacity] = useState(() => new Animated.Value(soft ? 0 : 1));
   useEffect(() => {
     Animated.timing(opacity, { toValue: 1, duration: 150, useNativeDriver: nativeDriver }).start();
   }, [opacity]);
-  return <Animated.View style={[StyleSheet.absoluteFill, { opacity }]}>{children}</Animated.View>;
+  return (
+    <Animated.View
+      ref={useOutOfReach(above)}
+      aria-hidden={above !== 'nothing' || undefined}
+      style={[StyleSheet.absoluteFill, { opacity }]}
+    >
+      {children}
+    </Animated.View>
+  );
 }
 
 const ToastBand = observer(({ place }: { place: ToastPlace }) => {
