@@ -242,7 +242,7 @@ test.concurrent('offline it shows its chart and leads to its settings; online an
 
   await desk.enter();
   await page.getByText('The device is offline').waitFor();
-  await page.getByTestId('line-chart').getByText(/^avg /).waitFor();
+  await page.getByTestId('line-chart').getByText(/^avg /).last().waitFor();
   await page.getByTestId('header-button').click();
   await desk.button('Delete').waitFor();
   await desk.back();

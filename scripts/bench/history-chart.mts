@@ -18,7 +18,7 @@ export default async function bench(): Promise<Measure[]> {
   await page.route('**/logstores/**', route => route.fulfill({ json: pages.shift() ?? [] }));
   await page.getByTestId(`tile-${mac}`).click();
   const [chart, slider] = [page.getByTestId('line-chart'), page.getByTestId('range-slider')];
-  await chart.getByText(/^avg /).waitFor({ timeout: 60_000 });
+  await chart.getByText(/^avg /).last().waitFor({ timeout: 60_000 });
   await page.getByTestId('loading').waitFor({ state: 'detached' });
   await page.waitForTimeout(1000);
 

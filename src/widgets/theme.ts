@@ -20,7 +20,10 @@ export const colors = {
   page: '#f4f5f7',
   /** On both sides of the column. */
   beside: '#e2e5ea',
+  /** Between rows. */
   line: '#eceef1',
+  /** Around what is tapped or typed in, and the empty part of a track. */
+  rim: '#c8cdd5',
   shade: 'rgba(0,0,0,0.5)',
   /** Switches, sliders, rings and pictures. Too light for words, and below white ones. */
   accent: '#e98f36',

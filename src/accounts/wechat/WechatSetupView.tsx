@@ -175,7 +175,7 @@ const styles = StyleSheet.create({
   node: { width: 32, height: 32, borderRadius: 16, borderWidth: 2, alignItems: 'center', justifyContent: 'center' },
   done: { backgroundColor: colors.accentGround, borderColor: colors.accentGround },
   active: { backgroundColor: colors.card, borderColor: colors.accent },
-  lock: { backgroundColor: colors.card, borderColor: colors.line },
+  lock: { backgroundColor: colors.card, borderColor: colors.rim },
   number: { fontWeight: '600', color: colors.quiet },
   stepLabel: { fontSize: font.small, color: colors.quiet, textAlign: 'center' },
   stepNow: { fontWeight: '600', color: colors.text },

@@ -100,7 +100,7 @@ export const purchasePage = (kind: keyof typeof kinds) => ({
 const styles = StyleSheet.create({
   tiles: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -4, paddingBottom: space - 4 },
   third: { width: '33.33%', padding: 4 },
-  tile: { flexGrow: 1, borderRadius: 10, borderWidth: 1, borderColor: colors.line, overflow: 'hidden' },
+  tile: { flexGrow: 1, borderRadius: 10, borderWidth: 1, borderColor: colors.rim, overflow: 'hidden' },
   chosen: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
   band: {
     paddingVertical: 6,

@@ -86,7 +86,7 @@ const Panel = observer(({ screen }: Props) => (
       {screen.state.sheBeiFenLeiData.map(category => (
         <Touch key={category.businessId} onPress={() => screen.choose(category)} style={styles.card}>
           <View style={styles.dot} />
-          <Text numberOfLines={1} style={styles.cardText}>
+          <Text numberOfLines={2} style={styles.cardText}>
             {categoryName(category)}
           </Text>
         </Touch>

@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { categoryName } from '../../accounts/categories';
 import { t } from '../../shell/i18n';
+import { useColumn } from '../../widgets/column';
 import { Picture } from '../../widgets/Picture';
 import { Text, TextInput } from '../../widgets/Text';
 import { bandFade, bandFadeLeft, bandGround, bandShade, colors, font, gutter } from '../../widgets/theme';
@@ -20,6 +21,7 @@ const searchHeight = 40;
 const belowSearch = 8;
 const stripHeight = 44;
 const fadeWidth = 36;
+const buttonWidth = 44;
 
 /** It reaches below the phone's own status bar. */
 export const useHeaderHeight = (): number =>
@@ -99,6 +101,8 @@ const Search = observer(({ screen }: Props) => {
 const Strip = observer(({ screen }: Props) => {
   const { sheBeiFenLeiData, dangQianFenLeiId } = screen.state;
   const strip = useRef<ScrollViewInstance>(null);
+  // A name is cut only where the whole strip has no room for it.
+  const maxWidth = useColumn().width - 2 * buttonWidth - fadeWidth;
   const places = useRef(new Map<string, number>());
   const width = useRef(0);
   const show = (id: string) => {
@@ -127,7 +131,12 @@ const Strip = observer(({ screen }: Props) => {
               if (on) show(businessId);
             }}
           >
-            <Touch role="tab" on={on} onPress={() => screen.tapCategory(category)} style={styles.category}>
+            <Touch
+              role="tab"
+              on={on}
+              onPress={() => screen.tapCategory(category)}
+              style={[styles.category, { maxWidth }]}
+            >
               <Text numberOfLines={1} style={[styles.categoryText, on && styles.categoryOn]}>
                 {categoryName(category)}
               </Text>
@@ -169,10 +178,10 @@ const styles = StyleSheet.create({
   // It ends where the first name begins.
   fadeLeft: { ...bandFadeLeft, left: 0, width: 18 },
   fadeRight: { ...bandFade, right: 0, width: fadeWidth },
-  category: { height: stripHeight, paddingHorizontal: 10, maxWidth: 180, ...center },
+  category: { height: stripHeight, paddingHorizontal: 10, ...center },
   categoryText: { fontSize: font.text, lineHeight: 21, color: colors.card },
   categoryOn: { fontWeight: '700' },
   underline: { width: 22, height: 3, borderRadius: 2, marginTop: 4 },
   underlineOn: { backgroundColor: colors.card },
-  button: { width: 44, height: stripHeight, ...center },
+  button: { width: buttonWidth, height: stripHeight, ...center },
 });

@@ -60,8 +60,8 @@ const styles = StyleSheet.create({
     borderColor: colors.faint,
     backgroundColor: colors.card,
   },
-  lamp: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.line },
+  lamp: { width: 12, height: 12, borderRadius: 6, backgroundColor: colors.rim },
   lit: { flex: 1, borderRadius: 6, backgroundColor: colors.cool, boxShadow: '0 0 9px 3px rgba(47,125,225,0.6)' },
-  button: { width: 24, height: 24, borderRadius: 12, backgroundColor: colors.line },
+  button: { width: 24, height: 24, borderRadius: 12, backgroundColor: colors.rim },
   finger: { position: 'absolute', left: 26, top: 44 },
 });

@@ -79,7 +79,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     backgroundColor: colors.page,
     borderWidth: 1,
-    borderColor: colors.line,
+    borderColor: colors.rim,
   },
   key: { flex: 1, width: 168, alignItems: 'center', justifyContent: 'center' },
   lower: { flexDirection: 'column-reverse' },

@@ -47,7 +47,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   main: { backgroundColor: colors.accentGround },
-  quiet: { backgroundColor: colors.card, borderWidth: 1, borderColor: colors.line },
+  quiet: { backgroundColor: colors.card, borderWidth: 1, borderColor: colors.rim },
   danger: { backgroundColor: colors.bad },
   delete: { backgroundColor: colors.card },
   text: {

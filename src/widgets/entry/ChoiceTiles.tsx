@@ -56,7 +56,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: radius.field,
     borderWidth: 1.5,
-    borderColor: colors.line,
+    borderColor: colors.rim,
   },
   chosen: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
   mark: { position: 'absolute', top: 8, right: 8 },

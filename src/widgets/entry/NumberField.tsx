@@ -105,7 +105,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 10,
     borderRadius: 10,
     borderWidth: 1,
-    borderColor: colors.line,
+    borderColor: colors.rim,
     backgroundColor: colors.page,
   },
   field: { width: 104 },

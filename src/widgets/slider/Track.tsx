@@ -35,7 +35,7 @@ export function Track({ share, bare, disabled, children }: TrackProps) {
 const styles = StyleSheet.create({
   box: { height: 44, justifyContent: 'center' },
   disabled: { opacity: 0.45 },
-  track: { height: 6, borderRadius: 3, backgroundColor: colors.line },
+  track: { height: 6, borderRadius: 3, backgroundColor: colors.rim },
   filled: { height: 6, borderRadius: 3, backgroundColor: colors.accent },
   way: { position: 'absolute', left: 0, right: thumbWidth, height: thumbWidth },
   thumb: { width: thumbWidth, height: thumbWidth, borderRadius: thumbWidth / 2, backgroundColor: colors.accent },

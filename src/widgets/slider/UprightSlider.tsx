@@ -33,7 +33,7 @@ export function UprightSlider({ height, disabled, ...props }: HeldValueProps & {
 
 const styles = StyleSheet.create({
   box: { alignItems: 'center' },
-  track: { flex: 1, width: 6, borderRadius: 3, justifyContent: 'flex-end', backgroundColor: colors.line },
+  track: { flex: 1, width: 6, borderRadius: 3, justifyContent: 'flex-end', backgroundColor: colors.rim },
   filled: { borderRadius: 3, backgroundColor: colors.accent },
   thumb: { position: 'absolute', width: thumb, height: thumb, borderRadius: thumb / 2, backgroundColor: colors.accent },
   idle: { backgroundColor: colors.faint },

@@ -46,7 +46,7 @@ const styles = StyleSheet.create({
     aspectRatio: 1,
     borderRadius: 21,
     borderWidth: 1,
-    borderColor: colors.line,
+    borderColor: colors.rim,
     alignItems: 'center',
     justifyContent: 'center',
   },

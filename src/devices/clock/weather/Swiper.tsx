@@ -229,6 +229,6 @@ const styles = StyleSheet.create({
   strip: { overflow: 'hidden', pointerEvents: 'none' },
   dots: { flexDirection: 'row', justifyContent: 'center' },
   dotRoom: { paddingVertical: 10, paddingHorizontal: 7 },
-  dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.line },
+  dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.rim },
   dotShown: { backgroundColor: colors.accent },
 });

@@ -155,7 +155,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: 10,
     borderWidth: 1,
-    borderColor: colors.line,
+    borderColor: colors.rim,
   },
   narrow: { minWidth: 48, paddingHorizontal: 6 },
   buttonText: { fontSize: font.small, fontWeight: '600', color: colors.quiet },

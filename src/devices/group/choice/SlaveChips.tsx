@@ -63,7 +63,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: 10,
     borderWidth: 1,
-    borderColor: colors.line,
+    borderColor: colors.rim,
     backgroundColor: colors.card,
   },
   lit: { borderColor: colors.accentGround, backgroundColor: colors.accentGround },

@@ -152,7 +152,7 @@ const styles = StyleSheet.create({
     padding: 12,
     borderRadius: radius.field,
     borderWidth: 1,
-    borderColor: colors.line,
+    borderColor: colors.rim,
   },
   words: { flex: 1, gap: 2 },
 });

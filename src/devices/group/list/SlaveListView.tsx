@@ -163,7 +163,7 @@ const styles = StyleSheet.create({
     borderColor: colors.card,
     backgroundColor: colors.card,
   },
-  countLabel: { height: 30, justifyContent: 'center' },
+  countLabel: { minHeight: 18, paddingHorizontal: 8, justifyContent: 'center' },
   markedCount: { borderColor: colors.accent },
   number: { fontSize: font.large, fontWeight: '700', fontVariant: ['tabular-nums'] },
   label: { color: colors.quiet, fontSize: font.small, fontWeight: '400', textAlign: 'center' },

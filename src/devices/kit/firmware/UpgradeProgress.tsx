@@ -216,7 +216,7 @@ const styles = StyleSheet.create({
     height: 24,
     borderRadius: 12,
     borderWidth: 1.5,
-    borderColor: colors.line,
+    borderColor: colors.rim,
     alignItems: 'center',
     justifyContent: 'center',
   },

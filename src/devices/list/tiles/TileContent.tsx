@@ -58,7 +58,7 @@ export const Content = ({ tile: { readings, lines, picture, state, channels, foo
 
 export const Offline = () => (
   <View style={styles.picture}>
-    <Picture name="wifiOff" size={34} color="#d5d9df" />
+    <Picture name="wifiOff" size={34} color={colors.faint} />
   </View>
 );
 
@@ -118,10 +118,7 @@ const StatePicture = ({ picture, active, size = 24 }: WorkState & { size?: numbe
 const StateView = (state: WorkState) => (
   <View style={styles.state}>
     <StatePicture {...state} size={28} />
-    <Text
-      numberOfLines={1}
-      style={[styles.stateText, useSizes().stateText, state.active && { color: tones[state.active].color }]}
-    >
+    <Text numberOfLines={2} style={[styles.stateText, state.active && { color: tones[state.active].color }]}>
       {t(state.text)}
     </Text>
   </View>
@@ -170,7 +167,6 @@ const usualSizes = StyleSheet.create({
   integer: { fontSize: font.huge },
   integerSmall: { fontSize: font.large },
   lineText: { fontSize: font.title },
-  stateText: { fontSize: font.tiny },
 });
 /** On the smallest phones the largest readings would run below the switch. */
 const narrowSizes = StyleSheet.create({
@@ -178,7 +174,6 @@ const narrowSizes = StyleSheet.create({
   integer: { fontSize: font.large },
   integerSmall: { fontSize: font.large },
   lineText: { fontSize: font.text },
-  stateText: { fontSize: font.tiny },
 });
 const useSizes = () => (useColumn().narrow ? narrowSizes : usualSizes);
 
@@ -206,8 +201,9 @@ const styles = StyleSheet.create({
   lineFooter: { fontSize: font.text, lineHeight: 20 },
   lineSmall: { fontSize: font.small, lineHeight: 18, fontWeight: '600' },
   picture: { flex: 1, alignItems: 'center' },
-  state: { alignItems: 'center', gap: 3 },
-  stateText: { lineHeight: 15, color: colors.quiet },
+  // Beside a long reading a long word takes two lines.
+  state: { flexShrink: 1, alignItems: 'center', gap: 3 },
+  stateText: { fontSize: font.tiny, lineHeight: 13, textAlign: 'center', color: colors.quiet },
   channel: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 2, height: 108 },
   divided: { borderRightWidth: 1, borderRightColor: colors.line },
   cells: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', rowGap: 6, marginHorizontal: -6 },

@@ -153,7 +153,7 @@ const styles = StyleSheet.create({
   alarm: { borderColor: '#eda59e' },
   open: { flex: 1, paddingTop: 10, paddingHorizontal: 11, borderRadius: radius.card },
   head: { flexDirection: 'row', alignItems: 'center', gap: 6, height: 20 },
-  bar: { width: 3, height: 13, borderRadius: 2, backgroundColor: '#d5d9df' },
+  bar: { width: 3, height: 13, borderRadius: 2, backgroundColor: colors.rim },
   barOnline: { backgroundColor: colors.good },
   name: { flex: 1, fontSize: font.small, lineHeight: 20, fontWeight: '600' },
   nameOffline: { color: colors.quiet, fontWeight: '500' },

@@ -68,7 +68,7 @@ const CategoryRow = observer(({ category, screen }: { category: UserDeviceClassi
     <Animated.View style={[styles.row, frame]}>
       <Touch disabled={isReceived(category)} onPress={() => screen.edit(category)} style={styles.name}>
         <View style={styles.dot} />
-        <Text numberOfLines={1} style={styles.text}>
+        <Text numberOfLines={2} style={styles.text}>
           {categoryName(category)}
         </Text>
         {screen.state.isCaoZuo || isReceived(category) ? null : (

@@ -154,7 +154,7 @@ const styles = StyleSheet.create({
   },
   phoneTitle: { marginVertical: 12, fontSize: font.small, fontWeight: '600', textAlign: 'center' },
   network: { height: 28, flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 4, borderRadius: 6 },
-  otherName: { height: 6, borderRadius: 3, backgroundColor: colors.line },
+  otherName: { height: 6, borderRadius: 3, backgroundColor: colors.rim },
   wanted: { backgroundColor: colors.accentSoft },
   wantedName: { fontSize: font.tiny, fontWeight: '600', color: colors.accentDeep },
   seconds: { fontSize: font.huge, fontWeight: '600', fontVariant: ['tabular-nums'] },

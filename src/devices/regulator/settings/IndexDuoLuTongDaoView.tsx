@@ -147,7 +147,7 @@ const styles = StyleSheet.create({
     padding: 5,
     borderRadius: 10,
     borderWidth: 1,
-    borderColor: colors.line,
+    borderColor: colors.rim,
   },
   marked: { borderColor: colors.accent, backgroundColor: colors.accentSoft },
   text: { fontSize: font.small, textAlign: 'center' },
