@@ -1,0 +1,110 @@
+import { describe, expect, test, vi } from 'vitest';
+
+import { alerts } from '../../../shell/alerts';
+import { toasted } from '../../../testing/desk';
+import { editorOf, formOf, pairs, reply, testPrograms, written } from '../../../testing/programs';
+import { type KindName, kinds } from '../kinds/kinds';
+import type { NumberSlot } from '../kinds/program';
+
+testPrograms();
+
+describe('an editor', () => {
+  // prettier-ignore
+  test.each<[KindName, NumberSlot, typed: string, left: string, sent: number | undefined]>([
+    ['powerSequences', 'loopInterval', '3.7', '3.7', 3],
+    ['powerSequences', 'loopInterval', '0', '0', 0],
+    ['powerSequences', 'loopInterval', '-1', '20', 20],
+    ['powerSequences', 'loopInterval', '', '20', 20],
+    ['powerSequences', 'loopInterval', '1x', '20', 20],
+    ['powerSequences', 'startIndex', '5', '1', 1],
+    ['powerSequences', 'endIndex', '0', '0', 0],
+    ['thermostatSequences', 'loopCount', '0', '2', 2],
+    ['thermostatSequences', 'loopInterval', '2.05', '2.05', 123],
+    ['thermostatSequences', 'loopInterval', '', '', 0],
+    ['thermostatSequences', 'loopInterval', 'abc', '1.666', 100],
+    ['scans', 'loopCount', '', '', undefined],
+    ['scans', 'scanValue', '-0.579', '0.57', 57],
+    ['scans', 'scanValue', '', '0.00', 0],
+    ['scans', 'scanValue', '1.2.3', '1.2.3', 120],
+    ['scans', 'scanValue', '.', '.', undefined],
+    ['scans', 'startScan', '1.9999', '1.999', 1999],
+    ['scans', 'scanTime', '12.5', '12', 12],
+    ['powerIntervals', 'voltage', 'a1b.2.34', '1.20', 120],
+    ['powerIntervals', 'voltage', '', '12.00', 1200],
+    ['thermostatIntervals', 'current', '25.57', '25.5', 25.5],
+    ['thermostatIntervals', 'current', '', '0.0', 0],
+    ['thermostatIntervals', 'voltage', 'abc', '25', 25],
+    ['curves', 'startScan', '-5', '-5.0', -5],
+    ['curves', 'startScan', '1.26x', '1.26x', 1.3],
+    ['curves', 'endScan', '-2.09', '2.0', 2],
+    ['curves', 'warningVal', 'abc', 'abc', undefined],
+    ['loopTimers', 'loopCount', '0.5', '7', 7],
+    ['loopTimers', 'startTime', '2.7s', '2.7s', 2],
+    ['loopTimers', 'endTime', '', '300', 300],
+  ])('of %s, saved while %s holds "%s", shows "%s" and sends %s', (name, slot, typed, left, sent) => {
+    const editor = editorOf(name);
+    editor.editing.type(editor.entry(slot), typed);
+    editor.save();
+    expect([editor.entry(slot).text, written()?.[4 + kinds[name].slots.indexOf(slot)]]).toEqual([left, sent]);
+    expect(toasted()).toBe(sent === undefined ? 'Cannot be empty' : undefined);
+  });
+
+  test('bounds the range by the action rows that it last heard of, and not while it knows of none', () => {
+    const editor = editorOf('thermostatSequences', { count: undefined });
+    const end = editor.entry('endIndex');
+    const enter = (text: string) => {
+      editor.editing.type(end, text);
+      editor.editing.leave(end);
+      return [end.text, toasted()];
+    };
+    expect(enter('15')).toEqual(['15', undefined]);
+    reply('rAiTotal', ...pairs(6));
+    expect(enter('7')).toEqual(['4', expect.stringContaining('cannot exceed')]);
+    expect(enter('6')).toEqual(['6', undefined]);
+  });
+
+  test('waits for the reply to its own write, and stays after a refusal', () => {
+    const editor = editorOf('timers');
+    reply('wTimeCtl', 4, 1, 0);
+    editor.save();
+    editor.save();
+    vi.advanceTimersByTime(60_000);
+    reply('wTimeCtl', 4, 3, 7);
+    vi.advanceTimersByTime(100);
+    reply('wTimeCtl', 4, 3, 0);
+    vi.advanceTimersByTime(1000);
+    expect([alerts.map(({ message }) => message), editor.place.closed]).toEqual([['edit error, code : 7'], 0]);
+    editor.save();
+    editor.end();
+    expect(vi.getTimerCount()).toBe(0);
+  });
+
+  test("keeps a scan's numbers as they read when its type changes", () => {
+    const editor = editorOf('scans');
+    editor.choose('scanType', 0, ['scanValue', 'startScan', 'endScan', 'scanStep']);
+    expect(formOf(editor)).toContain('Current:19.990A|Start V:1.25V|End V:0.12V|Step V:0.05V');
+    editor.save();
+    expect(written()!.slice(8)).toEqual([0, 125, 12, 5, 5, 19_990]);
+  });
+
+  test("checks a curve's segments, five at most", () => {
+    const editor = editorOf('curves');
+    const curve = editor.curve!;
+    const saved = () => (editor.save(), written()?.[13] ?? toasted());
+    for (const segment of curve.state.segments) curve.remove(segment);
+    expect(saved()).toBe('please add one curve at least');
+    curve.add();
+    const segment = curve.state.segments[0]!;
+    editor.editing.type(segment.period, '135');
+    expect(saved()).toBe('The step time must be less than the working duration');
+    segment.typeHours('1');
+    segment.typeMinutes('75');
+    expect([segment.hours, segment.minutes]).toEqual([2, '15']);
+    editor.editing.type(segment.change, 'abc');
+    expect(saved()).toEqual([[8100, 0, 8100]]);
+    editor.editing.type(segment.period, 'abc');
+    expect(saved()).toBe('Cannot be empty');
+    for (let n = 0; n < 6; n++) curve.add();
+    expect(curve.state.segments).toHaveLength(5);
+  });
+});

@@ -1,0 +1,129 @@
+import { describe, expect, test, vi } from 'vitest';
+
+import { alerts } from '../../../shell/alerts';
+import { toasted } from '../../../testing/desk';
+import {
+  cardOf,
+  editorAbove,
+  listOf,
+  mac,
+  ok,
+  old,
+  open,
+  pairs,
+  query,
+  reply,
+  samples,
+  say,
+  steps,
+  testPrograms,
+  timer,
+  today,
+  todayEnd,
+} from '../../../testing/programs';
+import { kinds } from '../kinds/kinds';
+import { ProgramList } from './ProgramList';
+import { thermostat } from '../sides';
+
+testPrograms();
+
+describe('a list', () => {
+  test('sorts by time of day, and keeps its order over replies and deletes', () => {
+    const list = listOf('timers', [timer(1, today), timer(2, old), timer(3, todayEnd)]);
+    const sort = () => list.params.navigateSortPress!();
+    sort();
+    expect([list.ids(), list.params.sort, toasted()]).toEqual([[3, 1, 2], 2, undefined]);
+    reply('dTimeList', 5, 1, 0);
+    reply('dTimeList', 4, 2, 0);
+    say([[5, 0, 'C']]);
+    expect(list.ids()).toEqual([3, 1]);
+    sort();
+    expect(list.ids()).toEqual([1, 3]);
+    expect(steps()).toEqual([]);
+    listOf('curves', []).params.navigateSortPress!();
+    expect(toasted()).toBe('Switch to sorting by time');
+  });
+
+  test('adds under no number that is in use, and not before the device has listed them', () => {
+    const list = open(ProgramList, kinds.loopTimers);
+    list.add();
+    expect(list.place.opened).toEqual([]);
+    const loop = (id: number) => [id, ...samples.loopTimers.row.slice(1)];
+    say([[5], loop(1), loop(3)]);
+    list.add();
+    say([[5], [1, 5, 'short'], loop(2)]);
+    list.add();
+    reply('wTimeCircle', 5, 3, 0);
+    list.add();
+    expect(list.place.opened.map(([, params]) => params)).toMatchObject([
+      { index: 2, item: { customName: 'Loop Timer2' } },
+      { index: 3 },
+      { index: 4 },
+    ]);
+  });
+
+  test('reads itself once more after the answer to its own switch or delete, whatever the code', () => {
+    const list = listOf('timers', [timer(1)]);
+    list.toggle(list.list[0]!);
+    expect(list.list[0]!.status).toBe(0);
+    list.remove(list.list[0]!);
+    ok();
+    steps();
+    for (const _ of ['its own', "somebody else's"]) {
+      reply('wTimeCtl', 4, 1, 7);
+      reply('dTimeList', 4, 1, 7);
+    }
+    expect(steps()).toEqual([samples.timers.read, samples.timers.read]);
+  });
+
+  test("a regulator's sequences are read once after any stored write, and correct the count that they were given", () => {
+    const list = listOf('thermostatSequences', [samples.thermostatSequences.row], { count: { current: 1, total: 10 } });
+    list.toggle(list.list[0]!);
+    steps();
+    reply('wListScan', 0, 3, 0);
+    expect(steps()).toEqual([query('rAiList', [0]), query('rAiTotal')]);
+    reply('rAiTotal', ...pairs(6));
+    reply('rAiTotal', [1, 10]);
+    list.openActions();
+    expect(list.place.opened).toEqual([
+      [thermostat.actionTable, { macAddress: mac, fixNumber: 1000, unit: 'C', count: { current: 6, total: 20 } }],
+    ]);
+  });
+
+  test('of curves times out only when the device is silent, and follows its unit', () => {
+    const { row } = samples.curves;
+    const list = listOf('curves', [row]);
+    list.execute(list.list[0]!);
+    ok();
+    reply('AiStatus', 1, 'Rise', 0, 2, 0);
+    vi.advanceTimersByTime(10_000);
+    expect(toasted()).toBeUndefined();
+    list.toggle(list.list[0]!);
+    say([[1, 2, 'F'], row, [...row.slice(0, 13), [[60, 'much', 60]]]]);
+    vi.advanceTimersByTime(10_000);
+    expect([toasted(), list.measures.mark]).toEqual(['Operation timeout', '℃']);
+    say([[1, 1, '%'], row]);
+    expect(cardOf(list)).toContain('Back Humi:2.0%');
+  });
+
+  test('starts no program of a regulator that is off, but a loop timer', () => {
+    for (const name of ['thermostatSequences', 'curves', 'loopTimers'] as const) {
+      const list = listOf(name, [samples[name].row], { isOFF: true });
+      list.execute(list.list[0]!);
+      expect([toasted(), alerts[0]?.message]).toEqual(
+        name === 'loopTimers' ? [undefined, 'Execute?'] : ['Cannot execute when the product is off.', undefined],
+      );
+    }
+  });
+
+  test('shows what can be read of bad rows, and saves no gap', () => {
+    const row = ['1', 0, '1', '2', 77, String(old), null, '20', {}, 4];
+    const list = listOf('powerSequences', [null, 'text', [2, 0, 1], [3, 0, 1, 0, 'x', 1e99, 1, 1, 1, 1], row]);
+    for (const said of [[], [null], { method: 'dAiList' }, { method: 'constructor', param: [] }]) say(said);
+    expect(list.ids()).toEqual([1]);
+    expect(cardOf(list)).toBe('1.77|Execution time:07:05|Repeat:MON|Cycles:-- Times|Interval:20 second|Action:-- ~ 4');
+    list.edit(list.list[0]!);
+    editorAbove(list).save();
+    expect([steps(), toasted()]).toEqual([[], 'Cannot be empty']);
+  });
+});
