@@ -3,7 +3,7 @@ import { reaction } from 'mobx';
 
 import { DateUtils } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
-import { showEarly } from '../../shell/links/early';
+import { ifLost, showEarly } from '../../shell/links/early';
 import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { onWire } from '../kit/entry/typed';
@@ -192,7 +192,7 @@ export class IndexWenShiDu02 extends ClimateController {
     this.temperature.typed.end = text;
     const stop = onWire(text);
     if (stop === undefined) this.refuseEntry();
-    else this.commonSingleMessage('otp', stop);
+    else this.sendTyped(this.temperature, 'end', () => this.commonSingleMessage('otp', stop));
   }
 
   private setstartendrh(bound: Bound, text: string) {
@@ -208,7 +208,13 @@ export class IndexWenShiDu02 extends ClimateController {
     if (numberOf(text) > 100) this.putBack(humidity, bound);
     const range = bounds.map(half => shifted(typed[half], 0));
     if (range.includes(undefined)) this.refuseEntry();
-    else this.commonArrayMessage('shumi', range);
+    else this.sendTyped(humidity, bound, () => this.commonArrayMessage('shumi', range));
+  }
+
+  /** A range goes out whole: a half that was lost must not stay in its field for the next one to take along. */
+  private sendTyped(channel: Channel, bound: Bound, send: () => void) {
+    const text = channel.typed[bound];
+    ifLost(() => channel.typed[bound] === text && this.putBack(channel, bound), send);
   }
 
   private putBack({ typed, reported }: Channel, bound: Bound, refusal?: TextKey) {

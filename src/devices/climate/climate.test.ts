@@ -348,6 +348,17 @@ describe('the piano', () => {
     expect(steps()).toEqual([command('fix-h', '1')]);
   });
 
+  test('half a range that never left is not in the next one', async () => {
+    const screen = online({});
+    Object.assign(broker, { up: false, reachable: false });
+    enter(screen, screen.humidity, 'start', '75');
+    await vi.advanceTimersByTimeAsync(0);
+    expect(screen.humidity.typed.start).toBe('60.0');
+    broker.up = true;
+    enter(screen, screen.humidity, 'end', '45');
+    expect(steps()).toEqual([command('shumi', '[60,45]')]);
+  });
+
   test('a unit that it never takes goes with the cover', () => {
     const screen = online({});
     screen.chooseUnit('F');

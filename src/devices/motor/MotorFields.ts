@@ -2,6 +2,7 @@
 import { reaction } from 'mobx';
 
 import { t } from '../../shell/i18n';
+import { showEarly } from '../../shell/links/early';
 import { PendingEdit, type PutBack } from '../kit/entry/PendingEdit';
 import { onWire } from '../kit/entry/typed';
 import { typedNumber } from '../kit/entry/ValueEdit';
@@ -61,8 +62,8 @@ export class MotorFields {
       case 'softStop': {
         if (entry === undefined) return this.edit.focus(key, '');
         const { method, field } = softTimes[key];
-        state[field] = Math.trunc(getSliderVal(Number(entry), 999, 0));
-        return motor.commonSingleMessage(method, state[field]);
+        const seconds = Math.trunc(getSliderVal(Number(entry), 999, 0));
+        return showEarly(state, { [field]: seconds }, () => motor.commonSingleMessage(method, seconds));
       }
       case 'sheDingSheBeiDiZhiValue':
         if (entry === undefined) return motor.toast(t('INDEXWENDU01不能为空'));

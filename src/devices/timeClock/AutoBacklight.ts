@@ -1,5 +1,6 @@
 /** The dialog of the backlight that changes by itself at two times of the day. */
 import { watched } from '../../navigation/Screen';
+import { ifLost } from '../../shell/links/early';
 
 /** The places of hour, minute and level in the clock's record; the first place is its switch. */
 export const backlightTimes = [
@@ -56,7 +57,11 @@ export class AutoBacklight {
 
   confirm(): void {
     this.leaveField();
-    this.send(this.state.ABL);
+    const { ABL } = this.state;
+    ifLost(
+      () => this.state.ABL === ABL && (this.state.ABL = this.tempABL),
+      () => this.send(ABL),
+    );
     this.state.beiguangModalShow = false;
   }
 }

@@ -5,6 +5,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
+import { showEarly } from '../../shell/links/early';
 import type { Report } from '../../shell/links/report';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
@@ -134,8 +135,9 @@ export class TimeClock extends Screen<TimeClockParams> {
   /** The city alone shows before the clock has answered. */
   onPickerSelect(LIMIT: number) {
     this.command(() => {
-      Object.assign(this.state, { caoZuoResult: { ...this.state.caoZuoResult, LIMIT }, cityModalShow: false });
-      this.tell('LIMIT', LIMIT);
+      const caoZuoResult = { ...this.state.caoZuoResult, LIMIT };
+      this.state.cityModalShow = false;
+      showEarly(this.state, { caoZuoResult }, () => this.tell('LIMIT', LIMIT));
     });
   }
 

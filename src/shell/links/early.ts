@@ -37,3 +37,22 @@ export function showEarly<T extends object>(state: T, changes: Partial<T>, send:
     for (const [name, value] of before) if (Object.is(state[name], changes[name])) state[name] = value;
   }, send);
 }
+
+/**
+ * The same for one entry of a list. Lists often go out whole, so an entry that was lost must not stay in there for the next
+ * command to take along.
+ */
+export function showEntryEarly<Name extends string, Entry>(
+  state: Record<Name, readonly Entry[]>,
+  name: Name,
+  place: number,
+  entry: Entry,
+  send: () => void,
+): void {
+  const put = (now: Entry) => (state[name] = state[name].map((old, at) => (at === place ? now : old)));
+  const before = state[name][place]!;
+  put(entry);
+  ifLost(() => {
+    if (Object.is(state[name][place], entry)) put(before);
+  }, send);
+}

@@ -1,9 +1,13 @@
+import { expect, test } from 'vitest';
+
 import {
   asked,
   below,
   command,
+  desk,
   on,
   open,
+  pass,
   testClock,
   testOpenings,
   testTexts,
@@ -24,3 +28,13 @@ testTexts([
     command('alarmset', '["a\\"b",7,5,0,1,1,0],"index":1'),
   ],
 ]);
+
+test('an alarm whose switching never left reads as before', async () => {
+  const screen = alarms();
+  const reported = screen.state.rows;
+  Object.assign(desk.broker, { up: false, reachable: false });
+  screen.switch(1, true);
+  expect(screen.state.rows[1]?.enabled).toBe(1);
+  await pass();
+  expect(screen.state.rows).toEqual(reported);
+});

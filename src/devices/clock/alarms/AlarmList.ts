@@ -1,5 +1,6 @@
 /** The clock's alarm slots, each to be switched or opened. */
 import { Screen, watched } from '../../../navigation/Screen';
+import { showEntryEarly } from '../../../shell/links/early';
 import { type BelowClock, ClockLink } from '../ClockLink';
 import { listOf } from '../lists';
 import { type Alarm, alarmOf, recordOf } from './alarm';
@@ -27,8 +28,9 @@ export class AlarmList extends Screen<BelowClock> {
 
   switch(index: number, on: boolean) {
     const alarm = { ...this.state.rows[index]!, enabled: Number(on) };
-    this.state.rows = this.state.rows.map((row, n) => (n === index ? alarm : row));
-    this.link.command(() => this.link.setEntry('alarmset', recordOf(alarm), index));
+    showEntryEarly(this.state, 'rows', index, alarm, () =>
+      this.link.command(() => this.link.setEntry('alarmset', recordOf(alarm), index)),
+    );
   }
 
   edit(index: number) {

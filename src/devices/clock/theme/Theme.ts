@@ -2,7 +2,7 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { phone } from '../../../platform/phone';
 import { I18n, t } from '../../../shell/i18n';
-import { showEarly } from '../../../shell/links/early';
+import { ifLost, showEarly } from '../../../shell/links/early';
 import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import { cut } from '../../kit/readings/decimals';
@@ -95,8 +95,10 @@ export class Theme extends Screen<BelowClock> {
 
   leaveSpeed() {
     const seconds = Number(cut(this.state.secInput, 0));
-    if (seconds >= 1 && seconds <= 30) return this.link.commonSingleMessage('play_speed', seconds);
-    this.state.secInput = text(this.state.album?.speed);
+    const putBack = () => (this.state.secInput = text(this.state.album?.speed));
+    if (seconds >= 1 && seconds <= 30)
+      return ifLost(putBack, () => this.link.commonSingleMessage('play_speed', seconds));
+    putBack();
     this.toast(t('WEATHER播放速度校验'));
   }
 

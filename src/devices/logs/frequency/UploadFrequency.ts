@@ -1,6 +1,7 @@
 /** How often a device uploads its records, the credits that it takes to change that, and the account's orders. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
+import { showEarly } from '../../../shell/links/early';
 import type { Report } from '../../../shell/links/report';
 import { type CreditParams, getCurUserLogSurplusCount } from '../../kit/credits/counts';
 import { orderList } from '../../kit/credits/orders';
@@ -100,8 +101,8 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   }
 
   switchUnit() {
-    const unit = (this.state.pinCiDanWei = this.state.pinCiDanWei === 'M' ? 'S' : 'M');
-    this.wenDuSheBeiSet(unit === 'M' ? 5 : 60);
+    const pinCiDanWei = this.state.pinCiDanWei === 'M' ? 'S' : 'M';
+    showEarly(this.state, { pinCiDanWei }, () => this.wenDuSheBeiSet(pinCiDanWei === 'M' ? 5 : 60));
   }
 
   slide(value: number) {

@@ -114,9 +114,11 @@ export class IndexDianYuan extends SupplyScreen {
   }
 
   /** One write carries both, so while one is unknown the module is asked again instead. */
-  protected saveBoTeLvDiZhi({ boTeLv, sheBeiDiZhi }: Bus): void {
-    const known = boTeLv !== undefined && sheBeiDiZhi !== undefined;
-    this.send('wifimodulewrite', () => (known ? texts.wr(boTeLv, sheBeiDiZhi) : texts.rd));
+  protected saveBoTeLvDiZhi(bus: () => Bus): void {
+    this.send('wifimodulewrite', () => {
+      const { boTeLv, sheBeiDiZhi } = bus();
+      return boTeLv === undefined || sheBeiDiZhi === undefined ? texts.rd : texts.wr(boTeLv, sheBeiDiZhi);
+    });
   }
 
   private refresh(): void {

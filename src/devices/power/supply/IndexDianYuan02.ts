@@ -116,9 +116,10 @@ export class IndexDianYuan02 extends SupplyScreen {
   }
 
   /** They wait for the broker, whichever way they then take. */
-  protected saveBoTeLvDiZhi({ boTeLv, sheBeiDiZhi }: Bus): void {
+  protected saveBoTeLvDiZhi(bus: () => Bus): void {
     this.busy.caoZuoZhongEnable();
     this.link.broker.command(() => {
+      const { boTeLv, sheBeiDiZhi } = bus();
       if (boTeLv !== undefined) this.commonSingleMessage('BaudRate', boTeLv);
       if (sheBeiDiZhi !== undefined) this.commonSingleMessage('SlaveAdd', sheBeiDiZhi);
     });

@@ -4,7 +4,7 @@ import { runInAction, when } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { t, type TextKey } from '../../../shell/i18n';
-import { showEarly } from '../../../shell/links/early';
+import { ifLost, showEarly } from '../../../shell/links/early';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
@@ -81,7 +81,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   /** One command under the cover. */
   abstract commonSingleMessage(method: string, value: number): void;
-  protected abstract saveBoTeLvDiZhi(bus: Bus): void;
+  /** `bus` is read as the command goes out. */
+  protected abstract saveBoTeLvDiZhi(bus: () => Bus): void;
   abstract gengDuoCaoZuo(): void;
   abstract openDataGroups(): void;
 
@@ -186,12 +187,16 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   confirmSlider(): void {
     const [name, value] = [this.state.slider, this.slidTo];
     this.state.slider = undefined;
-    if (name && value !== undefined) this.commonSingleMessage(name, value);
+    if (!name || value === undefined) return;
+    ifLost(
+      () => (this.state.dangQianBianJiXiang = undefined),
+      () => this.commonSingleMessage(name, value),
+    );
   }
 
   pickBoTeLv(boTeLv: number): void {
-    Object.assign(this.state, { boTeLv, selectBoTeLvVisable: false });
-    this.saveBoTeLvDiZhi({ boTeLv, sheBeiDiZhi: this.state.sheBeiDiZhi });
+    this.state.selectBoTeLvVisable = false;
+    this.setBus({ boTeLv });
   }
 
   editAddress(): void {
@@ -201,11 +206,14 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
       value: textOf(this.state.sheBeiDiZhi),
       decimalPlaces: 0,
       maxIntegerDigits: 8,
-      send: typed => {
-        const sheBeiDiZhi = (this.state.sheBeiDiZhi = Number(typed));
-        this.saveBoTeLvDiZhi({ boTeLv: this.state.boTeLv, sheBeiDiZhi });
-      },
+      send: typed => this.setBus({ sheBeiDiZhi: Number(typed) }),
     });
+  }
+
+  /** Both go out together, so one that was lost before must not be in there any more. */
+  private setBus(change: Partial<Bus>): void {
+    const bus = () => ({ boTeLv: this.state.boTeLv, sheBeiDiZhi: this.state.sheBeiDiZhi, ...change });
+    showEarly(this.state, change, () => this.saveBoTeLvDiZhi(bus));
   }
 
   daoChuShuJu(): Promise<void> {

@@ -289,6 +289,20 @@ describe.each([
     );
   });
 
+  test('a rate that never left does not go out with the next address', async () => {
+    if (classic) broker.say(`wifimodulereturn${mac}`, '{BaudRate:19200,SlaveAdd:2}');
+    says(array({ 38: 19_200, 39: 2 }));
+    Object.assign(broker, { up: false, reachable: false });
+    screen.pickBoTeLv(9600);
+    await pass(0);
+    expect(screen.state.boTeLv).toBe(19_200);
+    Object.assign(broker, { up: true, reachable: true });
+    steps();
+    screen.editAddress();
+    screen.keypad.handleConfirm('5');
+    expect(steps().join()).toMatch(/19200.*5/);
+  });
+
   test('one array is one row while two ways deliver, and the broker feeds again after the LAN', async () => {
     const folder = testFiles();
     returnPort();

@@ -1,5 +1,6 @@
 /** What each channel regulates and which sensor feeds it. Other types need a new pairing, which the device asks for. */
 import { Screen, watched } from '../../../navigation/Screen';
+import { showEntryEarly } from '../../../shell/links/early';
 import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
 import { removeDevice } from '../../kit/binding/calls';
@@ -74,8 +75,10 @@ export class IndexDuoLuTongDao extends Screen<SettingsParams> {
 
   /** The text carries every channel's type, so it waits until all are known. */
   setType(ch: number, type: number): void {
-    const types = (this.state.pro_type = this.state.pro_type.map((old, n) => (n === ch ? type : old)));
-    if (types.every(Number.isFinite)) this.tell('pro_type', types);
+    showEntryEarly(this.state, 'pro_type', ch, type, () => {
+      const types = this.state.pro_type;
+      if (types.every(Number.isFinite)) this.tell('pro_type', types);
+    });
   }
 
   setSensor(ch: number, sensor: number): void {

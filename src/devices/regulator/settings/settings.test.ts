@@ -114,7 +114,7 @@ describe('the channel setup', () => {
     openScreen<IndexDuoLuTongDao, SettingsParams>(IndexDuoLuTongDao, { macAddress: mac, sheBeiBusinessId: 'b1' });
   const types = (list: unknown[], del?: number) => say({ method: 'ch_info', param: list.map(type => [type, 0]), del });
 
-  test('sends every tap at once, and keeps the user’s types against later replies', () => {
+  test('sends every tap at once, and keeps the user’s types against later replies, but none that never left', () => {
     const page = open();
     expect(sent()).toEqual(['+PROWT 1', command('ch_info', '""'), command('sensor_opt', '""')]);
     types([0, '1']);
@@ -131,7 +131,7 @@ describe('the channel setup', () => {
     ]);
     broker.up = false;
     page.setType(1, 0);
-    expect([sent(), page.state.pro_type]).toEqual([[], [1, 0, 0]]);
+    expect([sent(), page.state.pro_type]).toEqual([[], [1, 1, 0]]);
   });
 
   test('guesses no type, and takes what it can of odd sensors', () => {
