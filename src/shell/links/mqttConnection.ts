@@ -1,7 +1,7 @@
 /** The app's one connection to the broker. It never reconnects by itself: the check in `mqtt.ts` and the screens ask for it. */
+import { BrokerRest } from './brokerRest';
 import { ifThisIsLost } from './early';
 import { MqttLink } from './mqttLink';
-import { Rest } from './rest';
 
 export interface Message {
   destinationName: string;
@@ -45,7 +45,7 @@ export class MqttConnection {
   /** What open screens live from, and for whom; renewed after a connect when nobody else does. */
   private readonly kept = new Map<string, { qos: 0 | 1; keepers: Set<object> }>();
   private readonly subscribed = new Set<string>();
-  private readonly rest = new Rest();
+  private readonly rest = new BrokerRest();
   /** The attempt that is under way was made for a network or a time that has gone. */
   private isOutdated = false;
   /** Counts up when a connection, or the attempt at one, is ended on purpose. */

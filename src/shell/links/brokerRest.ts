@@ -12,7 +12,7 @@ const leastApart = 1000;
 /** Never by the phone's clock, which may be set. */
 const now = () => performance.now();
 
-export class Rest {
+export class BrokerRest {
   private line: { upAt: number; isGood: boolean } | undefined;
   /** What bad lines in a row have earned, in ms. */
   private earned = 0;
