@@ -66,12 +66,12 @@ export class DeviceLink {
 
   /**
    * A first read that is no part of the set-up: it goes out once, however long the outage at the opening lasts. A page that
-   * reads over another way is linked already.
+   * reads over another way waits for none.
    */
-  whenLinked(ask: () => void, isLinked = this.linked): void {
+  whenLinked(ask: () => void, overAnotherWay = false): void {
     const first = { ask, isDone: false };
     this.firstReads.push(first);
-    if (isLinked) this.read(first);
+    if (this.linked || overAnotherWay) this.read(first);
   }
 
   /** All that the page has asked when it opened. */

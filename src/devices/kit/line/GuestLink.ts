@@ -124,7 +124,7 @@ export class GuestLink {
 
   /** A page's first read: at once, or when the outage is over. Like the next two it sends with `send`. */
   whenLinked(act: () => void): void {
-    this.broker.whenLinked(act, this.connType !== 1 || undefined);
+    this.broker.whenLinked(act, this.connType !== 1);
   }
 
   command(act: () => void, again = act): void {
