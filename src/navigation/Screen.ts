@@ -144,7 +144,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     );
     if (this.phase !== 'closed') return answer;
     if (answer) afterClosing?.(answer);
-    return new Promise(() => undefined);
+    return never();
   }
 
   /** Never the address: some carry a password. */

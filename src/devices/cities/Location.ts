@@ -1,9 +1,9 @@
 /** The city picker: tells a device the city that the user has found or picked before. */
 import { Screen, watched } from '../../navigation/Screen';
-import { DateUtils } from '../../shell/dates';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import { escaped } from '../../shell/backEnd/rest';
 import { citySearchStorage, storedList } from '../../shell/storage';
+import { commandText } from '../kit/line/commandText';
 import { type City, nameOf, searchCities, storedCities } from './cities';
 
 export interface LocationParams {
@@ -46,12 +46,7 @@ export class Location extends Screen<LocationParams> {
     void remember(city);
     mqttInit(() => {
       const names = `"${escaped(city.cname)}","${escaped(city.name)}"`;
-      mqttClient.publish(
-        this.topic,
-        `{"method":"city","param":[${names}],"time":${DateUtils.getTimeStamp()}}`,
-        1,
-        false,
-      );
+      mqttClient.publish(this.topic, commandText('city', `[${names}]`), 1, false);
     });
     this.place.close();
   }

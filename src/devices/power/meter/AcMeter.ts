@@ -21,13 +21,6 @@ import type { SettingsPageParams } from '../params';
 import { type ChartPoint, meterOption, withPoint } from './meterChart';
 import { type AcMeterRecord, meterRow, readMeter } from './meterRecord';
 
-const time = DateUtils.getTimeStamp;
-const texts = {
-  find: () => `{"method":"find", "time":${time()}}`,
-  relay: (word: string) => `{"method":"relay","param":"${word}","time":${time()}}`,
-  command: commandText,
-};
-
 export class AcMeter extends Screen<DeviceParams> {
   private readonly device = deviceOf(this);
   private readonly mac = this.device.macAddress;
@@ -83,7 +76,7 @@ export class AcMeter extends Screen<DeviceParams> {
     link.subscribe(`returnisonline${mac}`, 0);
     link.subscribe(`returnport${mac}`, lan.returnPortQos);
     link.publish(`findisonline${mac}`, '');
-    link.publish(`APPWT${mac}`, texts.find());
+    link.publish(`APPWT${mac}`, `{"method":"find", "time":${DateUtils.getTimeStamp()}}`);
     link.publish(`findport${mac}`, lan.findText());
   }
 
@@ -105,7 +98,7 @@ export class AcMeter extends Screen<DeviceParams> {
   onOFF(word: 'open' | 'close'): void {
     this.wait.caoZuoZhongEnable();
     this.link.command(
-      () => this.link.publish(`APPWT${this.mac}`, texts.relay(word)),
+      () => this.link.publish(`APPWT${this.mac}`, commandText('relay', `"${word}"`)),
       () => this.onOFF(word),
     );
   }
@@ -113,7 +106,7 @@ export class AcMeter extends Screen<DeviceParams> {
   commonSingleMessage(method: 'alarm' | 'beep' | 'charge' | 'lock', value: number): void {
     this.link.command(() => {
       this.wait.caoZuoZhongEnable();
-      this.link.publish(`APPWT${this.mac}`, texts.command(method, value));
+      this.link.publish(`APPWT${this.mac}`, commandText(method, value));
     });
   }
 
