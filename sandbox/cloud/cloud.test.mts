@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { DeviceRecord } from '../../src/devices/record.ts';
 import { settings } from '../../src/shell/settings.ts';
 import { startSandbox } from '../server.mts';
+import type { DeskDevice } from '../types.mts';
 
 interface Answer {
   success: boolean;
@@ -249,7 +250,7 @@ test('the broker keeps retained texts until an empty one deletes them', async ()
 });
 
 test('the online question is answered for devices that are there and for those that are not', async () => {
-  const devices = (await (await control('devices', undefined, 'GET')).json()) as { mac: string; online: boolean }[];
+  const devices = (await (await control('devices', undefined, 'GET')).json()) as DeskDevice[];
   const { mac } = devices.find(d => d.online)!;
   const { client, heard } = await listen(`returnisonline${mac}`, `${mac}/returnisonline`);
   const last = () =>

@@ -11,7 +11,7 @@ export const places = {
   /** Of relays that report a list in place of a word. */
   relay: { on: 0 },
   motor: { on: 4 },
-  /** `wenDuParam`. What follows these differs from family to family. */
+  /** `wenDuParam`. From `noticeOn` on, a place means something else in some families. */
   thermostat: {
     ...common, relay: 0, powerOn: 2, setPoint: 6, hysteresis: 7, offset: 8, delay: 9, highAlarmOn: 10, high: 11, lowAlarmOn: 12,
     low: 13, buzzerOn: 14, stopped: 18, delayOn: 19, noticeOn: 20, ledOff: 21, baudRate: 22, address: 23, model: 24,

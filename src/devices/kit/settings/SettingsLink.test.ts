@@ -41,7 +41,7 @@ describe('the cover', () => {
   });
 });
 
-describe('while the desk.broker is away', () => {
+describe('while the broker is away', () => {
   test('a page links when it is back, and a linked one asks nothing again', async () => {
     Object.assign(desk.broker, { up: false, reachable: false });
     const { tap } = await open('thermostat');
