@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest';
+
+import { brokerSteps, openScreen, toasted } from '../../../testing/desk';
+import { big, desk, fahrenheit, master, pass, request, row, say, testMaster } from '../../../testing/master';
+import { mac } from '../../../testing/supply';
+import { fieldText, fieldUnit } from '../../kit/dataGroups/groupRecord';
+import { SlaveGroupEditor, type SlaveGroupParams } from './SlaveGroupEditor';
+
+testMaster();
+
+const group = [1200, 505, 1000, 3000, 1000, 5005, 10, 30, 2000, 100_000, 80, 1, 0];
+const reply = (param = group) => JSON.stringify({ method: 'gp_return', param });
+const find = (add: number, n = 0) => `APPWT 1 {"method":"gp_find","add":${add},"ground":${n},"MAC":"${mac}"}`;
+const write = (add: number, n: number, param: number[]) =>
+  `APPWT 1 {"method":"gp_write","ground":${n},"add":${add},"MAC":"${mac}","param":[${param.join(',')}]}`;
+
+function editorAbove(screen: ReturnType<typeof master>) {
+  screen.setActiveTab('dataGroups');
+  return openScreen(SlaveGroupEditor, screen.place.opened[0]![1] as SlaveGroupParams);
+}
+
+test('slaves of one kind: it reads the first and writes to all, what is shown into the group that is marked', () => {
+  const editor = editorAbove(master([1], row(4), row(5)));
+  expect(brokerSteps(mac)).toEqual(['+PROWT 1', find(4)]);
+  desk.broker.say(`PROWT${mac}`, reply());
+  say(row(4), row(5));
+  editor.form.select(2);
+  editor.form.edit('V-SET');
+  editor.form.keypad.handleConfirm('-1.5');
+  editor.form.xiuGaiShuJuZu();
+  expect(brokerSteps(mac)).toEqual([find(4, 2), write(255, 2, [-150, ...group.slice(1)]), find(4, 2)]);
+  editor.end();
+  expect(brokerSteps(mac).filter(step => step === request)).toHaveLength(1);
+});
+
+test('slaves that differ: each gets the group in its own units, with one read-back and one toast', () => {
+  const { form } = editorAbove(master(row(1), row(2, big), row(3, fahrenheit)));
+  desk.broker.say(`PROWT${mac}`, reply());
+  brokerSteps(mac);
+  form.xiuGaiShuJuZu();
+  expect(brokerSteps(mac)).toEqual([
+    write(1, 0, group),
+    write(2, 0, [1200, 51, 1000, 3000, 100, 501, 10, 30, 200, 10_000, 80, 1, 0]),
+    write(3, 0, [1200, 505, 1000, 3000, 1000, 5005, 10, 30, 2000, 100_000, 176, 1, 0]),
+    find(1),
+  ]);
+  const toastsOfReplies = [1, 2].map(() => (desk.broker.say(`PROWT${mac}`, reply()), toasted()));
+  expect(toastsOfReplies).toEqual(['Operation success', undefined]);
+});
+
+test("the other slaves' answers to a write never reach the form, also when the read-back is lost", async () => {
+  const { form } = editorAbove(master(row(1), row(2, big)));
+  const answer = (param: number[]) => desk.broker.say(`PROWT${mac}`, reply(param));
+  const ofBig = [1200, 51, 1000, 3000, 100, 501, 10, 30, 200, 10_000, 80, 1, 0];
+  answer(group);
+  await pass(500);
+  brokerSteps(mac);
+  form.xiuGaiShuJuZu();
+  const first = brokerSteps(mac);
+  answer(group);
+  await pass(60_000);
+  answer([1100, ...ofBig.slice(1)]);
+  await pass(60_000);
+  form.xiuGaiShuJuZu();
+  expect(brokerSteps(mac)).toEqual(first);
+
+  const limited = [1100, ...group.slice(1)];
+  [limited, ofBig, limited, ofBig].forEach(answer);
+  expect(form.state.record).toEqual(limited);
+});
+
+test('an answer that may be that of the slave chosen before is left out, and asked for again if no other comes', async () => {
+  const { form, choice } = editorAbove(master(row(1), row(2, big)));
+  choice.selectDev(choice.state.devices[1]);
+  await pass(500);
+  brokerSteps(mac);
+  desk.broker.say(`PROWT${mac}`, reply());
+  await pass(5000);
+  expect([form.state.record, ...brokerSteps(mac)]).toEqual([[], find(2)]);
+  desk.broker.say(`PROWT${mac}`, reply());
+  expect(form.state.record).toEqual(group);
+});
+
+test("another choice empties the form, so one slave's group never goes to another; it is read in its own units", () => {
+  const { form, choice } = editorAbove(master(row(1), row(2, { ...big, ...fahrenheit })));
+  desk.broker.say(`PROWT${mac}`, reply());
+  brokerSteps(mac);
+  choice.selectDev(choice.state.devices[1]);
+  form.edit('I-SET');
+  form.xiuGaiShuJuZu();
+  expect([form.keypad.state.row, toasted(), ...brokerSteps(mac)]).toEqual([undefined, 'Operation failed', find(2)]);
+  desk.broker.say(`PROWT${mac}`, reply());
+  expect([fieldText(form.group, 'I-SET'), fieldUnit(form.group, 'S-OTP')]).toEqual(['05.05', 'ºF']);
+  form.xiuGaiShuJuZu();
+  expect(brokerSteps(mac)).toEqual([write(2, 0, group), find(2)]);
+});
+
+test('opened on Bluetooth it hears there too, and still sends over the broker', async () => {
+  const screen = master(row(1));
+  await pass(500);
+  desk.radio.see('near', 'velmorax-7b');
+  await pass(600);
+  brokerSteps(mac);
+  const { form } = editorAbove(screen);
+  await pass(0);
+  desk.radio.say('near', reply());
+  expect([form.state.record, ...brokerSteps(mac)]).toEqual([group, find(1), '+PROWT 1', find(1)]);
+});
