@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { openPerson, reads } from '../person.mts';
+import { isOn, openPerson, reads } from '../person.mts';
 
 const counts = (what: Locator, count: number) => soon(async () => expect(await what.count()).toBe(count));
 
@@ -166,7 +166,7 @@ test.concurrent("a regulator's five kinds, and a timer that switches it at its t
   await desk.leave('programs');
   expect(await relay.getAttribute('aria-checked')).toBe(String(wasOn));
   await desk.moveClock({ minutes: 62 });
-  await soon(async () => expect(await relay.getAttribute('aria-checked')).toBe(String(!wasOn)));
+  await isOn(relay, !wasOn);
   expect(desk.faults()).toEqual([]);
 }, 180_000);
 

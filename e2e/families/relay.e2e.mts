@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { openDesk, soon, tileCorner } from '../desk.mts';
+import { isOn, reads } from '../person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const pcStick = 'A4:C1:38:00:00:04';
@@ -12,25 +13,24 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   const { page, picture } = desk;
   await page.getByTestId(`tile-${lamp}`).click();
   const relay = page.getByTestId('relay');
-  const isOn = async () => (await relay.getAttribute('aria-checked')) === 'true';
   const operated = async () =>
     (await desk.published(`ServerProducerToClient${lamp}`)).filter(text => text.includes('operate'));
   await relay.waitFor();
-  await soon(async () => expect(await isOn()).toBe(true));
+  await isOn(relay);
   await picture('relay');
 
   await relay.click();
-  await soon(async () => expect(await isOn()).toBe(false));
+  await isOn(relay, false);
   expect(await operated()).toEqual([`{"method":"operate","MAC":"${lamp}","switch":"close"}`]);
   await expect(page.getByTestId('busy').count()).resolves.toBe(0);
 
   await desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"open"}` } });
-  await soon(async () => expect(await isOn()).toBe(true));
+  await isOn(relay);
   await page.getByRole('button', { name: 'Timer 1' }).click();
   await page.getByText('Timer list').waitFor();
   await desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"close"}` } });
   await page.keyboard.press('Escape');
-  await soon(async () => expect(await isOn()).toBe(false));
+  await isOn(relay, false);
 
   await desk.clearLog();
   await desk.breakBroker(2);
@@ -39,9 +39,9 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await page.waitForTimeout(500);
   const sent = await operated();
   expect(sent.length).toBeLessThanOrEqual(1);
-  expect(await isOn()).toBe(sent.length === 1);
+  expect(await relay.getAttribute('aria-checked')).toBe(String(sent.length === 1));
   await relay.click();
-  await soon(async () => expect(await isOn()).toBe(sent.length === 0));
+  await isOn(relay, sent.length === 0);
 
   await desk.device(lamp, { silent: true });
   await relay.click();
@@ -55,7 +55,7 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   const longName = 'Wohnzimmerdeckenbeleuchtungssteuerung_1234567890';
   await page.getByRole('textbox').fill(longName);
   await page.getByRole('textbox').press('Enter');
-  await soon(async () => expect(await page.getByTestId('device-card').innerText()).toContain(longName));
+  await reads(page.getByTestId('device-card'), longName);
 
   // The header takes the new name at the next opening, and the bin beside it stays within reach.
   await page.keyboard.press('Escape');
@@ -75,10 +75,10 @@ test.concurrent('an offline controller, in Chinese: indicator and hold time', as
   await page.getByText('Workshop').click();
   await page.getByTestId(`tile-${extractor}`).click();
   const led = page.getByTestId('led');
-  await soon(async () => expect(await led.getAttribute('aria-checked')).toBe('true'));
+  await isOn(led);
   await picture('offline-controller');
   await led.click();
-  await soon(async () => expect(await led.getAttribute('aria-checked')).toBe('false'));
+  await isOn(led, false);
 
   await page.getByRole('button', { name: '点动' }).click();
   await page.getByRole('dialog').getByRole('switch').click();
@@ -98,13 +98,13 @@ test.concurrent('a power-on stick: starts its computer after a question, and tak
   const { page, picture } = desk;
   await page.getByTestId(`tile-${pcStick}`).click();
   const state = page.getByTestId('pc-state');
-  await soon(async () => expect(await state.innerText()).toBe('Power Off'));
+  await reads(state, /^Power Off$/);
   await page.getByTestId('poweron').click();
   await page.getByText('Are you sure you want to power on?').waitFor();
   await page.getByRole('button', { name: 'Confirm' }).click();
-  await soon(async () => expect(await state.innerText()).toBe('Power Oning'));
+  await reads(state, /^Power Oning$/);
   await picture('pc-stick');
-  await soon(async () => expect(await state.innerText()).toBe('Power On'));
+  await reads(state, /^Power On$/);
 
   await page.getByTestId('upgrade').click();
   await page.getByTestId('busy').getByText('Upgrading...').waitFor();
