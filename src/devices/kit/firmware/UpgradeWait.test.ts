@@ -22,7 +22,7 @@ function start(version: string) {
   const firmware = { version: () => device.version, latest: () => 'V1.2.0', ask: () => void device.asked++ };
   const wait = new UpgradeWait(page, firmware, 300_000);
   const link = new DeviceLink(page, { connectQjMqtt() {}, reports: {}, renewOn: [] });
-  wait.request(link, { macAddress: 'M', guJianDownLoadUrl: 'http://f' }, { cover: '' });
+  wait.request(link, { macAddress: 'M', guJianDownLoadUrl: 'http://f' }, { cover: true });
   return { wait, device, broker, link };
 }
 const seconds = (count: number) => vi.advanceTimersByTime(count * 1000);
@@ -38,11 +38,11 @@ test('the cover shows the stages and ends with a failure, with the last stage, o
   expect(wait.state.isShengJiVisable).toBe(true);
   expect(wait.stage({ code: 7, err: 0 })).toBe(true);
   expect(wait.state.isShengJiVisable).toBe(false);
-  wait.begin(() => undefined, '');
+  wait.begin(() => undefined, true);
   expect(wait.stage({ code: 7 })).toBe(false);
   expect(toasts.middle?.text).toBe('upgrade fails, error code:--');
   expect(wait.state.isShengJiVisable).toBe(false);
-  wait.begin(() => undefined, '');
+  wait.begin(() => undefined, true);
   wait.stage({ code: 1, err: 0 });
   seconds(300);
   expect(wait.state.isShengJiVisable).toBe(false);
@@ -122,6 +122,6 @@ test('while one is under way no second command goes out, and one that is lost ha
   expect(broker.sent).toHaveLength(1);
   wait.over();
   vi.spyOn(broker, 'up', 'get').mockReturnValueOnce(true).mockReturnValue(false);
-  wait.request(link, device, { cover: '' });
+  wait.request(link, device, { cover: true });
   expect([broker.sent.length, wait.state.isUnderWay, wait.state.isShengJiVisable]).toEqual([1, false, false]);
 });

@@ -19,8 +19,8 @@ const restart = 30_000;
 export interface UpgradeOrder {
   /** The command, where it is not the usual one. */
   text?: (mac: string, url: string) => string;
-  /** Covers the page with this text until the end. */
-  cover?: string;
+  /** Covers the page until the end. A text stands on the cover from the beginning, above the stages that the device reports. */
+  cover?: boolean | string;
   /** Runs as the command goes out. */
   sending?: () => void;
   /** As in `DeviceLink.command`. */
@@ -67,8 +67,8 @@ export class UpgradeWait {
   }
 
   /** `send` gives the command. One that is lost has begun nothing. */
-  begin(send: () => void, cover?: string): void {
-    const shown = { isShengJiVisable: cover !== undefined, shengJiTiShi: cover ?? '' };
+  begin(send: () => void, cover: UpgradeOrder['cover'] = false): void {
+    const shown = { isShengJiVisable: cover !== false, shengJiTiShi: typeof cover === 'string' ? cover : '' };
     Object.assign(this.state, { isUnderWay: true, ...shown });
     this.from = this.firmware.version();
     this.stopRestart?.();

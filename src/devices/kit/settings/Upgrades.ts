@@ -5,7 +5,7 @@ import type { Report } from '../../../shell/links/report';
 import { askFirst } from '../entry/askFirst';
 import { failureText, hasReached, productUpgradeText, refreshText, wifiUpgradeText } from '../firmware/firmware';
 import { askModule, type Firmware } from '../firmware/UpgradeEnd';
-import { productUpgradeLimit, UpgradeWait } from '../firmware/UpgradeWait';
+import { productUpgradeLimit, type UpgradeOrder, UpgradeWait } from '../firmware/UpgradeWait';
 import type { DeviceLink } from '../line/DeviceLink';
 import { is } from '../readings/readings';
 import type { SettingsParams } from './params';
@@ -18,7 +18,7 @@ interface Upgrade {
   question: TextKey;
   isLatest: () => boolean;
   wait: UpgradeWait;
-  cover: string;
+  cover: UpgradeOrder['cover'];
 }
 
 export class Upgrades {
@@ -78,7 +78,7 @@ export class Upgrades {
       question: 'DIANYUAN确定要升级产品固件吗',
       isLatest: () => hasReached(state.chanPinGuJianVersion, state.lastGuJianBanBen),
       wait: this.product,
-      cover: '',
+      cover: true,
     });
   }
 
