@@ -1,17 +1,10 @@
 /** New firmware for the chip of a power supply, followed through the stages that the chip reports. */
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
-import {
-  failureText,
-  hasFailed,
-  percentOf,
-  productUpgradeText,
-  refreshText,
-  stages,
-  versionOfCode,
-} from '../kit/firmware/firmware';
+import { failureText, hasFailed, percentOf, productUpgradeText, stages, versionOfCode } from '../kit/firmware/firmware';
 import { UpgradeRun } from '../kit/firmware/UpgradeRun';
 import { productUpgradeLimit } from '../kit/firmware/UpgradeWait';
+import { refreshText } from '../kit/line/refreshText';
 import { numberOf } from '../kit/readings/numberOf';
 import { at } from '../kit/readings/readings';
 import { registers } from '../kit/readings/registers';

@@ -21,6 +21,7 @@ import { isPlain, type Message } from '../../shell/links/mqttConnection';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
 import { oneAtATime, pause } from '../../shell/waiting';
+import { refreshText } from '../kit/line/refreshText';
 import { SettingsQuestion } from '../kit/phone/SettingsQuestion';
 import { is } from '../kit/readings/readings';
 import { removeSpeaker, speakers } from '../kit/phone/storedSpeakers';
@@ -450,9 +451,7 @@ export class DeviceList extends Screen implements TileActions {
     const now = DateUtils.getTimeStamp() * 1000;
     if (now - this.dianJiPinLv <= refreshEvery) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
-    mqttInit(() =>
-      this.send('PowerRefresh', mac, `{"method":"refresh", "MAC": "${mac}", "time":${DateUtils.getTimeStamp()}}`),
-    );
+    mqttInit(() => this.send('PowerRefresh', mac, refreshText(mac)));
   }
 }
 

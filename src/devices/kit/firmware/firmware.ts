@@ -1,6 +1,5 @@
 /** How a device gets new firmware: versions, commands, and what it reports until it is done. */
 import { clamp } from '../../../shell/clamp';
-import { DateUtils } from '../../../shell/dates';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { escaped } from '../../../shell/backEnd/rest';
@@ -43,10 +42,6 @@ export function productUpgradeText(
   if (!bare.every(digits => /^\d+$/.test(digits))) return undefined;
   return `{"method":"download","MAC":"${mac}","codeurl":"${escaped(url)}","param":[${bare.join(',')}]}`;
 }
-
-/** Asks for the device's status after a finished product upgrade; goes to "PowerRefresh". */
-export const refreshText = (mac: string): string =>
-  `{"method":"refresh", "MAC": "${mac}", "time":${DateUtils.getTimeStamp()}}`;
 
 /** A report that does not say that all went well says that something failed. */
 export const hasFailed = (report: Report): boolean => numberOf(report.err) !== 0;
