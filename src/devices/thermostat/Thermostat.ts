@@ -7,6 +7,7 @@ import type { PictureName } from '../../widgets/Picture';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../kit/history/SqliteChartHistory';
+import { places } from '../kit/readings/places';
 import { classOf, type DeviceParams } from '../record';
 import { Calibration } from './controls/Calibration';
 import { Switches } from './controls/Switches';
@@ -48,8 +49,8 @@ const families = {
   second: {
     value: bareIfNumber,
     lan: 'thermostatVariant',
-    modelAt: 24,
-    firmwareAt: 25,
+    modelAt: places.thermostat.model,
+    firmwareAt: places.thermostat.firmware,
     hasKinds: true,
     isSensorFault: code => code === 1,
     delay: shortDelay,

@@ -4,6 +4,7 @@ import { emit } from '../../../shell/events';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { SqliteChartHistory } from '../../kit/history/SqliteChartHistory';
+import { places } from '../../kit/readings/places';
 import type { DeviceParams } from '../../record';
 import { Calibration } from '../controls/Calibration';
 import { Fields, valueField } from '../controls/Fields';
@@ -16,8 +17,8 @@ const dialect: Dialect = {
   value: bareIfNumber,
   lan: 'thermostatVariant',
   skipsDatagrams: true,
-  modelAt: 24,
-  firmwareAt: 25,
+  modelAt: places.thermostat.model,
+  firmwareAt: places.thermostat.firmware,
   hasKinds: true,
   rules: { setPointTitle: 'DIANRETAN设定温度', hysteresisTitle: 'INDEXWENDU01回差温度', hasDirection: false },
   isSensorFault: code => code !== 0,

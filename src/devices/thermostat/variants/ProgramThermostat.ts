@@ -5,6 +5,7 @@ import { chinese } from '../../../shell/i18n';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { StorageChartHistory } from '../../kit/history/StorageChartHistory';
+import { places } from '../../kit/readings/places';
 import type { DeviceParams } from '../../record';
 import { Calibration } from '../controls/Calibration';
 import { Fields, valueField } from '../controls/Fields';
@@ -18,8 +19,8 @@ const dialect: Dialect = {
   value: bareIfNumber,
   lan: 'thermostatVariant',
   keepsAddress: true,
-  modelAt: 24,
-  firmwareAt: 25,
+  modelAt: places.thermostat.model,
+  firmwareAt: places.thermostat.firmware,
   hasKinds: true,
   rules: {
     calibration: { C: 50, F: 90 },
