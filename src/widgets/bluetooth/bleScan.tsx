@@ -6,7 +6,7 @@ import { Circle, Defs, Line, LinearGradient, Path, Stop, Svg } from 'react-nativ
 import { nativeDriver } from '../../platform/display/animation';
 import { t } from '../../shell/i18n';
 import { BluetoothIcon, readRssi, rssiLevel, SignalIcon } from './BleIcons';
-import { nameGap, nameHeight, radarLayout, type ScanDevice, spotSize } from './radarLayout';
+import { nameGap, nameHeight, nameRoom, radarLayout, type ScanDevice, spotSize, spotTop } from './radarLayout';
 import { useColumn } from '../column';
 import { Text } from '../Text';
 import { colors, font, space } from '../theme';
@@ -53,6 +53,7 @@ export function RadarScan({
             device={device}
             {...spots[n]!}
             labelWidth={labelWidth}
+            side={side}
             connecting={connectingId === device.id}
             disabled={connectingId !== ''}
             onPress={() => onPressDevice?.(device)}
@@ -130,12 +131,14 @@ interface DeviceSpotProps {
   left: `${string}%`;
   top: `${string}%`;
   labelWidth: number;
+  /** Of the radar. */
+  side: number;
   connecting: boolean;
   disabled: boolean;
   onPress: () => void;
 }
 
-function DeviceSpot({ device, left, top, labelWidth, connecting, disabled, onPress }: DeviceSpotProps) {
+function DeviceSpot({ device, left, top, labelWidth, side, connecting, disabled, onPress }: DeviceSpotProps) {
   const [{ scale, opacity, ping }] = useState(() => ({
     scale: new Animated.Value(0.5),
     opacity: new Animated.Value(0),
@@ -181,7 +184,7 @@ function DeviceSpot({ device, left, top, labelWidth, connecting, disabled, onPre
           {connecting ? <ActivityIndicator size="small" color={accent} /> : <BluetoothIcon size={20} color={accent} />}
         </View>
         {device.name ? (
-          <Text numberOfLines={2} style={[styles.name, { maxWidth: labelWidth }]}>
+          <Text numberOfLines={2} style={[styles.name, nameRoom({ left, top }, labelWidth, side)]}>
             {device.name}
           </Text>
         ) : null}
@@ -222,8 +225,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     pointerEvents: 'none',
   },
-  // Circle and name together are centred on the place, so that no name leaves the disc.
-  spot: { position: 'absolute', marginTop: -(spotSize + nameGap + nameHeight) / 2, alignItems: 'center' },
+  spot: { position: 'absolute', marginTop: spotTop, alignItems: 'center' },
   target: { alignItems: 'center', gap: nameGap },
   circle: {
     width: spotSize,

@@ -17,6 +17,18 @@ export const nameGap = 5;
 /** Two lines. */
 export const nameHeight = 28;
 
+/** Circle and name together are centred on a spot's place. */
+export const spotTop = -(spotSize + nameGap + nameHeight) / 2;
+
+/** The room of a name: at its outer end it is narrower where the disc would not hold all of it. */
+export function nameRoom({ left, top }: { left: string; top: string }, labelWidth: number, side: number) {
+  const [x, y] = [left, top].map(at => (Number.parseFloat(at) / 100 - 0.5) * side) as [number, number];
+  const edges = [-spotTop, -spotTop - nameHeight].map(edge => Math.abs(y + edge));
+  const chord = Math.sqrt(Math.max(0, (side / 2 - 3) ** 2 - Math.max(...edges) ** 2));
+  const inset = Math.max(0, Math.abs(x) + labelWidth / 2 - chord);
+  return { maxWidth: labelWidth - inset, [x > 0 ? 'marginRight' : 'marginLeft']: inset };
+}
+
 /** The places around the centre, clockwise from the top. */
 // prettier-ignore
 const square = [[0, -1], [1, -1], [1, 0], [1, 1], [0, 1], [-1, 1], [-1, 0], [-1, -1]] as const;
