@@ -25,6 +25,8 @@ export const colors = {
   /** Around what is tapped or typed in, and the empty part of a track. */
   rim: '#c8cdd5',
   shade: 'rgba(0,0,0,0.5)',
+  /** Quiet words on a dark ground. */
+  onDark: '#a9b0bb',
   /** Switches, sliders, rings and pictures. Too light for words, and below white ones. */
   accent: '#e98f36',
   /** Ground of white words. */

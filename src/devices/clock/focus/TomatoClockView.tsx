@@ -124,7 +124,7 @@ const styles = StyleSheet.create({
   window: { position: 'absolute', top: 0, bottom: 0, overflow: 'hidden' },
   name: { color: colors.card, fontSize: font.text, textAlign: 'center' },
   time: { color: colors.card, fontSize: font.giant, fontWeight: '700', fontVariant: ['tabular-nums'] },
-  phase: { color: '#a9b0bb', fontSize: font.text },
+  phase: { color: colors.onDark, fontSize: font.text },
   cycles: { flexDirection: 'row', justifyContent: 'center', gap: 18 },
   buttons: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 28 },
   button: {

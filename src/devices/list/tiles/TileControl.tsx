@@ -93,8 +93,8 @@ function RunButton({ control, name, screen, testID }: ControlProps & { control: 
   const [picture, label, ground, color] = !powered
     ? (['power', 'SHEBEICAOZUO开机', colors.page, colors.quiet] as const)
     : running
-      ? (['play', '停止', '#d7eedf', '#2e9e5b'] as const)
-      : (['stop', '启动', '#ffe9d1', '#e08a2c'] as const);
+      ? (['play', '停止', '#d7eedf', colors.good] as const)
+      : (['stop', '启动', '#ffe9d1', colors.accentGround] as const);
   return (
     <Touch
       label={`${t(label)} ${name}`}

@@ -95,13 +95,12 @@ const Output = observer(({ screen, n }: Props) => {
       testID={name}
     >
       {on ? <PowerPluggedIcon size={20} color="#FF5733" /> : <PowerSocketIcon size={20} color="#FF8A6A" />}
-      <Text style={[styles.name, { color: on ? colors.card : resting }]}>{name}</Text>
+      <Text style={[styles.name, { color: on ? colors.card : colors.onDark }]}>{name}</Text>
     </Touch>
   );
 });
 
 const raised = '#2c3138';
-const resting = '#a9b0bb';
 
 const styles = StyleSheet.create({
   display: { padding: 14, gap: 16, borderRadius: radius.card, backgroundColor: '#111418' },
@@ -119,7 +118,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: raised,
   },
-  lampText: { color: resting, fontSize: font.small, fontWeight: '700' },
+  lampText: { color: colors.onDark, fontSize: font.small, fontWeight: '700' },
   foot: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   output: {
     height: 36,
