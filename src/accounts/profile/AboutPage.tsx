@@ -60,7 +60,7 @@ const styles = StyleSheet.create({
   content: { flexGrow: 1 },
   band: { flexGrow: 1, flexBasis: 0, minHeight: 150, alignItems: 'center', justifyContent: 'center' },
   brand: { maxWidth: '100%', alignItems: 'center', gap: 6, paddingHorizontal: space },
-  word: { color: colors.accent, fontSize: font.huge, fontWeight: '700' },
+  word: { color: colors.accentDeep, fontSize: font.huge, fontWeight: '700' },
   tagline: { maxWidth: '100%', color: colors.quiet, fontSize: font.small, textAlign: 'center' },
   profile: { marginHorizontal: gutter, paddingVertical: space, gap: 10 },
   paragraph: { lineHeight: 23 },

@@ -59,6 +59,7 @@ const styles = StyleSheet.create({
   chip: {
     flex: 1,
     height: 44,
+    paddingHorizontal: 4,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 10,

@@ -65,7 +65,7 @@ function LoopEditorView({ screen }: { screen: LoopEditor }) {
         <View style={styles.buttons}>
           <Button
             text={t('SC100058')}
-            tone="quiet"
+            tone="delete"
             onPress={() => (state.deleteXunHuanVisable = true)}
             style={styles.button}
           />
