@@ -20,8 +20,8 @@ export const PhraseLine = ({ phrases, on, head }: { phrases: readonly Phrase[]; 
     {phrases.map(({ label, value, mark }, n) => (
       // oxlint-disable-next-line react/no-array-index-key -- two may read alike, and none moves
       <View key={n} style={styles.phrase}>
-        {label ? <Text style={styles.label}>{label}</Text> : null}
-        <Text style={[styles.value, head && (label ? styles.plain : styles.title), !on && styles.off]}>
+        {label ? <Text style={phraseStyles.label}>{label}</Text> : null}
+        <Text style={[phraseStyles.value, head && (label ? styles.plain : styles.title), !on && phraseStyles.off]}>
           {unbroken(value)}
         </Text>
         {mark ? <Pill text={mark} tone="green" /> : null}
@@ -30,9 +30,8 @@ export const PhraseLine = ({ phrases, on, head }: { phrases: readonly Phrase[]; 
   </View>
 );
 
-const styles = StyleSheet.create({
-  line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 14, rowGap: 6, pointerEvents: 'none' },
-  phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 4 },
+/** For what else a card says in the same type. */
+export const phraseStyles = StyleSheet.create({
   label: { fontSize: font.small, color: colors.quiet },
   value: {
     flexShrink: 1,
@@ -41,7 +40,12 @@ const styles = StyleSheet.create({
     color: colors.accentDeep,
     fontVariant: ['tabular-nums'],
   },
+  off: { color: colors.quiet },
+});
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 14, rowGap: 6, pointerEvents: 'none' },
+  phrase: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 4 },
   title: { fontSize: font.text, color: colors.text },
   plain: { color: colors.text },
-  off: { color: colors.quiet },
 });

@@ -8,7 +8,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { PhraseLine } from '../../kit/lists/PhraseLine';
+import { PhraseLine, phraseStyles } from '../../kit/lists/PhraseLine';
 import type { CardText, Phrase } from '../kinds/kind';
 
 interface ProgramCardProps extends CardText {
@@ -45,7 +45,7 @@ export function ProgramCard({
           </View>
           <Touch onPress={press.onDelete} style={styles.delete}>
             <Picture name="delete" size={18} color={colors.quiet} />
-            <Text style={styles.label}>{t('删除')}</Text>
+            <Text style={phraseStyles.label}>{t('删除')}</Text>
           </Touch>
         </View>
         <View style={styles.row}>
@@ -53,7 +53,7 @@ export function ProgramCard({
             <Line phrases={first ?? []} on={on} />
           </View>
           <View style={[styles.switchLabel, styles.untouchable]}>
-            <Text style={styles.label}>{t(switchLabel)}：</Text>
+            <Text style={phraseStyles.label}>{t(switchLabel)}：</Text>
           </View>
           <Switch on={on} label={t(switchLabel)} onPress={press.onSwitch} />
         </View>
@@ -68,7 +68,7 @@ export function ProgramCard({
                 <View style={styles.clauses}>
                   {foot.match(/[^,]+,?/g)?.map((clause, n) => (
                     // oxlint-disable-next-line react/no-array-index-key -- two steps may read alike, and none moves
-                    <Text key={n} style={[styles.value, !on && styles.off]}>
+                    <Text key={n} style={[phraseStyles.value, !on && phraseStyles.off]}>
                       {clause}
                     </Text>
                   ))}
@@ -79,7 +79,7 @@ export function ProgramCard({
             </View>
             <Touch onPress={press.onExecute} reach={6} style={styles.execute}>
               <Picture name="play" size={18} color={colors.accentDeep} />
-              <Text style={styles.value}>{t('DIANYUANAI立即执行')}</Text>
+              <Text style={phraseStyles.value}>{t('DIANYUANAI立即执行')}</Text>
             </Touch>
           </View>
         ) : null}
@@ -101,15 +101,6 @@ const styles = StyleSheet.create({
   title: { paddingVertical: 6, fontSize: font.text, fontWeight: '600' },
   switchLabel: { paddingHorizontal: 8 },
   delete: { height: 44, paddingLeft: 12, flexDirection: 'row', alignItems: 'center', gap: 2 },
-  label: { fontSize: font.small, color: colors.quiet },
-  value: {
-    flexShrink: 1,
-    fontSize: font.small,
-    fontWeight: '600',
-    color: colors.accentDeep,
-    fontVariant: ['tabular-nums'],
-  },
-  off: { color: colors.quiet },
   // The button makes way before a summary wraps.
   foot: { flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8 },
   clauses: { flexDirection: 'row', flexWrap: 'wrap' },
