@@ -39,8 +39,8 @@ export function showEarly<T extends object>(state: T, changes: Partial<T>, send:
 }
 
 /**
- * The same for one entry of a list. Lists often go out whole, so an entry that was lost must not stay in there for the next
- * command to take along.
+ * The same for one entry of a list. `showEarly` with a new list would not do: once another entry is changed too, the list is
+ * no longer the one that it knows, and what was lost would stay in there for the next command to take along.
  */
 export function showEntryEarly<Name extends string, Entry>(
   state: Record<Name, readonly Entry[]>,
