@@ -82,7 +82,7 @@ export class DeviceList extends Screen implements TileActions {
   /** For the life of the screen. */
   private retryTimes2 = 0;
   /** When a meter was last asked by hand. */
-  private dianJiPinLv = 0;
+  private dianJiPinLv = -Infinity;
   /** What the back end last sent, and of which category. */
   private loaded: { id: string; devices: DeviceRecord[] } = { id: '', devices: [] };
   /** The newest request for devices: what an older one brings is no longer wanted. */
@@ -295,16 +295,16 @@ export class DeviceList extends Screen implements TileActions {
   /** Many devices are a lot to say at once: the user's taps come in between. */
   private async subscribe(devices: DeviceRecord[]): Promise<void> {
     const request = this.newest;
-    let since = Date.now();
+    let since = performance.now();
     for (const device of devices) {
       if (!mqttClient.isConnected()) return mqttInit();
       if (!isPlain(device.macAddress)) continue;
       live.getIsOnLine(device);
       if (is(device.isHaveChild, 1)) live.getDuoLuParam(device.macAddress);
-      if (Date.now() - since < breath) continue;
+      if (performance.now() - since < breath) continue;
       await pause();
       if (!this.isOpen || request !== this.newest) return;
-      since = Date.now();
+      since = performance.now();
     }
   }
 
@@ -448,7 +448,7 @@ export class DeviceList extends Screen implements TileActions {
   }
 
   chaXunDianLiuDianYa(mac: string): void {
-    const now = DateUtils.getTimeStamp() * 1000;
+    const now = performance.now();
     if (now - this.dianJiPinLv <= refreshEvery) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
     mqttInit(() => this.send('PowerRefresh', mac, refreshText(mac)));

@@ -24,7 +24,10 @@ export class Countdown {
     this.shown.set(seconds !== undefined && Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : undefined);
   }
 
-  /** From what it shows, against a deadline: a phone that sleeps runs no timers. One that runs is left alone. */
+  /**
+   * From what it shows, against a deadline by the phone's clock: while a phone sleeps, timers and `performance.now` stand
+   * still. One that runs is left alone.
+   */
   start(): void {
     const seconds = this.shown.get();
     if (this.timer !== undefined || !seconds) return;

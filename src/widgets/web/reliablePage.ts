@@ -30,7 +30,7 @@ export class ReliablePage {
 
   webView: WebPageHandle | null = null;
   owner: PageOwner = {};
-  /** 0 while the app is in front. */
+  /** By the phone's clock, since `performance.now` stands still while a phone sleeps. 0 while the app is in front. */
   backgroundedAt = 0;
   /** The page's process was lost while the app was away. */
   needsRecreate = false;

@@ -20,18 +20,18 @@ export class OpenQuestions {
   private questions: Question[] = [];
   /** Counted for each way, since a master may answer on both. */
   private answers: Partial<Record<ConnType, number>> = {};
-  private lastAt = 0;
+  private lastAt = -Infinity;
 
   asked(question: Question): void {
-    if (Date.now() - this.lastAt >= lostAfter) [this.questions, this.answers] = [[], {}];
-    this.lastAt = Date.now();
+    if (performance.now() - this.lastAt >= lostAfter) [this.questions, this.answers] = [[], {}];
+    this.lastAt = performance.now();
     this.questions.push(question);
   }
 
   answeredIn(units: Units, record: readonly unknown[], way: ConnType): boolean {
     const next = this.answers[way] ?? 0;
     this.answers[way] = Math.min(next + 1, this.questions.length);
-    this.lastAt = Date.now();
+    this.lastAt = performance.now();
     const isOwn = (question: Question) => sameUnits(question.units, units);
     // The echo of a write is known by its numbers, also where it comes twice or out of turn.
     const echoed = this.questions.filter(({ written }) => written?.join() === record.join());

@@ -5,7 +5,7 @@ import type { Report } from '../../../shell/links/report';
 const answerTakes = 1000;
 
 export class FirstQuestion {
-  private askedAt = 0;
+  private askedAt = -Infinity;
 
   constructor(
     private readonly put: () => void,
@@ -14,12 +14,12 @@ export class FirstQuestion {
   ) {}
 
   ask(): void {
-    this.askedAt = Date.now();
+    this.askedAt = performance.now();
     this.put();
   }
 
   /** Takes a report of "returnisonline". */
   presence({ isOnLine }: Report): void {
-    if (isOnLine === true && this.waits() && Date.now() - this.askedAt > answerTakes) this.ask();
+    if (isOnLine === true && this.waits() && performance.now() - this.askedAt > answerTakes) this.ask();
   }
 }

@@ -174,7 +174,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
     const [typed, decimals] = [this.textOf(setting), this.decimalsOf(setting)!];
     const refused = range && (numberOf(typed) < range.least || numberOf(typed) > range.most);
     if (refused) {
-      this.refusedAt = Date.now();
+      this.refusedAt = performance.now();
       this.toast(t(range.refusal), refusalShows);
     }
     const text = refused ? fallback : (rounded(typed, decimals) ?? fallback);
@@ -193,7 +193,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
   handleSave(): void {
     this.endEdit();
     // Where the tap itself takes the focus away, the refusal has come just before it.
-    if (!this.isOpen || Date.now() - this.refusedAt < refusalShows) return;
+    if (!this.isOpen || performance.now() - this.refusedAt < refusalShows) return;
     const { record } = this.state;
     if (record.length < 2 * this.mode.settings.length || record.some(Number.isNaN)) return this.read();
     const param = JSON.stringify([...record, ...this.rest]);

@@ -29,7 +29,7 @@ export class IndexDianYuan extends SupplyScreen {
   readonly baudRates = baudRates;
   protected readonly placeholder = Array<string>(31).fill('--');
   readonly presence = watched({ zaiXian: false });
-  private dianJiPinLv = 0;
+  private dianJiPinLv = -Infinity;
 
   private readonly lan: LanLink = new LanLink('classicPower', {
     macAddress: this.mac,
@@ -134,7 +134,7 @@ export class IndexDianYuan extends SupplyScreen {
 
   private shuaXin(): void {
     this.busy.caoZuoZhongEnable();
-    const now = time() * 1000;
+    const now = performance.now();
     if (now - this.dianJiPinLv <= 5000) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
     this.refresh();

@@ -23,9 +23,9 @@ const macIn = (answer: Uint8Array, total: number): string | undefined =>
   answer.length === 11 && answer[0] === total ? hexOf(answer.subarray(1, 7)) : undefined;
 
 async function send(socket: LanSocket, data: number[], isOver: () => boolean): Promise<void> {
-  const began = Date.now();
+  const began = performance.now();
   let sent = 0;
-  for (let time = 0; time < sendFor && !isOver(); time = Date.now() - began) {
+  for (let time = 0; time < sendFor && !isOver(); time = performance.now() - began) {
     const isGuide = time % (guideFor + dataFor) < guideFor;
     if (isGuide) sent = 0;
     const lengths = isGuide ? guideBurst : guideBurst.map(() => data[sent++ % data.length]!);
