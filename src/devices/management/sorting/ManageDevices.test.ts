@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+
+import { testPlace } from '../../../testing/desk';
+import { desk, home, pass, path, received, refusal, shed, testManagement } from '../../../testing/management';
+import { toasts } from '../../../widgets/overlay/overlays';
+import { ManageDevices } from './ManageDevices';
+
+testManagement();
+
+test('ticked devices are moved and deleted in the order of ticking', async () => {
+  const { sent, answers, told } = desk({
+    [path('updateUserDeviceClassifyIdBatch')]: refusal,
+    [path('deleteUserDeviceBatch')]: { successMsg: ['Gone'] },
+  });
+  const screen = new ManageDevices(testPlace());
+  const { groups } = screen;
+  screen.begin();
+  await pass();
+  for (const { businessId } of [home, shed]) await groups.getSheBeiByClassiftId(businessId);
+  groups.xuanZhongDevice('3', 'Fan');
+  groups.xuanZhongDevice('20', 'Lamp');
+  groups.xuanZhongDevice('1', 'Pump');
+  groups.xuanZhongDevice('3', 'Fan');
+  groups.xuanZhongDevice('3', 'Fan');
+  await groups.getSheBeiByClassiftId('c1');
+  expect(screen.deleteSheBeiName).toBe('Lamp;Pump;Fan');
+
+  await screen.yiDongSheBei(shed);
+  expect(toasts.middle?.text).toBe('No');
+  expect(groups.state.xuanZhongDeviceList.size).toBe(3);
+  answers[path('updateUserDeviceClassifyIdBatch')] = {};
+  await screen.yiDongSheBei(shed);
+  await pass();
+  const moved = '{deviceBusinessIds:["20","1","3"],userClassifyBusinessId:"c2"}';
+  expect(sent('updateUserDeviceClassifyIdBatch')).toEqual([moved, moved]);
+  expect(groups.state.xuanZhongDeviceList.size).toBe(0);
+  expect(groups.state.sheBeiFenLeiData).toEqual([home, shed, received]);
+
+  groups.xuanZhongDevice('20', 'Lamp');
+  await screen.shanChuSheBei();
+  expect(sent('deleteUserDeviceBatch')).toEqual(['{deviceBusinessIds:["20"]}']);
+  expect(toasts.middle?.text).toBe('Gone');
+  screen.end();
+  expect(told).toEqual(['refGetSheBeiFenLei']);
+});
