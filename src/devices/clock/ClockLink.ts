@@ -67,7 +67,7 @@ export class ClockLink {
         if (said === undefined) return;
         if (destinationName === `PROWT${mac}`) anyReport?.();
         // The clock's main page, which lies beneath all others, has subscribed it.
-        if (destinationName === `returnisonline${mac}`) question.presence(said as Report);
+        if (destinationName === `returnisonline${mac}`) question.presence(Object(said) as Report);
       },
     });
   }
