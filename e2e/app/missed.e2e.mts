@@ -21,13 +21,15 @@ test('a command that its device has missed goes back on the page', { timeout: 18
       const desk = await openPerson({ beside: first });
       const device = devices.find(({ record }) => record.controllerURL === route)!;
       await (await findTile(desk, device)).click();
-      const control = desk.page.getByRole(role, { name, exact: true });
+      // While the cover is up, nothing below it can be reached; the eye still sees it.
+      const control = desk.page.getByRole(role, { name, exact: true, includeHidden: true });
       await control.waitFor();
       const was = (await control.getAttribute('aria-checked')) === 'true';
       await desk.misses(device.mac, [method]);
       await control.click();
       await isOn(control, !was);
-      await isOn(control, was);
+      // The cover alone waits ten seconds for an answer.
+      await expect.poll(() => control.getAttribute('aria-checked'), { timeout: 30_000 }).toBe(String(was));
       // Not by a page that has been left.
       await expect.poll(() => control.isVisible()).toBe(true);
     }),
