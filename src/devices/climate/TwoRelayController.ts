@@ -6,6 +6,7 @@ import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { bounded } from '../kit/entry/typed';
 import { DeviceLink } from '../kit/line/DeviceLink';
+import { Unconfirmed } from '../kit/line/Unconfirmed';
 import { numberOf } from '../kit/readings/numberOf';
 import { rounded, shifted } from '../kit/readings/decimals';
 import { toCelsius, toFahrenheit } from '../kit/readings/degrees';
@@ -122,7 +123,7 @@ export class IndexWenShiDu01 extends ClimateController {
       [`${this.mac}/returnversion`]: report => this.versionReported(report),
       [`${this.mac}/returnrhtempmodel`]: ({ model }) => model !== undefined && (this.state.isZiDong = model === 'Z'),
       [`${this.mac}/returntempunit`]: this.answer('unit', unit => {
-        this.unitIsTold();
+        this.newUnit.told();
         this.unitReported(unit === 'C' ? 'C' : 'F');
       }),
       [`${this.mac}/returnrhtemp`]: this.answer('param', param => this.readingsReported(param)),
@@ -228,12 +229,10 @@ export class IndexWenShiDu01 extends ClimateController {
     this.link.publish(this.mac + verb, `{"method":"${method}","MAC":"${this.mac}","commandContent":${content}}`);
   }
 
-  /** Any reading lowers the cover, but none has the unit: whether the controller took it is asked when it says nothing. */
-  private unitIsTold = (): void => undefined;
+  private readonly newUnit = new Unconfirmed(this, () => this.tell('/findtempunit', 'findTempUnit', '""'));
 
   chooseUnit(unit: Unit) {
-    this.unitIsTold();
-    this.unitIsTold = this.later(10_000, () => this.tell('/findtempunit', 'findTempUnit', '""'));
+    this.newUnit.changed();
     const before = this.state.unit;
     this.showIn(unit);
     this.busy.caoZuoZhongEnable();

@@ -9,6 +9,7 @@ import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { failureText, isUpToDate } from '../../kit/firmware/firmware';
 import { moduleOf } from '../../kit/firmware/UpgradeEnd';
 import { UpgradeWait } from '../../kit/firmware/UpgradeWait';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { at, is, textOf } from '../../kit/readings/readings';
 import { optionsRow, type Rows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
 import type { DeviceParams } from '../../record';
@@ -53,13 +54,21 @@ export class ClockSettings extends Screen<DeviceParams> {
     asks: () => this.link.ask('sysinfo'),
     waits: () => this.state.data.langue === undefined,
     anyMessage: () => this.link.busy.lower(),
-    reports: { sysinfo: ({ param }) => Array.isArray(param) && (this.state.data = sysInfoOf(param)) },
+    reports: {
+      sysinfo: ({ param }) => {
+        if (!Array.isArray(param)) return;
+        this.newSetting.told();
+        this.state.data = sysInfoOf(param);
+      },
+    },
     otherTopics: {
       returnisonline: ({ isOnLine, version }) =>
         isOnLine === true && (this.state.guJianVersion = textOf(version) ?? ''),
       returnupdate: ({ update }) => this.upgradeEnded(update),
     },
   });
+
+  private readonly newSetting = new Unconfirmed(this, () => this.link.ask('sysinfo'));
 
   protected override open() {
     this.cover();
@@ -77,6 +86,7 @@ export class ClockSettings extends Screen<DeviceParams> {
   private set(setting: Setting, value: number) {
     this.link.line.command(() => {
       this.cover();
+      this.newSetting.changed();
       this.link.set(setting, value);
     });
   }

@@ -6,6 +6,7 @@ import { ifLost, showEarly } from '../../../shell/links/early';
 import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import { cut } from '../../kit/readings/decimals';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { is } from '../../kit/readings/readings';
 import { type BelowClock, ClockLink } from '../ClockLink';
 import { addressOf } from '../clockServer';
@@ -54,6 +55,7 @@ export class Theme extends Screen<BelowClock> {
     },
     otherTopics: { returnport: ({ IP }) => (this.ip = addressOf(IP) ?? this.ip) },
   });
+  private readonly newPlay = new Unconfirmed(this, () => this.link.ask('img'));
   readonly fonts = new FontTransfer(this, this.link, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
 
   protected override open() {
@@ -68,8 +70,9 @@ export class Theme extends Screen<BelowClock> {
   }
 
   private takeAlbum(album: Album | undefined) {
-    if (album)
-      Object.assign(this.state, { album, selected: undefined, autoPlay: album.autoPlay, secInput: text(album.speed) });
+    if (!album) return;
+    this.newPlay.told();
+    Object.assign(this.state, { album, selected: undefined, autoPlay: album.autoPlay, secInput: text(album.speed) });
   }
 
   openSlot(imgIndex: number) {
@@ -90,16 +93,21 @@ export class Theme extends Screen<BelowClock> {
   }
 
   switchAutoPlay(on: boolean) {
-    showEarly(this.state, { autoPlay: on }, () => this.link.commonSingleMessage('play_auto', Number(on)));
+    showEarly(this.state, { autoPlay: on }, () => this.play('play_auto', Number(on)));
   }
 
   leaveSpeed() {
     const seconds = Number(cut(this.state.secInput, 0));
     const putBack = () => (this.state.secInput = text(this.state.album?.speed));
     if (seconds >= 1 && seconds <= 30)
-      return ifLost(putBack, () => this.link.commonSingleMessage('play_speed', seconds));
+      return ifLost(putBack, () => this.play('play_speed', seconds));
     putBack();
     this.toast(t('WEATHER播放速度校验'));
+  }
+
+  private play(method: string, value: number) {
+    this.newPlay.changed();
+    this.link.commonSingleMessage(method, value);
   }
 
   chooseEffect(effect: number) {

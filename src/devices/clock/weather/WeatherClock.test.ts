@@ -85,6 +85,26 @@ test('shows the weather of the latest city only, and keeps it when the service f
   expect(screen.state.forecast.now).toMatchObject({ temp: 0, code: 100 });
 });
 
+test('a lamp that missed its switch is asked, though another word of the clock has lowered the cover', async () => {
+  const screen = withReports(main, { light: [0, 1, 0, 0, 0, 50] })();
+  steps();
+  screen.switchLight();
+  says('front', 'nothing');
+  await pass(10_000);
+  expect(steps()).toEqual([command('lightsw', 1), ...asked('light')]);
+});
+
+test('a weather service that hangs covers the page once', async () => {
+  testBackEnd({ [weather]: () => new Promise(() => {}) });
+  const screen = main();
+  const front = ['深圳', 27, 20, 50, 0, 'Shenzhen'];
+  says('front', front);
+  expect(covered(screen)).toBe(true);
+  await pass(10_000);
+  says('front', front);
+  expect(covered(screen)).toBe(false);
+});
+
 test('a command during an outage goes out once, before the set-up, or never', async () => {
   const screen = main();
   steps();

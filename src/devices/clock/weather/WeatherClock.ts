@@ -7,6 +7,7 @@ import { text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import type { PictureName } from '../../../widgets/Picture';
 import { deviceOf } from '../../kit/binding/deviceOf';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { at, is } from '../../kit/readings/readings';
 import { timezoneLabel } from '../../kit/settings/timezones';
 import type { DeviceParams } from '../../record';
@@ -59,6 +60,7 @@ export class WeatherClock extends Screen<DeviceParams> {
   });
   private lightParams: unknown = noLight;
   private weatherQueries = 0;
+  private openWeatherQueries = 0;
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
@@ -70,6 +72,8 @@ export class WeatherClock extends Screen<DeviceParams> {
     },
     reports: { front: ({ param }) => this.takeFront(param), light: ({ param }) => this.takeLight(param) },
   });
+
+  private readonly newLight = new Unconfirmed(this, () => this.link.ask('light'));
 
   constructor(
     place: Place<DeviceParams>,
@@ -113,14 +117,17 @@ export class WeatherClock extends Screen<DeviceParams> {
   private takeLight(param: unknown) {
     const light = lightOf(param);
     if (!light) return;
+    this.newLight.told();
     this.lightParams = param;
     Object.assign(this.state, { lightVal: Math.trunc(light.color.v), lightOpen: light.on });
   }
 
   private async get7DayWeather() {
     const query = ++this.weatherQueries;
-    this.link.busy.caoZuoZhongEnable();
+    // A slow service covers the page once: after the cover the clock is asked, and its answer leads here again.
+    if (!this.openWeatherQueries++) this.link.busy.caoZuoZhongEnable();
     const answer = await this.ask(getWeatherInfo, { cityName: this.state.cityName, lang: I18n.locale });
+    this.openWeatherQueries--;
     if (answer !== undefined && query === this.weatherQueries) this.state.forecast = forecastOf(answer?.result);
     this.link.busy.answered();
   }
@@ -138,12 +145,17 @@ export class WeatherClock extends Screen<DeviceParams> {
   switchLight() {
     if (this.state.lightOpen === undefined) return;
     const lightOpen = !this.state.lightOpen;
-    showEarly(this.state, { lightOpen }, () => this.link.commonSingleMessage('lightsw', Number(lightOpen)));
+    showEarly(this.state, { lightOpen }, () => this.setLight('lightsw', Number(lightOpen)));
   }
 
   changeLight(brightness: number) {
     this.state.lightVal = brightness;
-    this.link.commonSingleMessage('lightlv', brightness);
+    this.setLight('lightlv', brightness);
+  }
+
+  private setLight(method: string, value: number) {
+    this.newLight.changed();
+    this.link.commonSingleMessage(method, value);
   }
 
   get entries() {

@@ -32,7 +32,6 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   readonly busy = new Busy(this, { toast: true });
   readonly orders = orderList(this);
   private readonly link: DeviceLink;
-  private asked = false;
 
   constructor(
     place: Place<FrequencyParams>,
@@ -41,7 +40,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     super(place);
     this.link = new DeviceLink(this, {
       renewOn: [],
-      connectQjMqtt: () => this.getAlislsMQ(),
+      connectQjMqtt: () => this.link.subscribe(dialect.from + this.mac, 0),
       reports: { [dialect.from + this.mac]: report => this.reported(report) },
     });
   }
@@ -50,6 +49,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     void this.getCurUserLogSurplusCount();
     void this.orders.getLogs();
     this.link.open();
+    this.link.whenLinked(() => this.getAlislsMQ());
     this.listen('refGouMaiPinCi', () => {
       void this.getCurUserLogSurplusCount();
       this.orders.reload();
@@ -61,11 +61,10 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     if (count !== undefined) this.state.dangQianShengYuCiShu = count;
   }
 
-  /** Asks only once: a second answer would be taken for that to a change. */
+  /** At the opening and after a silence, but not with a change that had to wait: the answer would be taken for that to the change. */
   private getAlislsMQ() {
-    const { from, to, read, readQos } = this.dialect;
-    this.link.subscribe(from + this.mac, 0);
-    if (!this.asked) this.asked = this.link.publish(to + this.mac, read(), readQos);
+    const { to, read, readQos } = this.dialect;
+    this.link.publish(to + this.mac, read(), readQos);
   }
 
   private reported(report: Report) {

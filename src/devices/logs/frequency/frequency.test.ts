@@ -98,6 +98,7 @@ test("a moved slider keeps the user's value until the device answers, with whate
   ]);
   await pass(10_000);
   expect([toasted(), screen.busy.state.kaiGuanZheZhao, shown()]).toEqual(['Operation timeout', false, '2M']);
+  expect(broker.sent.at(-1)?.text).toContain('ralilog');
   report('5,1');
   expect(shown()).toBe('5M');
 

@@ -7,6 +7,7 @@ import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { commandText } from '../../kit/line/commandText';
 import { DeviceLink } from '../../kit/line/DeviceLink';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { shownOf } from '../../kit/readings/registers';
 import { baudRates } from '../../kit/settings/modbus';
 import type { Cell } from '../CellBar';
@@ -50,6 +51,7 @@ export class IndexDianYuan extends SupplyScreen {
       },
       [`wifimodulereturn${this.mac}`]: ({ BaudRate, SlaveAdd }) => {
         this.busy.answered();
+        this.newBus.told();
         this.takeBus(BaudRate, SlaveAdd);
       },
     },
@@ -87,7 +89,7 @@ export class IndexDianYuan extends SupplyScreen {
     for (const topic of ['returnversion', 'returnupdate', 'PowerRead', 'returnport']) link.subscribe(topic + mac, 1);
     link.publish(`findport${mac}`, this.lan.findText());
     link.subscribe(`wifimodulereturn${mac}`, 1);
-    link.publish(`wifimodulewrite${mac}`, texts.rd);
+    this.askBus();
     this.refresh();
   }
 
@@ -115,10 +117,17 @@ export class IndexDianYuan extends SupplyScreen {
 
   /** One write carries both, so while one is unknown the module is asked again instead. */
   protected saveBoTeLvDiZhi(bus: () => Bus): void {
+    this.newBus.changed();
     this.send('wifimodulewrite', () => {
       const { boTeLv, sheBeiDiZhi } = bus();
       return boTeLv === undefined || sheBeiDiZhi === undefined ? texts.rd : texts.wr(boTeLv, sheBeiDiZhi);
     });
+  }
+
+  private readonly newBus = new Unconfirmed(this, () => this.askBus());
+
+  private askBus(): void {
+    this.link.publish(`wifimodulewrite${this.mac}`, texts.rd);
   }
 
   private refresh(): void {

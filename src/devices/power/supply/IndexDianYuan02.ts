@@ -31,6 +31,7 @@ export class IndexDianYuan02 extends SupplyScreen {
   protected readonly placeholder = [...Array<string>(36).fill('--'), 0, 0];
   /** Of the supply's own program: 0 while none runs. */
   readonly program = watched({ status: 0 });
+  private hasSetBus = false;
   /** The supply's place on a master's bus. */
   private readonly addr: Address = numberOf(this.params.addr) || numberOf(this.device.deviceAddress) || null;
   readonly hasWeather =
@@ -95,7 +96,8 @@ export class IndexDianYuan02 extends SupplyScreen {
     if (method !== 'pw_return') return;
     const supply = this.takeIn(report, way, this.link.lan.udpIsConnect);
     this.busy.answered();
-    if (way !== 3) this.takeBus(supply?.BaudRate, supply?.SlaveAdd);
+    // Over the LAN only the supply's word on a change is wanted: it may have missed it.
+    if (way !== 3 || this.hasSetBus) this.takeBus(supply?.BaudRate, supply?.SlaveAdd);
     if (this.checkModbus(report) && way === 3) this.link.changeConnType(1);
   }
 
@@ -117,6 +119,7 @@ export class IndexDianYuan02 extends SupplyScreen {
 
   /** They wait for the broker, whichever way they then take. */
   protected saveBoTeLvDiZhi(bus: () => Bus): void {
+    this.hasSetBus = true;
     this.busy.caoZuoZhongEnable();
     this.link.broker.command(() => {
       const { boTeLv, sheBeiDiZhi } = bus();

@@ -303,6 +303,24 @@ describe.each([
     expect(steps().join()).toMatch(/19200.*5/);
   });
 
+  test('an address that the supply has missed goes back, though its readings lower the cover', async () => {
+    const tell = () => {
+      if (classic) broker.say(`wifimodulereturn${mac}`, '{BaudRate:9600,SlaveAdd:2}');
+      says(array({ 38: 9600, 39: 2 }));
+    };
+    tell();
+    returnPort();
+    network.say(report(array()));
+    screen.editAddress();
+    screen.keypad.handleConfirm('5');
+    steps();
+    network.say(report(array({ 38: 9600, 39: 2 })));
+    says(array());
+    await pass(10_000);
+    if (steps().some(step => step.startsWith('wifimodulewrite 1 {method: "rd"'))) tell();
+    expect(screen.state.sheBeiDiZhi).toBe(2);
+  });
+
   test('one array is one row while two ways deliver, and the broker feeds again after the LAN', async () => {
     const folder = testFiles();
     returnPort();
