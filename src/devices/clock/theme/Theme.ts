@@ -99,8 +99,7 @@ export class Theme extends Screen<BelowClock> {
   leaveSpeed() {
     const seconds = Number(cut(this.state.secInput, 0));
     const putBack = () => (this.state.secInput = text(this.state.album?.speed));
-    if (seconds >= 1 && seconds <= 30)
-      return ifLost(putBack, () => this.play('play_speed', seconds));
+    if (seconds >= 1 && seconds <= 30) return ifLost(putBack, () => this.play('play_speed', seconds));
     putBack();
     this.toast(t('WEATHER播放速度校验'));
   }

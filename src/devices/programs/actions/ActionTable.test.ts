@@ -81,6 +81,9 @@ describe('the action table', () => {
     expect([isCovered(table), toasted()]).toEqual([false, 'Operation timeout']);
     // The row, or the answer, may have been lost on the way.
     expect(steps()).toEqual([query('rAiList', [3]), '+PROWT 0']);
+    fill(table, table.actions[2]!.cells, '7');
+    say([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
+    expect(textsOf(table).slice(1, 3)).toEqual(['25.5 -3.0 2', '7 -3.0 2']);
     reply('wListAction', 3, 2, 0);
     table.end();
     expect(steps()).toEqual([query('rAiTotal')]);

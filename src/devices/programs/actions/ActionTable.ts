@@ -69,8 +69,12 @@ export class ActionTable extends Screen<ProgramParams> {
   });
   readonly busy = new Busy(this, { oneTimer: true, toast: true });
   readonly editing = new Editing(this, entry => {
-    this.state.ticked = this.actions.find(({ cells }) => cells.includes(entry))?.key;
+    const key = this.actions.find(({ cells }) => cells.includes(entry))?.key;
+    this.state.ticked = key;
+    if (key !== undefined && entry.state.typed !== undefined) this.unsent.add(key);
   });
+  /** The rows that were typed in since they last went out. */
+  private readonly unsent = new Set<number>();
   private readonly measures = new Measures(this);
   private readonly link: ProgramLink;
   private lastKey = 0;
@@ -130,8 +134,12 @@ export class ActionTable extends Screen<ProgramParams> {
       .map(row => [2, 3, 4].map(slot => numberOf(at(row, slot))))
       .filter(values => values.every(Number.isFinite))
       .map(values => this.actionOf(values, false));
+    // What the user has typed and not sent stays, unless a row has come or gone and all others have moved.
+    const { actions } = this;
+    const hasMoved = actions.filter(({ isNew }) => !isNew).length !== stored.length;
+    const kept = stored.map((action, n) => (!hasMoved && this.unsent.has(actions[n]!.key) ? actions[n]! : action));
     // A row that the device has not taken may still be typed in, or sent once more.
-    this.state.actions = [...stored, ...this.actions.slice(stored.length).filter(({ isNew }) => isNew)];
+    this.state.actions = [...kept, ...actions.slice(stored.length).filter(({ isNew }) => isNew)];
     this.busy.answered();
   }
 
@@ -169,6 +177,7 @@ export class ActionTable extends Screen<ProgramParams> {
     this.editing.end();
     if (!this.editing.areComplete(action.cells)) return;
     this.state.ticked = undefined;
+    this.unsent.delete(action.key);
     this.command(['wListAction', [this.positionOf(action), type, ...action.cells.map(cell => cell.value)]]);
   }
 
