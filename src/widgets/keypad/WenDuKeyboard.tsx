@@ -69,7 +69,8 @@ function Keypad(props: WenDuKeyboardProps) {
     return true;
   });
   /** Pale where it does nothing. */
-  const anJianYanSe = (key: string) => (isSame(after(entry, key), entry) ? colors.page : colors.card);
+  const anJianYanSe = (key: string) =>
+    isSame(after(entry, key), entry) ? { color: colors.page, textStyle: { color: colors.faint } } : undefined;
   const unitKey = (label: string) => (
     <Key
       key={label}
@@ -100,7 +101,7 @@ function Keypad(props: WenDuKeyboardProps) {
             {rows.map(row => (
               <View key={row[0]} style={styles.row}>
                 {row.map(key => (
-                  <Key key={key} label={key} color={anJianYanSe(key)} onPress={() => press(key)} />
+                  <Key key={key} label={key} {...anJianYanSe(key)} onPress={() => press(key)} />
                 ))}
               </View>
             ))}
