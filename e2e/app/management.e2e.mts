@@ -130,6 +130,8 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
   await desk.answer({ path: '/api/userDevice/createUserDeviceClassify', drop: true });
   await button('Save').click();
   await page.getByText('ERR00019').waitFor();
+  // Whoever reads it takes longer than between the taps of a double tap.
+  await page.waitForTimeout(300);
   await button('OK').click();
   expect(desk.errors.splice(0)).toEqual([expect.stringContaining('Failed to load resource')]);
   await button('Save').click();
