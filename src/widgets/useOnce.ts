@@ -4,15 +4,15 @@ import { useRef, useState } from 'react';
 import { doubleTap, swallowSecondTap } from './overlay/shield';
 
 /** What `order` gives is waited for when it is a promise. */
-export function useOnce(order: (() => unknown) | undefined): { busy: boolean; press: () => void } {
+export function useOnce(order: (() => unknown) | undefined, apart = doubleTap): { busy: boolean; press: () => void } {
   const [busy, setBusy] = useState(false);
   const last = useRef(-Infinity);
   const press = () => {
     const now = performance.now();
     // A held key comes past the shield.
-    if (busy || now - last.current < doubleTap) return;
+    if (busy || now - last.current < apart) return;
     last.current = now;
-    swallowSecondTap();
+    swallowSecondTap(apart);
     const done = order?.();
     if (!(done instanceof Promise)) return;
     setBusy(true);

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { DialogButtons } from './dialogs';
 
-test('two quick taps on a confirm button give one order, and none is given again before it was answered', async () => {
+test('two taps on a confirm button give one order, and none is given again before it was answered', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   let answer = () => {};
@@ -16,5 +16,5 @@ test('two quick taps on a confirm button give one order, and none is given again
   };
   expect([tapAfter(0), tapAfter(120), tapAfter(5000)]).toEqual([1, 1, 1]);
   await act(async () => answer());
-  expect([tapAfter(1000), tapAfter(120)]).toEqual([2, 2]);
+  expect([tapAfter(1000), tapAfter(400)]).toEqual([2, 2]);
 });

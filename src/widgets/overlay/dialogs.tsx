@@ -12,6 +12,7 @@ import {
 
 import { t } from '../../shell/i18n';
 import { Overlay } from './Overlay';
+import { slowDoubleTap } from './shield';
 import { Picture } from '../Picture';
 import { Text } from '../Text';
 import { colors, font, radius } from '../theme';
@@ -130,7 +131,7 @@ interface DialogButtonsProps {
 }
 
 export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm, busy }: DialogButtonsProps) {
-  const order = useOnce(onConfirm);
+  const order = useOnce(onConfirm, slowDoubleTap);
   const isUnderWay = busy || order.busy;
   return (
     <View style={styles.buttons}>

@@ -14,8 +14,8 @@ import type { Laid } from './overlays';
 
 /** As long as the two taps of a quick double tap may lie apart. */
 export const doubleTap = 300;
-/** A slow one: nobody aims so soon at the spot where a dialog's button has just been. */
-const afterClosing = 600;
+/** The same of a slow one: nobody aims so soon at a "yes" again, or at the spot where it has just been. */
+export const slowDoubleTap = 600;
 /** In points: the two taps lie no further apart. */
 const near = 30;
 
@@ -71,7 +71,7 @@ export function useShield(all: [string, Laid][]): void {
     const was = before.current.at(-1);
     before.current = asking;
     // What comes and goes below the topmost one meets no tap.
-    if (was !== asking.at(-1)) swallowSecondTap(!was || asking.includes(was) ? doubleTap : afterClosing);
+    if (was !== asking.at(-1)) swallowSecondTap(!was || asking.includes(was) ? doubleTap : slowDoubleTap);
   });
   // A cover comes and goes by itself, and nobody aims at it: the next tap counts unless one has just hit the cover.
   const covers = keysOf(true).join();
