@@ -243,7 +243,7 @@ test.concurrent.each(['finger', 'mouse'] as const)(
       ['Start Humi', '77'],
     ] as const) {
       await desk.tapAt([await desk.spotOf(desk.field(field))], hand);
-      await page.waitForTimeout(100);
+      await desk.field(field).and(page.locator(':focus')).waitFor();
       await page.keyboard.type(number, { delay: 40 });
     }
     await page.keyboard.press('Enter');
