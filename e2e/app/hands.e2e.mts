@@ -191,6 +191,18 @@ test.concurrent('what a field refuses makes no other number of the rest', async 
   expect(desk.faults()).toEqual([]);
 });
 
+test.concurrent('a number replaces the old one also in a field that was entered and left before', async () => {
+  const desk = await openPerson({ height: 1300 });
+  const { page } = desk;
+  await page.getByRole('tab', { name: 'Workshop' }).click();
+  await page.getByTestId(`tile-${motor}`).click(tileCorner);
+  for (const keys of ['', '30']) {
+    await desk.typeInto(desk.field('Addr'), keys);
+    await page.keyboard.press('Enter');
+  }
+  await soon(async () => expect((await desk.published(`APPWT${motor}`)).at(-1)).toContain('"slaveadd","param":30'));
+});
+
 test.concurrent('an impatient second tap adds no second record', async () => {
   const desk = await openPerson();
   const { page } = desk;

@@ -21,6 +21,14 @@ export interface Visits {
 const isField = (target: EventTarget | null) =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
+/**
+ * A field keeps its selection when it is left. The next press on that text would begin to draw it, and its end take away
+ * what entering the field has selected anew: the next key would join the old number.
+ */
+const pressed = ({ target }: MouseEvent) =>
+  void (isField(target) && target !== document.activeElement && getSelection()?.removeAllRanges());
+document.addEventListener('mousedown', pressed, true);
+
 export const keyboard = {
   onGone(listener) {
     const left = (event: FocusEvent) => {
