@@ -274,6 +274,7 @@ test.concurrent('only what lies on top hears the keyboard', async () => {
   await desk.phone({ lan: { devices: [] } });
   await page.getByRole('tab', { name: 'Workshop' }).click();
   await page.getByTestId(`tile-${master}`).click(tileCorner);
+  await page.getByTestId('slave-1').waitFor();
   await desk.tap('Batch Ctrl');
   await page.getByTestId('setV').click();
   await keypad.waitFor();
