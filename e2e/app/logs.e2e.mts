@@ -115,7 +115,8 @@ test.concurrent('without credits: buy some, watch a video, and change the interv
 
   await tap('Buy now');
   await seen(person, 'product').nth(1).click();
-  await tap('Submit');
+  // A slow double tap pays once.
+  await person.tapTwice(person.button('Submit'), { apart: 400 });
   await person.button('Buy it again').waitFor();
   await goBack(person, 'product');
   await reads(seen(person, 'credits').first(), /^120000$/);

@@ -9,6 +9,7 @@ import { useColumn } from '../../widgets/column';
 import { Button } from '../../widgets/buttons/Button';
 import { Card, CardHead, Page } from '../../widgets/Page';
 import { Segments } from '../../widgets/entry/Segments';
+import { slowDoubleTap } from '../../widgets/overlay/shield';
 import { Text } from '../../widgets/Text';
 import { colors, font, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
@@ -51,6 +52,7 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
           <Button
             text={t(state.jiXuGouMai ? 'GOUMAIINDEX继续购买' : 'GOUMAIINDEX提交订单')}
             tone={state.jiXuGouMai ? 'quiet' : 'main'}
+            apart={slowDoubleTap}
             onPress={() => void screen.submit()}
           />
         ) : null

@@ -15,6 +15,8 @@ export interface ButtonProps {
   /** "main" once a page, "quiet" beside it, "danger" for what acts at once, "delete" for what asks before it does. */
   tone?: 'main' | 'quiet' | 'danger' | 'delete';
   disabled?: boolean;
+  /** Taps that lie no further apart, in ms, are one: longer than usual where the second would cost money. */
+  apart?: number;
   /** What it began is under way. It can be tapped again all the same. */
   busy?: boolean;
   testID?: string;
@@ -23,8 +25,8 @@ export interface ButtonProps {
 
 const inks = { main: colors.card, quiet: colors.text, danger: colors.card, delete: colors.bad };
 
-export const Button = ({ text, picture, tone = 'main', busy, style, onPress, ...rest }: ButtonProps) => (
-  <Touch {...rest} onPress={useOnce(onPress).press} label={text} style={[styles.button, styles[tone], style]}>
+export const Button = ({ text, picture, tone = 'main', busy, apart, style, onPress, ...rest }: ButtonProps) => (
+  <Touch {...rest} onPress={useOnce(onPress, apart).press} label={text} style={[styles.button, styles[tone], style]}>
     {busy ? (
       <ActivityIndicator size={20} color={inks[tone]} />
     ) : picture ? (

@@ -12,6 +12,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch, type TouchProps } from '../../../widgets/Touch';
 import { useOnce } from '../../../widgets/useOnce';
+import { slowDoubleTap } from '../../../widgets/overlay/shield';
 import type { Chat, Effect } from './Chat';
 import { type ChatEntry, entryTypes } from './ChatHistory';
 import type { Interaction } from './Interaction';
@@ -161,7 +162,7 @@ const EffectPicker = observer(({ chat }: Props) => {
 });
 
 const SendReply = ({ onPress, ...touch }: TouchProps) => (
-  <Icon {...touch} picture="send" onPress={useOnce(onPress).press} />
+  <Icon {...touch} picture="send" onPress={useOnce(onPress, slowDoubleTap).press} />
 );
 
 const QuickReplies = observer(({ chat }: Props) => (
