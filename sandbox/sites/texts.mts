@@ -50,10 +50,10 @@ export const notices: { ago: number; kind: Words; title: Words; text: Words }[] 
 
 /** Title, and the two colours of the cover. */
 export const films: [title: Words, from: string, to: string][] = [
-  [['Wire a relay in one minute', '一分钟接好继电器'], '#f0a552', '#c8611a'],
-  [['First charge with a power supply', '用数控电源充电'], '#5b8def', '#2b4fa8'],
-  [['A warm floor in the morning', '清晨地暖自动开启'], '#e2725b', '#9c3a2a'],
-  [['Set up your weather clock', '天气时钟快速上手'], '#3fa57a', '#1f6b4c'],
+  [['Wire a relay in one minute', '一分钟接好继电器'], '#c8611a', '#8f3f0c'],
+  [['First charge with a power supply', '用数控电源充电'], '#3f6fd0', '#2b4fa8'],
+  [['A warm floor in the morning', '清晨地暖自动开启'], '#c4533c', '#9c3a2a'],
+  [['Set up your weather clock', '天气时钟快速上手'], '#28805a', '#1f6b4c'],
 ];
 
 export interface Chapter {
