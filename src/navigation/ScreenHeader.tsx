@@ -61,7 +61,7 @@ export function ScreenHeader({ name, kind, params, onBack }: ScreenHeaderProps) 
   const given = kind.title === 'param' ? (params.title as string | undefined) : undefined;
   const left = kind.left ? (
     <Touch onPress={onBack} style={styles.button}>
-      <Text style={styles.buttonText}>{t(kind.left)}</Text>
+      <Text style={[styles.buttonText, styles.atLeft]}>{t(kind.left)}</Text>
     </Touch>
   ) : onBack ? (
     <BackArrow onPress={onBack} />
@@ -86,7 +86,7 @@ function Right({ button, params }: { button: HeaderButton; params: Record<string
       color={colors.card}
     />
   ) : (
-    <Text style={[styles.buttonText, bold && styles.bold]}>{t(text)}</Text>
+    <Text style={[styles.buttonText, styles.atRight, bold && styles.bold]}>{t(text)}</Text>
   );
   if (!call) return <View style={styles.button}>{content}</View>;
   const press = () => {
@@ -110,7 +110,6 @@ const styles = StyleSheet.create({
   arrow: { width: 56, height: 50, paddingLeft: 10, justifyContent: 'center' },
   button: { minWidth: 50, height: 50, paddingHorizontal: gutter, alignItems: 'center', justifyContent: 'center' },
   buttonText: {
-    marginHorizontal: -4,
     paddingHorizontal: 10,
     paddingVertical: 6,
     borderRadius: 14,
@@ -119,5 +118,8 @@ const styles = StyleSheet.create({
     fontSize: font.small,
     backgroundColor: bandShade,
   },
+  // In line with the cards below on its outer side; the title has the room on the other.
+  atLeft: { marginRight: -8 },
+  atRight: { marginLeft: -8 },
   bold: { fontWeight: '700' },
 });

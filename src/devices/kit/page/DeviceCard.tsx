@@ -93,7 +93,7 @@ const styles = StyleSheet.create({
     borderTopColor: colors.line,
   },
   // Where both don't fit beside the button, the version goes below its label.
-  fact: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', columnGap: 8, paddingVertical: 8 },
+  fact: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 8, paddingVertical: 8 },
   label: { flexGrow: 1, color: colors.quiet },
   version: { fontVariant: ['tabular-nums'] },
 });

@@ -12,7 +12,7 @@ import { Appear } from './Appear';
 export const OfflineView = ({ title }: { title?: string }) => (
   <Appear after={500}>
     <Card title={title} style={styles.card}>
-      <Picture name="wifiOff" size={96} color={colors.line} />
+      <Picture name="wifiOff" size={64} color={colors.faint} />
       <Text style={styles.text}>{t('SC100089')}</Text>
     </Card>
   </Appear>
@@ -21,7 +21,7 @@ export const OfflineView = ({ title }: { title?: string }) => (
 /** The same within a card that has more to show. */
 export const OfflineNote = () => (
   <Appear after={500} style={styles.note}>
-    <Picture name="wifiOff" size={48} color={colors.line} />
+    <Picture name="wifiOff" size={48} color={colors.faint} />
     <Text style={styles.text}>{t('SC100089')}</Text>
   </Appear>
 );

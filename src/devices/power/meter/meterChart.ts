@@ -47,6 +47,8 @@ const valueAxis = (name: TextKey, color: string, points: readonly ChartPoint[]) 
   boundaryGap: [0, 0.3] as [number, number],
   // Without it the axis would begin at 0, and the mains voltage be a flat line.
   scale: true,
+  // The chart would write up to eight labels, each upon the next.
+  splitNumber: 3,
 });
 
 const line = (points: readonly ChartPoint[], yAxisIndex: number, color: string) => ({

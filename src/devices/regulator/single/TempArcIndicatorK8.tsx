@@ -65,7 +65,7 @@ export function TempArcIndicatorK8(props: TempArcProps) {
 const styles = StyleSheet.create({
   square: { width: '100%', aspectRatio: 1, alignItems: 'center', justifyContent: 'center' },
   title: { fontWeight: '600' },
-  reading: { alignItems: 'center' },
+  reading: { alignItems: 'center', marginBottom: 7 },
   bounds: {
     position: 'absolute',
     left: 5,
