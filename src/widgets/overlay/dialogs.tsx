@@ -1,19 +1,12 @@
 /** The dialogs that many screens share. They show while a flag of their owner is true; only `WaitModal` hides itself. */
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
-import {
-  ActivityIndicator,
-  Pressable,
-  ScrollView,
-  type StyleProp,
-  StyleSheet,
-  View,
-  type ViewStyle,
-} from 'react-native';
+import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { t } from '../../shell/i18n';
 import { Overlay } from './Overlay';
 import { slowDoubleTap } from './shield';
 import { Picture } from '../Picture';
+import { Scrolling } from '../Scrolling';
 import { Text } from '../Text';
 import { colors, font, radius } from '../theme';
 import { Touch } from '../Touch';
@@ -110,14 +103,13 @@ interface DialogBodyProps {
 
 /** In a low window it scrolls, and the buttons stay. */
 export const DialogBody = ({ first, style, children }: DialogBodyProps) => (
-  <ScrollView
+  <Scrolling
     alwaysBounceVertical={false}
-    keyboardShouldPersistTaps="handled"
     style={[styles.scroll, first && { borderTopWidth: 0 }]}
     contentContainerStyle={[styles.body, style]}
   >
     {children}
-  </ScrollView>
+  </Scrolling>
 );
 
 interface DialogButtonsProps {
