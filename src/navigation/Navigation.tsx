@@ -1,9 +1,9 @@
 /** The navigation tree: one stack with the tab bar as its first screen and every other screen above it. */
 import { NavigationContainer, type ParamListBase, useNavigationContainerRef } from '@react-navigation/native';
-import { createStackNavigator, type StackNavigationOptions, TransitionSpecs } from '@react-navigation/stack';
+import { createStackNavigator, type StackNavigationOptions } from '@react-navigation/stack';
 import { runInAction } from 'mobx';
 import { useEffect, useRef, useState } from 'react';
-import { StyleSheet } from 'react-native';
+import { Easing, StyleSheet } from 'react-native';
 
 import { onBackKey } from '../platform/input/backKey';
 import { screens as known } from '../widgets/overlay/overlays';
@@ -15,12 +15,8 @@ import { endSlides, slideBegan } from './slide';
 import { tabBarNavigation } from './TabBar';
 
 const Stack = createStackNavigator();
-const { TransitionIOSSpec: spring } = TransitionSpecs;
-/** Its last points, which nobody sees, would hold taps back for a tenth of a second. */
-const slide = {
-  ...spring,
-  config: { ...spring.config, restDisplacementThreshold: 3, restSpeedThreshold: 60 },
-} as typeof spring;
+/** No tap counts while a page slides, so it is over before a practised hand has found its next aim. */
+const slide = { animation: 'timing', config: { duration: 200, easing: Easing.out(Easing.cubic) } } as const;
 const registered = Object.keys(routes).filter(isOpenable);
 
 function optionsOf(name: RouteName): StackNavigationOptions {
