@@ -142,3 +142,12 @@ test('the time axis spans one second while all points lie in it, and then follow
   says(report());
   expect(end()).toBe('dataMax');
 });
+
+test('a first value lies between whole numbers, which the axes can label', () => {
+  says(report());
+  const axes = meter.state.chartOption!.yAxis as { min: number; max: number }[];
+  expect(axes.map(({ min, max }) => [min, max])).toEqual([
+    [229, 231],
+    [3, 5],
+  ]);
+});

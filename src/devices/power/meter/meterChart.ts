@@ -29,10 +29,13 @@ const axis = (color: string, points: readonly ChartPoint[]) => ({
   splitLine: { show: false },
 });
 
-/** One value has no span: it stands in the middle, where the axis would begin with it. Merged options need a `null`. */
+/**
+ * One value has no span: it stands near the middle, where the axis would begin with it. The bounds are labelled, so they
+ * are whole. Merged options need a `null`.
+ */
 function middleOf(points: readonly ChartPoint[]) {
   const [only, other] = new Set(points.map(({ value }) => Number(value[1])));
-  const middle = only !== undefined && other === undefined ? only : undefined;
+  const middle = only !== undefined && other === undefined ? Math.round(only) : undefined;
   const bounds = middle === undefined ? { min: null, max: null } : { min: middle - 1, max: middle + 1 };
   return bounds as { min?: number; max?: number };
 }
