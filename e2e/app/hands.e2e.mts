@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { aTap, openPerson } from '../person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const pad = 'A4:C1:38:00:00:0A';
@@ -250,12 +250,16 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     const desk = await openPerson({ height: 1300 });
     const { page } = desk;
     await page.getByTestId(`tile-${piano}`).click(tileCorner);
+    // Its first report draws the page anew.
+    await soon(async () => expect(await desk.field('Start Humi').inputValue()).toMatch(/\d/));
     for (const [field, number] of [
       ['Stop Temp', '21'],
       ['Start Humi', '77'],
     ] as const) {
       await desk.tapAt([await desk.spotOf(desk.field(field))], hand);
       await desk.field(field).and(page.locator(':focus')).waitFor();
+      // From the tap to the first key a hand takes longer than a browser to select what stands there.
+      await page.waitForTimeout(aTap);
       await page.keyboard.type(number, { delay: 40 });
     }
     await page.keyboard.press('Enter');
