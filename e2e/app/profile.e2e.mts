@@ -139,6 +139,8 @@ test.concurrent('an address that changes, and an account that ends, in Chinese',
   await fill('请输入您要注销的账号', 'new-owner@example.com');
   await page.getByRole('checkbox').click();
   await picture('cancel');
+  // Two taps within 300 ms are one, and no hand does all that in so short a time.
+  await page.waitForTimeout(300);
   await tap('确认');
   await picture('cancel-sure');
   await tap('确定');

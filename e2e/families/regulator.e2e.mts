@@ -155,6 +155,8 @@ test.concurrent('a controller’s settings lead to its shares and its city, and 
   const { page, tap } = desk;
   const { part } = desk.within(page.getByTestId('settings-page'));
   await desk.enter();
+  // The header is there before the page whose gear it holds.
+  await page.getByTestId('multi-channel').waitFor();
   await page.getByTestId('header-button').last().click();
   await part.getByTestId('share').click();
   await page.getByText('The device is not shared to any user').waitFor();

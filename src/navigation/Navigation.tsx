@@ -15,8 +15,12 @@ import { endSlides, slideBegan } from './slide';
 import { tabBarNavigation } from './TabBar';
 
 const Stack = createStackNavigator();
-/** No tap counts while a page slides, so it is over before a practised hand has found its next aim. */
-const slide = { animation: 'timing', config: { duration: 200, easing: Easing.out(Easing.cubic) } } as const;
+/**
+ * No tap counts while a page slides. The way back is over before a practised hand has found its next aim; a page that opens
+ * has its code and first answers to wait for.
+ */
+const slide = (duration: number) =>
+  ({ animation: 'timing', config: { duration, easing: Easing.out(Easing.cubic) } }) as const;
 const registered = Object.keys(routes).filter(isOpenable);
 
 function optionsOf(name: RouteName): StackNavigationOptions {
@@ -71,7 +75,7 @@ export default function Navigation({ codeOf }: { codeOf: CodeOf }) {
       <Stack.Navigator
         screenOptions={{
           animation: 'slide_from_right',
-          transitionSpec: { open: slide, close: slide },
+          transitionSpec: { open: slide(300), close: slide(200) },
           cardStyle: styles.card,
           // An iPhone's finger at the edge, which draws the page back. By itself it may be so far in that it takes the
           // thumb of a slider at its least.
