@@ -1,0 +1,18 @@
+/** One widget in the gallery: what can be set in it, and how it is drawn with that. */
+import type { ReactNode } from 'react';
+
+/** By option: its choices, the default first. What is no plain value gets a name here, and `draw` knows what it stands for. */
+export type Choices = Record<string, readonly (string | number | boolean | undefined)[]>;
+
+export interface Exhibit {
+  /** As in docs/kit.md. */
+  name: string;
+  options: Choices;
+  draw: (chosen: never) => ReactNode;
+}
+
+export const exhibit = <const C extends Choices>(
+  name: string,
+  options: C,
+  draw: (chosen: { [Option in keyof C]: C[Option][number] }) => ReactNode,
+): Exhibit => ({ name, options, draw });

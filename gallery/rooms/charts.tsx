@@ -1,0 +1,4 @@
+/** Charts, gauges and the web chart. */
+import type { Exhibit } from '../exhibit';
+
+export const charts: Exhibit[] = [];

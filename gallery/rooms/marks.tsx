@@ -1,0 +1,4 @@
+/** Icons, marks and pictures in motion. */
+import type { Exhibit } from '../exhibit';
+
+export const marks: Exhibit[] = [];
