@@ -9,10 +9,13 @@ export interface Exhibit {
   name: string;
   options: Choices;
   draw: (chosen: never) => ReactNode;
+  /** Where all its forms are shown, several stand side by side. */
+  small?: boolean;
 }
 
 export const exhibit = <const C extends Choices>(
   name: string,
   options: C,
   draw: (chosen: { [Option in keyof C]: C[Option][number] }) => ReactNode,
-): Exhibit => ({ name, options, draw });
+  more: Pick<Exhibit, 'small'> = {},
+): Exhibit => ({ name, options, draw, ...more });

@@ -14,6 +14,7 @@ import { controls } from './controls.mts';
 import { openDesk, type Desk } from './desk.mts';
 import { Log } from './log.mts';
 import { Requests, type Env } from './cloud/requests.mts';
+import { gallery } from './gallery.mts';
 import { sites } from './sites/sites.mts';
 import { isOfThisMachine } from './thisMachine.mts';
 
@@ -78,6 +79,7 @@ export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }:
   app.get('/logstores/:store', c => sandbox.desk.logService.answer(c));
   app.route('/sandbox', controls(sandbox));
   app.route('/', sites());
+  app.route('/', gallery());
 
   // A rebuilt app shows at once: only files whose names change with their content are kept by browsers.
   app.get('*', async (c, next) => {

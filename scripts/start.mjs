@@ -24,6 +24,7 @@ async function serve() {
     throw error.code === 'EADDRINUSE' ? new Error(`port ${port} is taken; try PORT=${port + 1} npm start`) : error;
   });
   console.log(`ready at ${url}`);
+  console.log(`Each widget by itself: ${url}/gallery/`);
   // Without the country code, which has a row of its own.
   console.log(`Sign in with ${MAIN.phone.split('-')[1]}, password ${MAIN.password}`);
 }
