@@ -9,7 +9,7 @@ export type Key = typeof ON | typeof STOP | typeof OFF;
 export class KeyPress {
   /** `studyStat`: the countdown shows. */
   readonly state = watched({ studyStat: false, studyTime: 0 });
-  /** This press has become a hold that did not come to its end, so letting go is no tap. */
+  /** This press has become a hold, so letting go is no tap: also not after "learn" has gone out. */
   private longPressClose = false;
   private stopTimer?: () => void;
 
@@ -32,7 +32,6 @@ export class KeyPress {
   private tick(key: Key): void {
     if (this.state.studyTime > 0) return void this.state.studyTime--;
     this.closeLongPressTip();
-    this.longPressClose = false;
     this.onLongPress(key);
   }
 

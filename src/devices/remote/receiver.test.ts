@@ -105,7 +105,7 @@ test.each([
   [1999, ['send1']],
   [2000, []],
   [5999, []],
-  [6000, ['learn1', 'send1']],
+  [6000, ['learn1']],
 ])('a key let go after %d ms', (ms, sent) => {
   press(ON, ms);
   vi.advanceTimersByTime(9000);
