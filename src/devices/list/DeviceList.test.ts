@@ -471,13 +471,17 @@ test('moving a device, also to a category made on the way', async () => {
   void moving.selectFenLei(categories[1]!);
   await settled(20);
   expect([state.selectFenLeiVisable, toasts.middle?.text, names(screen)]).toEqual([false, 'Moved', 'Fan']);
-  moving.newCategory();
-  await moving.tianJiaXinFenLei();
-  expect([state.tianJiaXinFenLei, toasts.middle?.text]).toEqual([true, 'Please fill in the category name!']);
-  state.xinJianSheBeiMingCheng = 'My "den"';
-  void moving.tianJiaXinFenLei();
+  const { newCategory } = moving;
+  newCategory.ask();
+  await newCategory.tianJiaXinFenLei();
+  expect([newCategory.state.tianJiaXinFenLei, toasts.middle?.text]).toEqual([
+    true,
+    'Please fill in the category name!',
+  ]);
+  newCategory.state.xinJianSheBeiMingCheng = 'My "den"';
+  void newCategory.tianJiaXinFenLei();
   await settled(20);
-  expect([state.tianJiaXinFenLei, state.xinJianSheBeiMingCheng]).toEqual([false, '']);
+  expect(newCategory.state).toEqual({ tianJiaXinFenLei: false, xinJianSheBeiMingCheng: '' });
   const texts = backEnd.asked.flatMap(({ text }) => text ?? []);
   expect(texts).toEqual(['{businessId:"b-Lamp",userClassifyBusinessId:"shed"}', '{name:"My \\"den\\""}']);
   delete answers[`${path}updateUserDeviceClassifyId`];

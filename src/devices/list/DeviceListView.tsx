@@ -16,7 +16,6 @@ import { Text } from '../../widgets/Text';
 import { colors, font, gutter, radius, shadeGround } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { CategoryDialog } from '../kit/binding/CategoryDialog';
-import { NewCategoryDialog, NewCategoryRow } from '../kit/binding/NewCategory';
 import { SettingsDialog } from '../kit/phone/SettingsDialog';
 import { DeviceList } from './DeviceList';
 import { Grid } from './Grid';
@@ -156,10 +155,8 @@ const Dialogs = observer(({ screen }: Props) => {
         categories={state.sheBeiFenLeiData}
         onChoice={category => void moving.selectFenLei(category)}
         onClose={() => (moving.state.selectFenLeiVisable = false)}
-      >
-        <NewCategoryRow text={t('SC1000146')} onPress={() => moving.newCategory()} />
-      </CategoryDialog>
-      <NewCategoryDialog owner={moving} title={t('SC1000147')} hint={t('SC1000148')} button={t('SC1000139')} />
+        newCategory={moving.newCategory}
+      />
       <Note
         visible={state.dangQianSheBeiFenXiangVisable}
         title={t('SC1000142')}

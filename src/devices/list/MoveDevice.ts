@@ -1,8 +1,8 @@
-/** Puts a device into another category, which may be made on the way. */
+/** Puts a device into another category. */
 import { categoriesOf, categoryCalls, type UserDeviceClassify } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
-import { t } from '../../shell/i18n';
 import type { Endpoint } from '../../shell/backEnd/rest';
+import { NewCategory } from '../kit/binding/NewCategory';
 import type { DeviceRecord } from '../record';
 
 const updateUserDeviceClassifyId = {
@@ -12,7 +12,9 @@ const updateUserDeviceClassifyId = {
 } satisfies Endpoint;
 
 export class MoveDevice {
-  readonly state = watched({ selectFenLeiVisable: false, tianJiaXinFenLei: false, xinJianSheBeiMingCheng: '' });
+  readonly state = watched({ selectFenLeiVisable: false });
+  /** The device stays where it is: the user begins again. */
+  readonly newCategory: NewCategory;
   private dangQianYiDongSheBei = '';
 
   constructor(
@@ -22,7 +24,9 @@ export class MoveDevice {
       deviceMoved(): void;
       categoryMade(): void;
     },
-  ) {}
+  ) {
+    this.newCategory = new NewCategory(screen, () => list.categoryMade());
+  }
 
   /** Asks where to, as soon as the categories are there. */
   async getSheBeiFenLei({ businessId }: DeviceRecord): Promise<void> {
@@ -40,20 +44,5 @@ export class MoveDevice {
     if (!answer) return;
     this.screen.toast(answer.successMsg?.[0]);
     this.list.deviceMoved();
-  }
-
-  newCategory(): void {
-    this.state.selectFenLeiVisable = false;
-    this.state.tianJiaXinFenLei = true;
-  }
-
-  /** The device stays where it is: the user begins again. */
-  async tianJiaXinFenLei(): Promise<void> {
-    const name = this.state.xinJianSheBeiMingCheng;
-    if (!name) return this.screen.toast(t('SC1000119'));
-    this.state.tianJiaXinFenLei = false;
-    if (!(await this.screen.call(categoryCalls.createUserDeviceClassify, { name }))) return;
-    this.state.xinJianSheBeiMingCheng = '';
-    this.list.categoryMade();
   }
 }

@@ -39,8 +39,8 @@ async function byCode() {
 async function category(Class: typeof BarCodeStep | typeof BluetoothRun) {
   const desk = testAdding();
   const { naming } = (await desk.open<BarCodeStep | BluetoothRun>(Class)).screen;
-  naming.state.xinJianSheBeiMingCheng = odd;
-  await naming.tianJiaXinFenLei();
+  naming.newCategory.state.xinJianSheBeiMingCheng = odd;
+  await naming.newCategory.tianJiaXinFenLei();
   return desk.backEnd.asked.at(-1)?.text;
 }
 

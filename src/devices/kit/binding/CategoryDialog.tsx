@@ -1,9 +1,9 @@
-/** Asks for the category that devices are to move to. */
-import type { ReactNode } from 'react';
-
+/** Asks for the category that devices are to move to, and makes it if it is missing. */
 import { takesDevices, type UserDeviceClassify } from '../../../accounts/categories';
 import { t } from '../../../shell/i18n';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
+import type { NewCategory } from './NewCategory';
+import { NewCategoryDialog, NewCategoryRow } from './NewCategoryDialog';
 
 interface CategoryDialogProps {
   visible: boolean;
@@ -12,15 +12,24 @@ interface CategoryDialogProps {
   onChoice: (category: UserDeviceClassify) => void;
   /** A tap beside the card. */
   onClose: () => void;
-  /** Below the categories. */
-  children?: ReactNode;
+  newCategory: NewCategory;
 }
 
-export const CategoryDialog = ({ categories, onChoice, ...dialog }: CategoryDialogProps) => (
-  <ChoiceDialog
-    {...dialog}
-    title={t('SC1000145')}
-    choices={categories.filter(takesDevices).map(category => ({ label: category.name, value: category }))}
-    onChoice={onChoice}
-  />
+export const CategoryDialog = ({ categories, newCategory, ...dialog }: CategoryDialogProps) => (
+  <>
+    <ChoiceDialog
+      {...dialog}
+      title={t('SC1000145')}
+      choices={categories.filter(takesDevices).map(category => ({ label: category.name, value: category }))}
+    >
+      <NewCategoryRow
+        text={t('SC1000146')}
+        onPress={() => {
+          dialog.onClose();
+          newCategory.ask();
+        }}
+      />
+    </ChoiceDialog>
+    <NewCategoryDialog owner={newCategory} title={t('SC1000147')} hint={t('SC1000148')} button={t('SC1000139')} />
+  </>
 );

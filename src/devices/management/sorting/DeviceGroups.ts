@@ -30,9 +30,9 @@ export class DeviceGroups {
     private readonly changedLate: () => void,
   ) {}
 
-  getSheBeiFenLei(): Promise<void> {
+  getSheBeiFenLei(clearsTicks = true): Promise<void> {
     this.reloads++;
-    this.state.xuanZhongDeviceList = new Map();
+    if (clearsTicks) this.state.xuanZhongDeviceList = new Map();
     return readList(this.state, this.screen.callToRead(categoryCalls.getAllUserDeviceClassify), result =>
       Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
     );

@@ -7,10 +7,11 @@ import { ManageDevices } from './ManageDevices';
 
 testManagement();
 
-test('ticked devices are moved and deleted in the order of ticking', async () => {
+test('ticked devices are moved and deleted in the order of ticking, and stay ticked while a category is made', async () => {
   const { sent, answers, told } = desk({
     [path('updateUserDeviceClassifyIdBatch')]: refusal,
     [path('deleteUserDeviceBatch')]: { successMsg: ['Gone'] },
+    [path('createUserDeviceClassify')]: {},
   });
   const screen = new ManageDevices(testPlace());
   const { groups } = screen;
@@ -37,6 +38,12 @@ test('ticked devices are moved and deleted in the order of ticking', async () =>
   expect(groups.state.sheBeiFenLeiData).toEqual([home, shed, received]);
 
   groups.xuanZhongDevice('20', 'Lamp');
+  screen.newCategory.state.xinJianSheBeiMingCheng = 'Den';
+  await screen.newCategory.tianJiaXinFenLei();
+  expect(screen.state.selectFenLeiVisable).toBe(false);
+  await pass();
+  expect([screen.state.selectFenLeiVisable, groups.state.xuanZhongDeviceList.size]).toEqual([true, 1]);
+
   await screen.shanChuSheBei();
   expect(sent('deleteUserDeviceBatch')).toEqual(['{deviceBusinessIds:["20"]}']);
   expect(toasts.middle?.text).toBe('Gone');

@@ -2,11 +2,13 @@
 import type { UserDeviceClassify } from '../../../accounts/categories';
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
+import { NewCategory } from '../../kit/binding/NewCategory';
 import { DeviceGroups } from './DeviceGroups';
 
 export class ManageDevices extends Screen {
   groups = new DeviceGroups(this, () => this.tellBelow());
   state = watched({ selectFenLeiVisable: false, shanChuSheBei: false });
+  newCategory = new NewCategory(this, () => void this.offerNewCategory());
 
   /** The names of the ticked devices. */
   get deleteSheBeiName(): string {
@@ -19,6 +21,14 @@ export class ManageDevices extends Screen {
 
   protected override tellBelow() {
     emit('refGetSheBeiFenLei');
+  }
+
+  /** The devices are still ticked, and the user goes on where the category was missing. */
+  private async offerNewCategory() {
+    const { groups, state } = this;
+    await groups.getSheBeiFenLei(false);
+    state.selectFenLeiVisable =
+      !groups.state.isLost && groups.state.xuanZhongDeviceList.size > 0 && !state.shanChuSheBei;
   }
 
   async yiDongSheBei(category: UserDeviceClassify) {

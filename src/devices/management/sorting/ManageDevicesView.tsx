@@ -41,6 +41,7 @@ const ManageDevicesView = ({ screen }: { screen: ManageDevices }) => {
         categories={groups.state.sheBeiFenLeiData}
         onChoice={category => void screen.yiDongSheBei(category)}
         onClose={() => (state.selectFenLeiVisable = false)}
+        newCategory={screen.newCategory}
       />
       <Question
         visible={state.shanChuSheBei}

@@ -4,6 +4,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
+import { NewCategory } from '../../kit/binding/NewCategory';
 import { categoryList, newCategory, type Quote } from './registration';
 
 export const randomString = (): string => Math.random().toString(36).slice(2, 6).padEnd(4, '0');
@@ -15,19 +16,25 @@ export class Naming {
     fenLeiName: '',
     sheBeiFenLeiData: [] as UserDeviceClassify[],
     isAddFenLei: false,
-    tianJiaXinFenLei: false,
-    xinJianSheBeiMingCheng: '',
     isKeyBoardShow: false,
   });
   /** Only one that was picked here, by the user or as the first: the device list shows the other already. */
   fenLeiRowData: UserDeviceClassify | undefined;
+  /** When it stands the picker opens again, and the user chooses. */
+  readonly newCategory: NewCategory;
 
   constructor(
     private readonly screen: Screen,
-    private readonly quote: Quote,
+    quote: Quote,
     name: string,
   ) {
     this.state.tianJiaSheBeiMingCheng = name;
+    this.newCategory = new NewCategory(
+      screen,
+      () => void this.getSheBeiFenLei(),
+      typed => screen.call(newCategory(typed, quote)),
+      'SC1000102',
+    );
     const shown = { businessId: globals.dangQainFenZuId, name: globals.dangQainFenZuName };
     if (shown.businessId && takesDevices(shown)) this.show(shown);
   }
@@ -75,16 +82,6 @@ export class Naming {
 
   askForNewCategory(): void {
     this.state.isAddFenLei = false;
-    this.state.tianJiaXinFenLei = true;
-  }
-
-  /** The picker opens again, and the user chooses. */
-  async tianJiaXinFenLei(): Promise<void> {
-    const { state, screen } = this;
-    if (!state.xinJianSheBeiMingCheng) return screen.toast(t('SC1000102'));
-    state.tianJiaXinFenLei = false;
-    if (!(await screen.call(newCategory(state.xinJianSheBeiMingCheng, this.quote)))) return;
-    state.xinJianSheBeiMingCheng = '';
-    await this.getSheBeiFenLei();
+    this.newCategory.ask();
   }
 }

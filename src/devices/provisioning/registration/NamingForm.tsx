@@ -12,7 +12,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { NewCategoryDialog, NewCategoryRow } from '../../kit/binding/NewCategory';
+import { NewCategoryDialog, NewCategoryRow } from '../../kit/binding/NewCategoryDialog';
 import { Indicator } from '../Indicator';
 import type { Naming } from './Naming';
 
@@ -71,7 +71,12 @@ export const NamingForm = observer((props: NamingFormProps) => {
         <NewCategoryRow text={t('SC1000101')} onPress={() => naming.askForNewCategory()} />
         {tellsLimit ? <Text style={[styles.limit, styles.pickerLimit]}>{t('TIANJIA分类提醒2')}</Text> : null}
       </ChoiceDialog>
-      <NewCategoryDialog owner={naming} title={t('SC1000112')} hint={t('SC1000113')} button={t('SC1000114')} />
+      <NewCategoryDialog
+        owner={naming.newCategory}
+        title={t('SC1000112')}
+        hint={t('SC1000113')}
+        button={t('SC1000114')}
+      />
     </Page>
   );
 });

@@ -9,6 +9,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { useOnce } from '../../../widgets/useOnce';
+import type { NewCategory } from './NewCategory';
 
 export const NewCategoryRow = ({ text, onPress }: { text: string; onPress: () => void }) => (
   <Touch onPress={onPress} style={styles.row}>
@@ -18,10 +19,7 @@ export const NewCategoryRow = ({ text, onPress }: { text: string; onPress: () =>
 );
 
 interface NewCategoryDialogProps {
-  owner: {
-    state: { tianJiaXinFenLei: boolean; xinJianSheBeiMingCheng: string };
-    tianJiaXinFenLei(): Promise<void>;
-  };
+  owner: NewCategory;
   title: string;
   hint: string;
   button: string;

@@ -1,0 +1,31 @@
+/** Makes a category on the way, where devices are put into one. */
+import { categoryCalls } from '../../../accounts/categories';
+import { type Screen, watched } from '../../../navigation/Screen';
+import type { ApiResult } from '../../../shell/backEnd/rest';
+import { t, type TextKey } from '../../../shell/i18n';
+
+export class NewCategory {
+  readonly state = watched({ tianJiaXinFenLei: false, xinJianSheBeiMingCheng: '' });
+
+  constructor(
+    private readonly screen: Screen,
+    /** What the screen goes on with. Nobody waits for it: the next category can be made meanwhile. */
+    private readonly made: () => unknown,
+    private readonly make = (name: string): Promise<ApiResult | undefined> =>
+      screen.callToChange(categoryCalls.createUserDeviceClassify, { name }),
+    private readonly nameMissing: TextKey = 'SC1000119',
+  ) {}
+
+  ask(): void {
+    this.state.tianJiaXinFenLei = true;
+  }
+
+  async tianJiaXinFenLei(): Promise<void> {
+    const name = this.state.xinJianSheBeiMingCheng;
+    if (!name) return this.screen.toast(t(this.nameMissing));
+    this.state.tianJiaXinFenLei = false;
+    if (!(await this.make(name))) return;
+    this.state.xinJianSheBeiMingCheng = '';
+    this.made();
+  }
+}
