@@ -83,18 +83,18 @@ async function open() {
   opened.push(screen);
   screen.begin();
   await settled(20);
-  return { screen, state: screen.state, place };
+  return { screen, place, devices: screen.devices.state, categories: screen.categories.state };
 }
-const names = ({ state }: DeviceList) => state.resultData.map(({ nickName }) => nickName).join(' ');
+const names = ({ devices }: DeviceList) => devices.state.resultData.map(({ nickName }) => nickName).join(' ');
 const asked = (call: string) => backEnd.asked.filter(one => one.path === path + call).length;
 const onlineOf = (name: string, isOnLine: boolean | number) =>
   broker.say(`returnisonlineM:${name}`, `{"MAC":"M:${name}","isOnLine":${isOnLine},"version":"V1"}`);
 
 test('opens with the first category; each device is subscribed, then asked in the words of every family', async () => {
   homes.home = [device('Lamp', { isHaveChild: 1 })];
-  const { screen, state } = await open();
-  expect(state).toMatchObject({ dangQianFenLeiId: 'home', isLoadComplete: true });
-  expect(state.sheBeiFenLeiData.at(-1)).toEqual({ businessId: localGroupId, name: 'My Bluetooth devices' });
+  const { screen, devices, categories: shown } = await open();
+  expect([shown.dangQianFenLeiId, devices.isLoadComplete]).toEqual(['home', true]);
+  expect(shown.sheBeiFenLeiData.at(-1)).toEqual({ businessId: localGroupId, name: 'My Bluetooth devices' });
   expect(names(screen)).toBe('Lamp');
   expect(broker.subscribed).toEqual([
     ['newshare13800138000', 1],
@@ -130,7 +130,7 @@ test('opens with the first category; each device is subscribed, then asked in th
 });
 
 test('a report is drawn at the next tick, or with whatever else is drawn; a kept one is cleared from the broker', async () => {
-  const { state } = await open();
+  const { screen } = await open();
   await settled(3500);
   const status = () => live.of('M:Lamp').status;
   expect(status()).toBeUndefined();
@@ -142,7 +142,7 @@ test('a report is drawn at the next tick, or with whatever else is drawn; a kept
   broker.subscribed.length = 0;
   broker.say('returnnowstatusM:Lamp', '{"MAC":"M:Lamp","switch":"close"}', true);
   expect(status()).toBe('open');
-  state.menuModalShow = true;
+  screen.menu.open();
   expect(status()).toBe('close');
   expect(broker.sent).toEqual(
     ['returnnowstatusM:Lamp', 'M:Lamp/returnnowstatus'].map(topic => ({ topic, text: '', qos: 1, retained: true })),
@@ -180,7 +180,7 @@ test('what devices say lands in its place, whoever says it', async () => {
   expect((now('Heat').status as unknown[])[15]).toBe(1);
   expect(now('Power').status).toEqual([1, 2]);
   // Its fault is not forgotten while another category is shown.
-  screen.choose(categories[1]!);
+  screen.categories.choose(categories[1]!);
   await settled(20);
   broker.say('PROWTM:Heat', '{"MAC":"M:Heat","param":[2],"ERR":3}');
   expect((now('Heat').status as unknown[])[15]).toBe(1);
@@ -198,7 +198,7 @@ test('online flags appear together: when nearly all have answered, or after a wh
   const seen = (live as unknown as { onlineChangeCount: number }).onlineChangeCount;
   live.requestedDeviceCount = seen;
   homes.home = many;
-  const { screen, state } = await open();
+  const { screen, devices } = await open();
   const online = () => {
     live.draw();
     return many.filter(({ macAddress }) => live.of(macAddress).online).length;
@@ -211,9 +211,9 @@ test('online flags appear together: when nearly all have answered, or after a wh
   await settled(3000);
   expect(live.of('M:9')).toMatchObject({ online: false, unknown: false });
 
-  const shown = () => state.resultData.filter(one => screen.isShown(one)).length;
+  const shown = () => devices.resultData.filter(one => screen.menu.isShown(one)).length;
   const counts = [shown()];
-  for (const turn of [() => screen.switchAll(), () => screen.switchError(), () => screen.switchAll()]) {
+  for (const turn of [() => screen.menu.switchAll(), () => screen.menu.switchError(), () => screen.menu.switchAll()]) {
     turn();
     counts.push(shown());
   }
@@ -221,7 +221,7 @@ test('online flags appear together: when nearly all have answered, or after a wh
 });
 
 test('late answers, failed ones included, never show under another category', async () => {
-  const { screen, state } = await open();
+  const { screen, devices, categories: shown } = await open();
   const answers: [string, (answer: object | undefined) => void][] = [];
   const plain = fetch;
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
@@ -230,17 +230,18 @@ test('late answers, failed ones included, never show under another category', as
     if (!answer) throw new TypeError('no answer');
     return new Response(JSON.stringify(answer));
   });
-  for (let n = 0; n < 20; n++) screen.choose(categories[n % 2]!);
-  screen.choose(categories[0]!);
+  for (let n = 0; n < 20; n++) screen.categories.choose(categories[n % 2]!);
+  screen.categories.choose(categories[0]!);
   await settled();
-  expect(state).toMatchObject({ isLoadComplete: false, dangQianFenLeiName: 'Home', resultData: [] });
+  expect(devices).toMatchObject({ isLoadComplete: false, resultData: [] });
+  expect(shown.dangQianFenLeiName).toBe('Home');
   const [last, ...others] = answers.toReversed();
   last![1]({ success: true, result: [device('Lamp')] });
   await settled();
   for (const [id, answer] of others) answer(id === 'shed' ? undefined : { success: true, result: [device('Old')] });
   await settled();
   expect(names(screen)).toBe('Lamp');
-  expect(state).toMatchObject({ isLoadComplete: true, requestFail: false });
+  expect(devices).toMatchObject({ isLoadComplete: true, requestFail: false });
 });
 
 test('the last category comes back, unless it has gone or the user was quicker', async () => {
@@ -257,12 +258,15 @@ test('the last category comes back, unless it has gone or the user was quicker',
   await remember('shed');
   const find = backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] as (one: object) => object;
   backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = (one: object) => {
-    screen.choose(categories[2]!);
+    screen.categories.choose(categories[2]!);
     return find(one);
   };
   emit('refSheBeiFenLeiShanChuFenLei');
   await settled(20);
-  expect(screen.state).toMatchObject({ dangQianFenLeiId: 'got', dangQianFenLeiName: 'device witch share to me' });
+  expect(screen.categories.state).toMatchObject({
+    dangQianFenLeiId: 'got',
+    dangQianFenLeiName: 'device witch share to me',
+  });
 
   // Nobody shares anything any more.
   backEnd.answers[`${path}getUserDeviceClassifyByClassifyId`] = find;
@@ -275,9 +279,9 @@ test('the last category comes back, unless it has gone or the user was quicker',
 test('without the back end: three more tries, then the retry page, which starts anew and listens once', async () => {
   const all = backEnd.answers[`${path}getAllUserDeviceClassify`]!;
   delete backEnd.answers[`${path}getAllUserDeviceClassify`];
-  const { screen, state } = await open();
+  const { screen, devices } = await open();
   expect(asked('getAllUserDeviceClassify')).toBe(4);
-  expect(state.requestFail).toBe(true);
+  expect(devices.requestFail).toBe(true);
   screen.retry();
   await settled(20);
   expect(asked('getAllUserDeviceClassify')).toBe(5);
@@ -291,20 +295,20 @@ test('without the back end: three more tries, then the retry page, which starts 
   // A refusal leaves the tiles and says why; an expired sign-in leads to the sign-in screen.
   homes.home = { success: false, errorMsg: ['Busy'] };
   await settled(20);
-  expect([toasts.middle?.text, state.isLoadComplete, names(screen)]).toEqual(['Busy', false, 'Lamp Fan']);
+  expect([toasts.middle?.text, devices.isLoadComplete, names(screen)]).toEqual(['Busy', false, 'Lamp Fan']);
   delete homes.home;
   emit('refGetSheBeiFenLei');
   await settled(20);
-  expect([state.requestFail, names(screen)]).toEqual([true, '']);
+  expect([devices.requestFail, names(screen)]).toEqual([true, '']);
 });
 
 test('what is no record is left out, and a field of the wrong type costs only itself', async () => {
   categories = [null, categories[0], { businessId: 'odd', name: {} }] as never;
   const odd = { ...device('Odd'), macAddress: 7, nickName: {}, childDevices: [null, { nickName: [] }] };
   homes.home = [null, device('Lamp'), 'text', [], odd, device('Fan')];
-  const { state } = await open();
-  expect(state.sheBeiFenLeiData.map(({ name }) => name)).toEqual(['Home', '', 'My Bluetooth devices']);
-  expect(state.resultData).toMatchObject([
+  const { devices, categories: shown } = await open();
+  expect(shown.sheBeiFenLeiData.map(({ name }) => name)).toEqual(['Home', '', 'My Bluetooth devices']);
+  expect(devices.resultData).toMatchObject([
     { nickName: 'Lamp' },
     { macAddress: '7', nickName: '', childDevices: [{ nickName: '' }] },
     { nickName: 'Fan' },
@@ -315,19 +319,19 @@ test('what is no record is left out, and a field of the wrong type costs only it
 test('a record without its product is asked for again three times, then shown to the user', async () => {
   const half = { ...device('Half', { productBusinessId: '' }), macAddress: undefined };
   homes.home = [device('Lamp'), half as unknown as DeviceRecord];
-  const { screen, state } = await open();
+  const { screen, devices } = await open();
   expect(asked('getDevicesByClassifyId')).toBe(4);
   expect(names(screen)).toBe('Lamp Half');
   expect(alerts.map(({ message }) => (JSON.parse(message) as DeviceRecord).nickName)).toEqual(['Half']);
-  state.showError = true;
-  expect(state.resultData.map(one => screen.isShown(one))).toEqual([true, true]);
+  screen.menu.switchError();
+  expect(devices.resultData.map(one => screen.menu.isShown(one))).toEqual([true, true]);
   expect(broker.subscribed.filter(([topic]) => topic.includes('undefined'))).toEqual([]);
 });
 
 test('the broker goes and comes back: tiles stay, devices are asked again, a slow broker does not hold the list up', async () => {
   broker.up = false;
   broker.reachable = false;
-  const { screen, state } = await open();
+  const { screen, devices } = await open();
   expect(names(screen)).toBe('Lamp Fan');
   broker.reachable = true;
   vi.mocked(mqttClient.connect).mockClear();
@@ -350,7 +354,7 @@ test('the broker goes and comes back: tiles stay, devices are asked again, a slo
   expect(broker.sent.map(({ topic }) => topic)).toEqual(
     ['findisonline', 'findnowstatus', 'ServerProducerToClient', 'APPWT', 'PowerRefresh'].map(topic => `${topic}M:Lamp`),
   );
-  expect(state.requestFail).toBe(false);
+  expect(devices.requestFail).toBe(false);
 });
 
 test('commands: a relay now or never, a generator after the connect, a meter every five seconds', async () => {
@@ -394,14 +398,14 @@ test('search narrows what is shown, and clearing brings back what was there befo
   };
   const found: string[] = [];
   const search = (text: string) => {
-    screen.search.type(text);
+    screen.devices.search.type(text);
     leaveField();
     found.push(names(screen));
   };
   const clear = () => {
     // A finger on its way to the button leaves the field.
     leaveField();
-    screen.search.clear();
+    screen.devices.search.clear();
     found.push(names(screen));
   };
   search('Lamp');
@@ -413,22 +417,22 @@ test('search narrows what is shown, and clearing brings back what was there befo
   // What finds nothing is no list to go on from.
   found.length = 0;
   for (const text of ['Lmap', 'Lapm', 'Lamp 2', 'Fan']) search(text);
-  expect(screen.isEmpty).toBe(false);
+  expect(screen.devices.isEmpty).toBe(false);
   clear();
   expect(found).toEqual(['', '', 'Lamp 2', '', 'Lamp 2']);
   emit('refGetSheBeiFenLei');
   await settled(20);
   expect(names(screen)).toBe('Lamp Lamp 2 Fan lamp');
-  screen.search.clear();
+  screen.devices.search.clear();
   expect(names(screen)).toBe('Lamp Lamp 2 Fan lamp');
 });
 
 test('a new share is announced, but never for an account that would subscribe to everything', async () => {
-  const { state, screen } = await open();
+  const { screen } = await open();
   homes.home = [device('Gift')];
   broker.say('newshare13800138000', 'x');
   await settled(20);
-  expect([state.newShareDeviceVisable, names(screen)]).toEqual([true, 'Gift']);
+  expect([screen.shares.state.newShareDeviceVisable, names(screen)]).toEqual([true, 'Gift']);
   for (const account of ['+1-a+b@example.com', '+1-#@example.com', '']) {
     broker.subscribed.length = 0;
     globals.curUserPhone = account;
@@ -451,8 +455,8 @@ test('many new shares at once make one reload, and one more for those that came 
 
 test('a record whose MAC would stand for other topics gets none', async () => {
   homes.home = [device('Lamp'), ...['+', 'a#', '\0'].map(name => device(name))];
-  const { state } = await open();
-  expect(state.resultData).toHaveLength(4);
+  const { devices } = await open();
+  expect(devices.resultData).toHaveLength(4);
   const topics = [...broker.subscribed.map(([topic]) => topic), ...broker.sent.map(({ topic }) => topic)];
   expect(topics.filter(topic => !/Lamp|newshare/.test(topic))).toEqual([]);
 });
@@ -506,19 +510,19 @@ test('speakers: kept on this phone, opened by their Bluetooth id, and all that a
   await remember('S1', 'S2');
   const phone = `+86-${settings.visitorAccount}`;
   await userLoginStorageDB.save({ key: 'lastLoginUser', data: { phone, loginToken: 't' }, expires: forGood });
-  const { screen, state, place } = await open();
-  expect(state).toMatchObject({ dangQianFenLeiId: localGroupId, isLoadComplete: true });
-  expect(state.sheBeiFenLeiData).toHaveLength(1);
+  const { screen, place, devices, categories: shown } = await open();
+  expect([shown.dangQianFenLeiId, devices.isLoadComplete]).toEqual([localGroupId, true]);
+  expect(shown.sheBeiFenLeiData).toHaveLength(1);
   expect(names(screen)).toBe('S1 S2');
   expect(broker.sent).toEqual([]);
-  screen.openDevice(state.resultData[0]!);
+  screen.openDevice(devices.resultData[0]!);
   expect(place.opened).toEqual([['BlueYinXiangScreen', { lianJieMAC: 'S1' }]]);
   screen.removeBlueDeviceLocalStorage('S1');
   await settled(20);
   expect(names(screen)).toBe('S2');
   await remember('S2', 'S3');
   emit('refSheBeiFenLei');
-  screen.yiDongSheBei(state.resultData[0]!);
+  screen.yiDongSheBei(devices.resultData[0]!);
   await settled(20);
   expect(names(screen)).toBe('S2 S3');
   expect([asked('getAllUserDeviceClassify'), screen.moving.state.selectFenLeiVisable]).toEqual([1, false]);

@@ -26,7 +26,7 @@ interface Props {
 }
 
 const DeviceListView = ({ screen }: Props) =>
-  screen.state.requestFail ? (
+  screen.devices.state.requestFail ? (
     <Touch onPress={() => screen.retry()} style={styles.middle} testID="list-retry">
       <Text style={styles.retry}>{t('WODESHEBEI网络错误点击重试')}</Text>
     </Touch>
@@ -42,11 +42,12 @@ const DeviceListView = ({ screen }: Props) =>
 export default asScreen(DeviceList, DeviceListView);
 
 const Content = observer(({ screen }: Props) => {
-  const { isLoadComplete, isFenLeiXuanZeShow, resultData } = screen.state;
-  if (isFenLeiXuanZeShow) return <Panel screen={screen} />;
+  const { devices, categories } = screen;
+  const { isLoadComplete, resultData } = devices.state;
+  if (categories.state.isFenLeiXuanZeShow) return <Panel screen={screen} />;
   return (
     <View style={styles.fill}>
-      {isLoadComplete && screen.isEmpty ? <NoDevices screen={screen} /> : <Grid screen={screen} />}
+      {isLoadComplete && devices.isEmpty ? <NoDevices screen={screen} /> : <Grid screen={screen} />}
       {isLoadComplete ? null : <Loading key={String(resultData.length > 0)} anew={resultData.length > 0} />}
     </View>
   );
@@ -82,8 +83,8 @@ const NoDevices = ({ screen }: Props) => (
 const Panel = observer(({ screen }: Props) => (
   <View style={styles.fill}>
     <ScrollView contentContainerStyle={styles.panel} keyboardShouldPersistTaps="handled">
-      {screen.state.sheBeiFenLeiData.map(category => (
-        <Touch key={category.businessId} onPress={() => screen.choose(category)} style={styles.card}>
+      {screen.categories.state.sheBeiFenLeiData.map(category => (
+        <Touch key={category.businessId} onPress={() => screen.categories.choose(category)} style={styles.card}>
           <View style={styles.dot} />
           <Text numberOfLines={2} style={styles.cardText}>
             {categoryName(category)}
@@ -99,9 +100,10 @@ const Panel = observer(({ screen }: Props) => (
 ));
 
 const Menu = observer(({ screen }: Props) => {
-  const { menuModalShow, showAll, showError } = screen.state;
+  const { menu } = screen;
+  const { menuModalShow, showAll, showError } = menu.state;
   const below = useHeaderHeight();
-  const close = () => (screen.state.menuModalShow = false);
+  const close = () => menu.close();
   const row = (picture: PictureName, text: TextKey, onPress: () => void) => (
     <Touch onPress={onPress} style={styles.menuRow}>
       <Picture name={picture} size={20} color={colors.card} />
@@ -114,9 +116,9 @@ const Menu = observer(({ screen }: Props) => {
         <Pressable aria-label={t('取消')} onPress={close} style={StyleSheet.absoluteFill} testID="outside" />
         <View role="menu" style={[styles.menu, { marginTop: below + 6 }]}>
           {row('settings', '设备管理', () => screen.openManagement())}
-          {row(showAll ? 'eyeOff' : 'eye', showAll ? 'SHOUYE显示在线' : 'SHOUYE显示全部', () => screen.switchAll())}
+          {row(showAll ? 'eyeOff' : 'eye', showAll ? 'SHOUYE显示在线' : 'SHOUYE显示全部', () => menu.switchAll())}
           {row(showError ? 'eye' : 'warning', showError ? 'SHOUYE显示全部' : 'SHOUYE显示异常设备', () =>
-            screen.switchError(),
+            menu.switchError(),
           )}
         </View>
       </View>
@@ -147,12 +149,13 @@ const Note = ({
 );
 
 const Dialogs = observer(({ screen }: Props) => {
-  const { state, moving } = screen;
+  const { categories, moving, shares } = screen;
+  const { state } = shares;
   return (
     <>
       <CategoryDialog
         visible={moving.state.selectFenLeiVisable}
-        categories={state.sheBeiFenLeiData}
+        categories={categories.state.sheBeiFenLeiData}
         onChoice={category => void moving.selectFenLei(category)}
         onClose={() => (moving.state.selectFenLeiVisable = false)}
         newCategory={moving.newCategory}

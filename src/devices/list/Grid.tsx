@@ -44,7 +44,8 @@ export function layRows(devices: readonly DeviceRecord[]): Row[] {
 }
 
 export const Grid = observer(({ screen }: { screen: DeviceList }) => {
-  const { resultData, showAll, showError, toTop, isLoadComplete } = screen.state;
+  const { resultData, toTop, isLoadComplete } = screen.devices.state;
+  const { showAll, showError } = screen.menu.state;
   const scroll = useRef<ScrollViewInstance>(null);
   useEffect(() => {
     if (toTop) scroll.current?.scrollTo({ y: 0, animated: true });
@@ -52,7 +53,7 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
 
   // With a filter every report may change which tiles are to be seen.
   if (!showAll || showError) live.draws.get();
-  const rows = layRows(resultData.filter(device => screen.isShown(device)));
+  const rows = layRows(resultData.filter(device => screen.menu.isShown(device)));
   const last = rows.at(-1);
   const full = last ? last.top + last.height + footer : 0;
   const { start, height, scrolling } = useScrollWindow(full, step);

@@ -49,7 +49,7 @@ export const Header = ({ screen }: Props) => {
 
 /** Opens the panel, and closes it again. */
 const PanelButton = observer(({ screen }: Props) => {
-  const open = screen.state.isFenLeiXuanZeShow;
+  const open = screen.categories.state.isFenLeiXuanZeShow;
   return (
     <Touch
       label={t('更多')}
@@ -64,7 +64,7 @@ const PanelButton = observer(({ screen }: Props) => {
 });
 
 const Search = observer(({ screen }: Props) => {
-  const { state } = screen;
+  const { search } = screen.devices;
   const hint = t('WODESHEBEIINDEX请输入设备名称');
   return (
     <View style={styles.search}>
@@ -76,15 +76,15 @@ const Search = observer(({ screen }: Props) => {
         returnKeyType="done"
         autoCapitalize="none"
         autoCorrect={false}
-        value={state.dangQianSouSuoTiaoJian}
-        onChangeText={text => screen.search.type(text)}
+        value={search.state.dangQianSouSuoTiaoJian}
+        onChangeText={text => search.type(text)}
         style={styles.field}
         testID="search"
       />
-      {state.dangQianSouSuoTiaoJian ? (
+      {search.state.dangQianSouSuoTiaoJian ? (
         <Touch
           label={t('清空')}
-          onPress={() => screen.search.clear()}
+          onPress={() => search.clear()}
           keepsKeyboard
           reach={8}
           style={styles.clear}
@@ -99,7 +99,7 @@ const Search = observer(({ screen }: Props) => {
 
 /** The selected category stands near the left end, whoever has selected it. */
 const Strip = observer(({ screen }: Props) => {
-  const { sheBeiFenLeiData, dangQianFenLeiId } = screen.state;
+  const { sheBeiFenLeiData, dangQianFenLeiId } = screen.categories.state;
   const strip = useRef<ScrollViewInstance>(null);
   // A name is cut only where the whole strip has no room for it.
   const maxWidth = useColumn().width - 2 * buttonWidth - fadeWidth;
@@ -134,7 +134,7 @@ const Strip = observer(({ screen }: Props) => {
             <Touch
               role="tab"
               on={on}
-              onPress={() => screen.tapCategory(category)}
+              onPress={() => screen.categories.tap(category)}
               style={[styles.category, { maxWidth }]}
             >
               <Text numberOfLines={1} style={[styles.categoryText, on && styles.categoryOn]}>

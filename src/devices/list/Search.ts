@@ -1,14 +1,16 @@
 /** Looks for devices by their name, among those that the list shows. */
+import { watched } from '../../navigation/Screen';
 import type { DeviceRecord } from '../record';
 
 export class Search {
+  readonly state = watched({ dangQianSouSuoTiaoJian: '' });
   /** Something has been typed since the last search. */
   private isSearch = false;
   private souSouQianShuJu: DeviceRecord[] | undefined;
 
   constructor(
     /** The list's: the search leaves in it what it has found. */
-    private readonly state: { resultData: DeviceRecord[]; dangQianSouSuoTiaoJian: string },
+    private readonly list: { resultData: DeviceRecord[] },
     private readonly searched: () => void,
   ) {}
 
@@ -30,12 +32,12 @@ export class Search {
   searchDeviceOnJsArray(): void {
     if (!this.isSearch) return;
     this.isSearch = false;
-    const { state } = this;
-    const text = state.dangQianSouSuoTiaoJian;
+    const { list } = this;
+    const text = this.state.dangQianSouSuoTiaoJian;
     if (text) {
-      if (state.resultData.length) this.souSouQianShuJu = state.resultData;
-      state.resultData = (this.souSouQianShuJu ?? []).filter(({ nickName }) => nickName?.includes(text));
-    } else if (this.souSouQianShuJu?.length) state.resultData = this.souSouQianShuJu;
+      if (list.resultData.length) this.souSouQianShuJu = list.resultData;
+      list.resultData = (this.souSouQianShuJu ?? []).filter(({ nickName }) => nickName?.includes(text));
+    } else if (this.souSouQianShuJu?.length) list.resultData = this.souSouQianShuJu;
     this.searched();
   }
 

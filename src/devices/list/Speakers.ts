@@ -1,0 +1,20 @@
+/** The group of Bluetooth speakers at the end of the categories: this phone knows them, and no back end does. */
+import { localGroupId, type UserDeviceClassify } from '../../accounts/categories';
+import { t } from '../../shell/i18n';
+import { removeSpeaker, speakers } from '../kit/phone/storedSpeakers';
+import type { Devices } from './Devices';
+
+export const localGroup = (): UserDeviceClassify => ({ businessId: localGroupId, name: t('WODESHEBEI我的蓝牙设备') });
+
+export class Speakers {
+  constructor(private readonly devices: Devices) {}
+
+  showLocalGroup(): Promise<void> {
+    return this.devices.showOwn(localGroupId, speakers());
+  }
+
+  /** A bin without a question: the speaker itself brings it back. */
+  removeBlueDeviceLocalStorage(businessId: string): void {
+    void this.devices.showOwn(localGroupId, removeSpeaker(businessId));
+  }
+}
