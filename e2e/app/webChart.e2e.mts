@@ -12,7 +12,10 @@ const host = `
   import { ChartWebView } from './src/widgets/charts/ChartWebView';
   import { trendOption } from './src/widgets/charts/trendOption';
   const root = createRoot(document.getElementById('host'));
-  window.show = (series, pieces) => root.render(<ChartWebView option={trendOption(series, { pieces })} height={150} />);
+  window.told = [];
+  const onPress = message => window.told.push(message);
+  window.show = (series, pieces) =>
+    root.render(<ChartWebView option={trendOption(series, { pieces })} height={150} onPress={onPress} />);
 `;
 
 test('the web chart draws option after option on one page, and takes texts as texts', async () => {
@@ -40,6 +43,10 @@ test('the web chart draws option after option on one page, and takes texts as te
   await show(['one', 'two', 'three'], [20.25, 26.75, 21.1], [{ lte: 3, color: 'green' }]);
   for (const text of ['two', '26.75', '20.25', '22.7']) await sees(text);
   await page.frames()[1]!.evaluate('window.stayed = true');
+  await page.mouse.click(300, 80);
+  await page.mouse.click(5, 5);
+  await page.frames()[1]!.evaluate(`for (const text of ['no JSON', '[1]']) ReactNativeWebView.postMessage(text)`);
+  expect(await page.evaluate('told')).toEqual([{ x: 1, y: expect.closeTo(24, 0) }, [1]]);
 
   const hostile = `"'\\</script><script>stayed=0</script>`;
   const pieces = [

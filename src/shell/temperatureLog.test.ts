@@ -44,6 +44,8 @@ test('keeps one sample a second, and finds them by device, topic and time', asyn
   expect(await log.queryTemperatureByRange('a', 'WSD', 10, 20)).toEqual([row(10, 23.456), row(20, 22)]);
   expect(await log.queryTemperatureByRange('a', 'WSD', 20, 20)).toEqual([row(20, 22)]);
   expect(await log.queryTemperatureByRange('a', undefined, 11, 29)).toHaveLength(2);
+  expect(await log.queryTemperatureByRangeLastOne('a', 'WSD', 0, 99)).toEqual([row(30, -0.1)]);
+  expect(await log.queryTemperatureByRangeLastOne('a', 'WSD', 31, 99)).toEqual([]);
   expect(await log.getLatestTimestamp('a')).toBe(30);
   expect(await log.getLatestTimestamp('nobody')).toBe(0);
   await log.deleteOldRecords('a', 20);

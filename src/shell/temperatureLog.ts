@@ -102,11 +102,11 @@ export function temperatureLog(open: OpenDatabase) {
     if (!(error instanceof NoDatabase)) console.error(where, error);
   };
 
-  async function query(device: string, topic: string | undefined, from: number, to: number) {
+  async function query(order: string, device: string, topic: string | undefined, from: number, to: number) {
     try {
       const values = topic ? [device, from, to, topic] : [device, from, to];
       const rows = await withSchema(db =>
-        db.all<SampleRow>(`${inRange}${topic ? ' AND topic = ?' : ''} ORDER BY time_stemp`, values),
+        db.all<SampleRow>(`${inRange}${topic ? ' AND topic = ?' : ''} ORDER BY time_stemp ${order}`, values),
       );
       const good = rows.filter(readable);
       if (good.length < rows.length) console.warn(`dropped ${rows.length - good.length} unreadable samples`);
@@ -131,7 +131,12 @@ export function temperatureLog(open: OpenDatabase) {
     },
 
     /** Oldest first, both bounds included; without a topic temperatures and humidities together. */
-    queryTemperatureByRange: query,
+    queryTemperatureByRange: (device: string, topic: string | undefined, from: number, to: number) =>
+      query('', device, topic, from, to),
+
+    /** The newest one, or none. */
+    queryTemperatureByRangeLastOne: (device: string, topic: string, from: number, to: number) =>
+      query('DESC LIMIT 1', device, topic, from, to),
 
     async getLatestTimestamp(device: string): Promise<number> {
       try {

@@ -38,25 +38,51 @@ function AdBox({ view, native, codeId, userId = '', adWidth = 0, adHeight = 0, s
 }
 
 interface BannerProps extends AdProps {
+  onAdLoad?: AdEvent;
+  onAdShow?: AdEvent;
   onAdError?: AdEvent;
+  onAdClick?: AdEvent;
   onAdClose?: AdEvent;
 }
-export const OrvikBanner = ({ onAdError, onAdClose, ...ad }: BannerProps) => (
-  <AdBox {...ad} view="OrvikBannerView" native={{ onBannerError: onAdError, onBannerClose: onAdClose }} />
+export const OrvikBanner = ({ onAdLoad, onAdShow, onAdError, onAdClick, onAdClose, ...ad }: BannerProps) => (
+  <AdBox
+    {...ad}
+    view="OrvikBannerView"
+    native={{
+      onBannerLoad: onAdLoad,
+      onBannerShow: onAdShow,
+      onBannerError: onAdError,
+      onBannerClick: onAdClick,
+      onBannerClose: onAdClose,
+    }}
+  />
 );
 
-interface FeedProps extends AdProps {
+/** The network's own names. */
+type FeedEvents = Partial<Record<'onFeedLoad' | 'onFeedShow' | 'onFeedError' | 'onFeedClick' | 'onFeedClose', AdEvent>>;
+interface FeedProps extends AdProps, FeedEvents {
   /** How many ads. */
   adNum?: number;
-  onFeedError?: AdEvent;
 }
-export const OrvikFeed = ({ adNum = 1, onFeedError, ...ad }: FeedProps) => (
+export const OrvikFeed = ({
+  adNum = 1,
+  onFeedLoad,
+  onFeedShow,
+  onFeedError,
+  onFeedClick,
+  onFeedClose,
+  ...ad
+}: FeedProps) => (
   <AdBox
     {...ad}
     view="OrvikFeedView"
     native={{
       adNum: adNum > 0 ? Math.round(adNum) : 1,
+      onFeedLoad,
+      onFeedShow,
       onFeedError,
+      onFeedClick,
+      onFeedClose,
     }}
   />
 );

@@ -28,6 +28,8 @@ export interface WebPageProps {
   overScrollMode?: 'never';
   showsHorizontalScrollIndicator?: boolean;
   showsVerticalScrollIndicator?: boolean;
+  /** Lets the page scroll within one of ours that scrolls. Only Android asks. */
+  nestedScrollEnabled?: boolean;
   onLoadStart?: (place: WebPagePlace) => void;
   /** Follows a failed load too. */
   onLoadEnd?: (place: WebPagePlace) => void;

@@ -1,5 +1,5 @@
 /** The ciphers that the back end and the receiver of the log-usage report agreed on with the app. */
-import { AES, Base64, CBC, ECB, Pkcs7, TripleDES, Utf8, ZeroPadding } from 'crypto-es';
+import { AES, Base64, CBC, ECB, Hex, Pkcs7, TripleDES, Utf8, ZeroPadding } from 'crypto-es';
 
 import { settings } from '../settings';
 
@@ -7,6 +7,7 @@ const requestKey = Utf8.parse(settings.requestKey);
 const request = { mode: ECB, padding: Pkcs7 };
 const aesKey = Utf8.parse(settings.aesKey);
 const aes = { mode: CBC, padding: ZeroPadding, iv: Utf8.parse(settings.aesVector) };
+const aesCipher = (text: string) => AES.encrypt(Utf8.parse(text), aesKey, aes).ciphertext!;
 
 /** Fails on what is no Base64 text of whole blocks, which the cipher itself would take without a word. */
 function blocks(text: string, size: number): string {
@@ -18,7 +19,9 @@ function blocks(text: string, size: number): string {
 export const CryptoHelper = {
   encrypt: (text: string): string => TripleDES.encrypt(Utf8.parse(text), requestKey, request).toString(),
   decrypt: (text: string): string => TripleDES.decrypt(blocks(text, 8), requestKey, request).toString(Utf8),
-  aesEncryptBase64: (text: string): string => AES.encrypt(Utf8.parse(text), aesKey, aes).ciphertext!.toString(Base64),
+  /** Upper-case hexadecimal text. */
+  aesEncrypt: (text: string): string => aesCipher(text).toString(Hex).toUpperCase(),
+  aesEncryptBase64: (text: string): string => aesCipher(text).toString(Base64),
   /** The inverse of `aesEncryptBase64`; NUL characters at the end are lost. */
   aesDecrypt: (text: string): string => AES.decrypt(blocks(text, 16), aesKey, aes).toString(Utf8),
 };

@@ -1,8 +1,11 @@
+import { createCipheriv } from 'node:crypto';
+
 import { expect, test } from 'vitest';
 
 import { testBackEnd } from '../../testing/desk';
 import { CryptoHelper } from './crypto';
 import { globals } from '../globals';
+import { settings } from '../settings';
 import { type Endpoint, parameterText, request, signInAgain } from './rest';
 
 test('parameters are written as the back end reads them', () => {
@@ -69,8 +72,14 @@ test('the ciphers agree with the back end’s', () => {
     expect(CryptoHelper.decrypt(CryptoHelper.encrypt(text))).toBe(text);
     expect(CryptoHelper.aesDecrypt(CryptoHelper.aesEncryptBase64(text))).toBe(text);
   }
-  expect(CryptoHelper.aesEncryptBase64('')).toBe('');
-  expect(CryptoHelper.aesEncryptBase64('0123456789abcdef')).toMatch(/^.{22}==$/);
+  for (const text of ['', '0123456789abcdef', '温度 0123456789']) {
+    const cipher = createCipheriv('aes-128-cbc', settings.aesKey, settings.aesVector).setAutoPadding(false);
+    const padded = Buffer.alloc(Math.ceil(Buffer.byteLength(text) / 16) * 16);
+    padded.write(text);
+    const bytes = cipher.update(padded);
+    expect(CryptoHelper.aesEncrypt(text)).toBe(bytes.toString('hex').toUpperCase());
+    expect(CryptoHelper.aesEncryptBase64(text)).toBe(bytes.toString('base64'));
+  }
   for (const bad of ['no base64!', 'AAAA']) {
     expect(() => CryptoHelper.decrypt(bad)).toThrow();
     expect(() => CryptoHelper.aesDecrypt(bad)).toThrow();

@@ -217,9 +217,37 @@ test('binary speakers: one attempt at a time, and none that hangs', async () => 
   expect(take()).toEqual([`write id ae00 ae10 ${btoa('\x7e\x05\x1e')} true`]);
 });
 
+test('one object ends its own scan, link and listeners, and no other’s', async () => {
+  const central = new BleCentral(radio);
+  const [one, other] = [BleModuleYinXiang, BleModuleDianYuan].map(
+    ({ variant }) => new BleModule<Peripheral | ServiceMap>(variant, central),
+  ) as [BleModule<Peripheral>, BleModule<ServiceMap>];
+  void one.scan();
+  await one.connect('id');
+  radio.tell('disconnected', { id: 'id' });
+  void other.scan();
+  await other.connect('id');
+  void other.monitor();
+  await settled();
+  take();
+  one.destroy();
+  await settled();
+  expect([take(), other.isScaning]).toEqual([[], true]);
+  other.destroy();
+  await settled();
+  expect(take().toSorted()).toEqual(['disconnect id', 'notify id a8f0 a8f3 false', 'stop scan']);
+
+  radio.linking = new Promise(() => undefined);
+  const connecting = one.connect('far').catch(String);
+  await settled();
+  one.destroy();
+  expect([await connecting, take().at(-1)]).toEqual([expect.stringContaining('disconnected'), 'disconnect far']);
+});
+
 test('a scan with the radio off asks to switch it on', async () => {
   const ble = on(BleModuleYinXiang);
   radio.radio = 'PoweredOff';
+  expect(await ble.isBluetoothOn()).toBe(false);
   await expect(ble.scan()).rejects.toThrow('off');
   expect(alerts.map(alert => alert.message)).toEqual(['请打开手机蓝牙后再搜索']);
 });
@@ -227,6 +255,11 @@ test('a scan with the radio off asks to switch it on', async () => {
 test('bytes and digits', () => {
   const ble = BluetoothManager;
   expect([ble.crcH('7E 07 AA'), ble.crcL('7E 07 AA')]).toEqual(['01', '2f']);
+  expect(ble.stringtoHex('{中\n')).toBe('7bE4B8AD0a');
   expect(ble.bytes2Str([1, 171])).toBe('01ab');
-  expect(ble.base64to2('gAH/')).toEqual([-128, 1, -1]);
+  expect([ble.base64to2('gAH/'), ble.binary_to_base64([-128, 1, 255]), ble.binary_to_base64([])]).toEqual([
+    [-128, 1, -1],
+    'gAH/',
+    '',
+  ]);
 });

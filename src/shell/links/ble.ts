@@ -115,11 +115,17 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
 
   private attempt: { id: string; giveUp: () => void } | undefined;
   private watch: Subscription | undefined;
+  private ownScan: Subscription | undefined;
+  private ownMonitors: Subscription[] = [];
 
   constructor(
     readonly variant: Variant,
     readonly manager: BleCentral,
   ) {}
+
+  async isBluetoothOn(): Promise<boolean> {
+    return (await this.manager.state()) === 'PoweredOn';
+  }
 
   async fetchServicesAndCharacteristicsForDevice({ id }: { id: string }): Promise<ServiceMap> {
     const services: ServiceMap = {};
@@ -158,7 +164,9 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
   /** The first device seen. The scan goes on until `stopScan`. */
   async scan(): Promise<BlePeripheral> {
     this.isScaning = true;
-    const first = await new Promise<BlePeripheral | Error>(resolve => void this.manager.scan(resolve));
+    const first = await new Promise<BlePeripheral | Error>(resolve => {
+      this.ownScan = this.manager.scan(resolve);
+    });
     if (!(first instanceof Error)) return first;
     if ((await this.manager.state()) === 'PoweredOff') this.alert(t('SC1000267'));
     throw first;
@@ -259,6 +267,16 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     if (this.peripheralId && this.peripheralId !== attempt?.id) await this.manager.cancel(this.peripheralId);
   }
 
+  /** Ends this object's own scan, link and listeners. The radio is everybody's: what others do there goes on. */
+  destroy(): void {
+    const { attempt, peripheral, manager } = this;
+    this.isScaning = false;
+    for (const own of [this.ownScan, this.watch, ...this.ownMonitors.splice(0)]) own?.remove();
+    attempt?.giveUp();
+    for (const link of [attempt, peripheral && manager.isUp(peripheral) ? peripheral : undefined])
+      if (link) manager.cancel(link.id).catch(() => undefined);
+  }
+
   /** The id behind an advertised name, while it is connected. */
   async isConnected(name: string): Promise<string | null> {
     const id = this.deviceMap.get(name);
@@ -275,6 +293,10 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     return hexOf(bytes);
   }
 
+  binary_to_base64(bytes: Iterable<number>): string {
+    return toBase64(bytes);
+  }
+
   hexStrToBinaryToBase64(hex: string): string {
     return toBase64(bytesOfHex(hex));
   }
@@ -288,14 +310,24 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
     return hexOf([sumOf(bytes)]);
   }
 
+  /** The bytes that a text is sent as. Chinese characters come out in capital digits. */
+  stringtoHex(text: string): string {
+    return Array.from(text, letter => {
+      const hex = hexOf(bytesOf(letter));
+      return letter >= '\u4e00' && letter <= '\u9fa5' ? hex.toUpperCase() : hex;
+    }).join('');
+  }
+
   /** The next notified value. After an error it waits for ever. */
   monitor(): Promise<string> {
     const { service, notify } = this.variant;
     return new Promise(resolve => {
-      this.manager.monitorCharacteristicForDevice(this.peripheralId, service, notify, value => {
-        if (value instanceof Error) alert(`Error at receiving data from device${value.message}`);
-        else resolve(hexOf(fromBase64(value)));
-      });
+      this.ownMonitors.push(
+        this.manager.monitorCharacteristicForDevice(this.peripheralId, service, notify, value => {
+          if (value instanceof Error) alert(`Error at receiving data from device${value.message}`);
+          else resolve(hexOf(fromBase64(value)));
+        }),
+      );
     });
   }
 

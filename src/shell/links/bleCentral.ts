@@ -68,6 +68,7 @@ interface Monitor {
 
 export class BleCentral {
   private readonly names = new Map<string, string | null>();
+  private readonly links = new Map<string, Peripheral>();
   private readonly monitors = new Map<string, Monitor>();
   private report: Report | undefined;
   private scanning = this.newScan();
@@ -129,7 +130,14 @@ export class BleCentral {
 
   async connect(id: string, options: { mtu?: number; timeout?: number }): Promise<Peripheral> {
     const { mtu } = await this.radio.connect(id, options);
-    return { id, name: this.names.get(id) ?? null, mtu };
+    const link = { id, name: this.names.get(id) ?? null, mtu };
+    this.links.set(id, link);
+    return link;
+  }
+
+  /** Whether this very link still is: another of our transports may have made one to the same device since. */
+  isUp(link: Peripheral): boolean {
+    return this.links.get(link.id) === link;
   }
 
   /** Ends a link, or an attempt at one. */
@@ -216,6 +224,7 @@ export class BleCentral {
 
   /** A new link starts without notifications. */
   private forgetLink(id: string): void {
+    this.links.delete(id);
     for (const [key, monitor] of this.monitors)
       if (key.startsWith(`${id},`)) {
         if (monitor.listeners.size) monitor.notifying = this.newNotifying(key);

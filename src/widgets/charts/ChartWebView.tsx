@@ -15,10 +15,21 @@ export interface ChartWebViewProps {
   /** Without one it is as wide as its parent. */
   width?: number;
   backgroundColor?: string;
+  nestedScrollEnabled?: boolean;
+  /** Gets what the page tells: at a tap into the plot its place on both axes, as `{ x, y }`. */
+  onPress?: (message: unknown) => void;
   testID?: string;
 }
 
-export function ChartWebView({ option, height, width, backgroundColor = 'transparent', testID }: ChartWebViewProps) {
+export function ChartWebView({
+  option,
+  height,
+  width,
+  backgroundColor = 'transparent',
+  nestedScrollEnabled,
+  onPress,
+  testID,
+}: ChartWebViewProps) {
   const page = useRef<WebPageHandle>(null);
   const [source, setSource] = useState<WebPageSource>();
   /** A page that has loaded anew is empty again. */
@@ -38,6 +49,16 @@ export function ChartWebView({ option, height, width, backgroundColor = 'transpa
   }, [option, loads]);
 
   const reload = () => page.current?.reload();
+  const handleMessage = ({ data = '' }: { data?: string }) => {
+    if (!onPress) return;
+    let message: unknown;
+    try {
+      message = JSON.parse(data);
+    } catch {
+      return;
+    }
+    onPress(message);
+  };
   return (
     <View testID={testID} style={{ height: height || 400, width: width || undefined, backgroundColor }}>
       {source ? (
@@ -50,6 +71,8 @@ export function ChartWebView({ option, height, width, backgroundColor = 'transpa
           overScrollMode="never"
           showsHorizontalScrollIndicator={false}
           showsVerticalScrollIndicator={false}
+          nestedScrollEnabled={nestedScrollEnabled}
+          onMessage={handleMessage}
           onLoadEnd={() => setLoads(count => count + 1)}
           onRenderProcessGone={reload}
           onContentProcessDidTerminate={reload}

@@ -6,24 +6,30 @@ import { colors } from '../theme';
 
 export interface FadingCurveProps {
   curve: string;
-  area: string;
+  /** Without it there is only the curve. */
+  area?: string;
   width: number;
+  color?: string;
   opacity: readonly [top: number, bottom: number];
 }
 
-export function FadingCurve({ curve, area, width, opacity }: FadingCurveProps) {
+export function FadingCurve({ curve, area, width, color = colors.accent, opacity }: FadingCurveProps) {
   // In a browser all drawings of the page share their names.
   const id = `fade${useId().replace(/\W/g, '')}`;
   return (
     <>
-      <Defs>
-        <LinearGradient id={id} x1="0" y1="0" x2="0" y2="1">
-          <Stop offset="0" stopColor={colors.accent} stopOpacity={opacity[0]} />
-          <Stop offset="1" stopColor={colors.accent} stopOpacity={opacity[1]} />
-        </LinearGradient>
-      </Defs>
-      <Path d={area} fill={`url(#${id})`} />
-      <Path d={curve} fill="none" stroke={colors.accent} strokeWidth={width} strokeLinejoin="round" />
+      {area ? (
+        <>
+          <Defs>
+            <LinearGradient id={id} x1="0" y1="0" x2="0" y2="1">
+              <Stop offset="0" stopColor={color} stopOpacity={opacity[0]} />
+              <Stop offset="1" stopColor={color} stopOpacity={opacity[1]} />
+            </LinearGradient>
+          </Defs>
+          <Path d={area} fill={`url(#${id})`} />
+        </>
+      ) : null}
+      <Path d={curve} fill="none" stroke={color} strokeWidth={width} strokeLinejoin="round" />
     </>
   );
 }

@@ -9,60 +9,100 @@ import { colors, drawingFont, font } from '../theme';
 import type { Point } from './curve';
 import { FadingCurve } from './FadingCurve';
 import { FingerArea } from '../FingerArea';
-import {
-  baseline,
-  chipH,
-  chipPad,
-  drawingHeight,
-  type LineLayout,
-  lineLayout,
-  type Marker,
-  padLeft,
-  plotHeight,
-  plotTop,
-  timeFont,
-  touchHeight,
-  valueFont,
-} from './lineLayout';
+import { chipHeight, chipPad, type LineLayout, lineLayout, type LineSizes, type Marker, padLeft } from './lineLayout';
 import type { Series } from './series';
 
 /** A finger that moves less than this has tapped. */
 const tapSlack = 8;
 const dashes = [4, 3];
 
-export const LineChartClass = memo(function LineChart({ series, width }: { series: Series; width: number }) {
-  const layout = useMemo(() => lineLayout(series, width), [series, width]);
+export interface LineChartProps extends Partial<LineSizes> {
+  series: Series;
+  width: number;
+  lineColor?: string;
+  backgroundColor?: string;
+  /** The largest and the smallest value; a tap on one shows their times. */
+  showMarkPoint?: boolean;
+  showAverageLine?: boolean;
+  showAverageText?: boolean;
+  /** What lies below the curve. */
+  showArea?: boolean;
+  areaTopOpacity?: number;
+  /** Without it no finger counts. */
+  showProbe?: boolean;
+  probeLineColor?: string;
+  probeTextColor?: string;
+}
+
+export const LineChartClass = memo(function LineChart({
+  series,
+  width,
+  height = 150,
+  markerFontSize = 12,
+  averageFontSize = font.small,
+  lineColor,
+  backgroundColor = colors.card,
+  showMarkPoint = true,
+  showAverageLine = true,
+  showAverageText = true,
+  showArea = true,
+  areaTopOpacity = 0.35,
+  showProbe = true,
+  probeLineColor = colors.quiet,
+  probeTextColor = colors.text,
+}: LineChartProps) {
+  const layout = useMemo(
+    () => lineLayout(series, width, { height, markerFontSize, averageFontSize }),
+    [series, width, height, markerFontSize, averageFontSize],
+  );
   const [probeIndex, setProbeIndex] = useState(-1);
   const [showTimeLabels, setShowTimeLabels] = useState(false);
-  const size = { width, height: drawingHeight };
+  const size = { width, height: height + chipHeight(markerFontSize) };
 
   if (!layout)
     return (
-      <View testID="line-chart" style={[size, styles.empty]}>
+      <View testID="line-chart" style={[size, styles.empty, { backgroundColor }]}>
         <Text style={styles.nothing}>--</Text>
       </View>
     );
 
   const setProbeFromTouch = ({ x }: Point) => setProbeIndex(layout.indexAt(x));
   const handleTap = ({ x, y }: Point, began: Point) => {
-    if (Math.abs(x - began.x) < tapSlack && layout.isOnMarker(x, y)) setShowTimeLabels(shown => !shown);
+    if (showMarkPoint && Math.abs(x - began.x) < tapSlack && layout.isOnMarker(x, y))
+      setShowTimeLabels(shown => !shown);
   };
   return (
-    <View testID="line-chart" style={size}>
-      <Plot layout={layout} width={width} withTimes={showTimeLabels} />
+    <View testID="line-chart" style={[size, { backgroundColor }]}>
+      <Plot
+        {...size}
+        layout={layout}
+        marks={showMarkPoint && (showTimeLabels ? 'timed' : 'plain')}
+        color={lineColor}
+        areaOpacity={showArea ? areaTopOpacity : undefined}
+      />
       {/* A drawing of its own: a phone paints the whole of one anew at each change. */}
       <Svg {...size} style={StyleSheet.absoluteFill}>
-        {probeIndex >= 0 ? <Probe {...layout.probe(probeIndex)} /> : null}
-        <Average layout={layout} />
+        {probeIndex >= 0 ? (
+          <Probe
+            layout={layout}
+            at={probeIndex}
+            line={probeLineColor}
+            color={probeTextColor}
+            ground={backgroundColor}
+          />
+        ) : null}
+        {showAverageLine ? <Average layout={layout} withText={showAverageText} ground={backgroundColor} /> : null}
       </Svg>
-      <FingerArea
-        aria-label={t('历史曲线')}
-        style={styles.touch}
-        onStart={setProbeFromTouch}
-        onMove={setProbeFromTouch}
-        onRelease={handleTap}
-        onEnd={() => setProbeIndex(-1)}
-      />
+      {showProbe ? (
+        <FingerArea
+          aria-label={t('历史曲线')}
+          style={{ bottom: size.height - height }}
+          onStart={setProbeFromTouch}
+          onMove={setProbeFromTouch}
+          onRelease={handleTap}
+          onEnd={() => setProbeIndex(-1)}
+        />
+      ) : null}
     </View>
   );
 });
@@ -71,18 +111,21 @@ const Words = (props: TextProps) => (
   <SvgText fontFamily={drawingFont} fontSize={font.axis} fill={colors.quiet} {...props} />
 );
 
-const Plot = memo(function Plot({
-  layout,
-  width,
-  withTimes,
-}: {
+interface PlotProps {
   layout: LineLayout;
   width: number;
-  withTimes: boolean;
-}) {
-  const { ticks, xLabels, plotRight, curve, area, markers } = layout;
+  height: number;
+  marks: 'plain' | 'timed' | false;
+  color?: string;
+  /** Nothing where there is no area. */
+  areaOpacity?: number;
+}
+
+const Plot = memo(function Plot({ layout, width, height, marks, color, areaOpacity }: PlotProps) {
+  const { ticks, xLabels, plotTop, baseline, plotRight, curve, area, markers } = layout;
+  const extreme = { layout, withTime: marks === 'timed' };
   return (
-    <Svg width={width} height={drawingHeight}>
+    <Svg width={width} height={height}>
       {ticks.map(({ y, text }) => (
         <Fragment key={y}>
           <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.line} />
@@ -94,32 +137,48 @@ const Plot = memo(function Plot({
       <Line x1={padLeft} x2={padLeft} y1={plotTop} y2={baseline} stroke={colors.faint} strokeWidth={0.5} />
       <Line x1={padLeft} x2={plotRight} y1={baseline} y2={baseline} stroke={colors.faint} strokeWidth={0.5} />
       {xLabels.map(({ x, text, anchor }) => (
-        <Words key={anchor} x={x} y={drawingHeight - 5} textAnchor={anchor}>
+        <Words key={anchor} x={x} y={height - 5} textAnchor={anchor}>
           {text}
         </Words>
       ))}
-      <FadingCurve curve={curve} area={area} width={1.5} opacity={[0.35, 0]} />
-      <Extreme marker={markers.max} withTime={withTimes} color={colors.bad} ground={colors.badSoft} />
-      <Extreme marker={markers.min} withTime={withTimes} color={colors.cool} ground={colors.coolSoft} />
+      <FadingCurve
+        curve={curve}
+        area={areaOpacity === undefined ? undefined : area}
+        width={1.5}
+        color={color}
+        opacity={[areaOpacity ?? 0, 0]}
+      />
+      {marks ? (
+        <>
+          <Extreme {...extreme} marker={markers.max} color={colors.bad} ground={colors.badSoft} />
+          <Extreme {...extreme} marker={markers.min} color={colors.cool} ground={colors.coolSoft} />
+        </>
+      ) : null}
     </Svg>
   );
 });
 
 interface ChipProps {
+  layout: LineLayout;
   label: Pick<Marker, 'timeX' | 'valX' | 'value' | 'valueW'> & { time?: string };
   top: number;
   color: string;
   ground: string;
+  /** Lies thinly on the ground. */
+  tint?: string;
 }
 
-function Chip({ label: { time, timeX, value, valX, valueW }, top, color, ground }: ChipProps) {
+function Chip({ layout, label: { time, timeX, value, valX, valueW }, top, color, ground, tint }: ChipProps) {
+  const { markerFontSize, valueFont } = layout;
   const left = (time === undefined ? valX : timeX) - chipPad;
+  const box = { x: left, y: top, width: valX + valueW + chipPad - left, height: chipHeight(markerFontSize), rx: 6 };
   const words = { y: top + valueFont + 3, fill: color, fontWeight: 'bold' };
   return (
     <>
-      <Rect x={left} y={top} width={valX + valueW + chipPad - left} height={chipH} rx={6} fill={ground} />
+      <Rect {...box} fill={ground} />
+      {tint ? <Rect {...box} fill={tint} opacity={0.12} /> : null}
       {time ? (
-        <Words {...words} x={timeX} fontSize={timeFont - 2}>
+        <Words {...words} x={timeX} fontSize={markerFontSize - 2}>
           {time}
         </Words>
       ) : null}
@@ -130,46 +189,66 @@ function Chip({ label: { time, timeX, value, valX, valueW }, top, color, ground 
   );
 }
 
-const Extreme = ({
-  marker,
-  withTime,
-  ...look
-}: {
+interface ExtremeProps extends Pick<ChipProps, 'layout' | 'color' | 'ground'> {
   marker: Marker;
   withTime: boolean;
-  color: string;
-  ground: string;
-}) => (
+}
+
+const Extreme = ({ marker, withTime, ...look }: ExtremeProps) => (
   <>
-    <Line x1={marker.x} x2={marker.x} y1={plotTop} y2={baseline} stroke={look.color} strokeDasharray={dashes} />
+    <Line
+      x1={marker.x}
+      x2={marker.x}
+      y1={look.layout.plotTop}
+      y2={look.layout.baseline}
+      stroke={look.color}
+      strokeDasharray={dashes}
+    />
     <Chip label={withTime ? marker : { ...marker, time: undefined, valX: marker.valXOnly }} top={0} {...look} />
   </>
 );
 
-function Probe({ x, ...label }: ReturnType<LineLayout['probe']>) {
+interface ProbeProps extends Pick<ChipProps, 'layout' | 'color' | 'ground'> {
+  /** Index of the sample. */
+  at: number;
+  line: string;
+}
+
+function Probe({ at, line, ...look }: ProbeProps) {
+  const { plotTop, plotHeight, baseline, markerFontSize, probe } = look.layout;
+  const { x, ...label } = probe(at);
   const centre = { cx: x, cy: plotTop + plotHeight / 2 };
   return (
     <>
-      <Line x1={x} x2={x} y1={plotTop} y2={baseline} stroke={colors.quiet} />
-      <Circle {...centre} r={10} fill={colors.quiet} opacity={0.35} />
-      <Circle {...centre} r={6} fill={colors.card} stroke={colors.quiet} strokeWidth={1.5} />
-      <Chip label={label} top={plotTop + 0.35 * plotHeight - chipH + 4} color={colors.text} ground={colors.line} />
+      <Line x1={x} x2={x} y1={plotTop} y2={baseline} stroke={line} />
+      <Circle {...centre} r={10} fill={line} opacity={0.35} />
+      <Circle {...centre} r={6} fill={colors.card} stroke={line} strokeWidth={1.5} />
+      <Chip {...look} label={label} top={plotTop + 0.35 * plotHeight - chipHeight(markerFontSize) + 4} tint={line} />
     </>
   );
 }
 
-function Average({ layout: { average, plotRight } }: { layout: LineLayout }) {
-  const { y, text, x, top } = average;
+interface AverageProps {
+  layout: LineLayout;
+  withText: boolean;
+  ground: string;
+}
+
+function Average({ layout, withText, ground }: AverageProps) {
+  const { plotRight, averageFontSize: fontSize } = layout;
+  const { y, text, x, top } = layout.average;
+  // A phone can't paint the outline of a word below its fill.
+  const coats = [{ stroke: ground, strokeWidth: 4, strokeLinejoin: 'round' as const }, {}];
   return (
     <>
       <Line x1={padLeft} x2={plotRight} y1={y} y2={y} stroke={colors.text} strokeDasharray={dashes} />
-      {/* A phone can't paint the outline of a word below its fill. */}
-      {[{ stroke: colors.card, strokeWidth: 4, strokeLinejoin: 'round' as const }, {}].map((outline, n) => (
-        // oxlint-disable-next-line react/no-array-index-key -- the two never change places
-        <Words key={n} x={x} y={top + 12} fontSize={font.small} fill={colors.text} {...outline}>
-          {text}
-        </Words>
-      ))}
+      {withText &&
+        coats.map((coat, n) => (
+          // oxlint-disable-next-line react/no-array-index-key -- the two never change places
+          <Words key={n} x={x} y={top + fontSize - 1} fontSize={fontSize} fill={colors.text} {...coat}>
+            {text}
+          </Words>
+        ))}
     </>
   );
 }
@@ -177,5 +256,4 @@ function Average({ layout: { average, plotRight } }: { layout: LineLayout }) {
 const styles = StyleSheet.create({
   empty: { alignItems: 'center', justifyContent: 'center' },
   nothing: { color: colors.quiet, fontSize: font.small },
-  touch: { bottom: drawingHeight - touchHeight },
 });

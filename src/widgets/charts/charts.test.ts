@@ -2,12 +2,18 @@ import { describe, expect, test } from 'vitest';
 
 import { arcShare } from './gauges/arcShare';
 import { visiblePoints } from './curve';
-import { baseline, lineLayout, plotHeight } from './lineLayout';
-import { handleAt, moved } from './rangeRules';
+import { lineLayout, type LineSizes } from './lineLayout';
+import { handleAt, moved, type RangeScale } from './rangeRules';
 import { type Pair, thinned } from './series';
 
 /** The plot runs from 32 to 332. */
-const layoutOf = (values: number[]) => lineLayout({ labels: values.map((_, at) => `t${at}`), values }, 344)!;
+const layoutOf = (values: number[], sizes: Partial<LineSizes> = {}) =>
+  lineLayout({ labels: values.map((_, at) => `t${at}`), values }, 344, {
+    height: 150,
+    markerFontSize: 12,
+    averageFontSize: 13,
+    ...sizes,
+  })!;
 
 describe('the line chart', () => {
   test('has nothing to draw without a number', () => {
@@ -38,9 +44,15 @@ describe('the line chart', () => {
     expect([x > 182 ? 'right' : 'left', top < y ? 'above' : 'below']).toEqual([side, place]);
   });
 
+  test('fills the height that it is given, below chips of their own size', () => {
+    const { plotTop, baseline, markers, isOnMarker } = layoutOf([1, 2], { height: 100, markerFontSize: 8 });
+    expect([plotTop, baseline, markers.min.valueW]).toEqual([28, 104, expect.closeTo(7.44)]);
+    expect([isOnMarker(40, 32), isOnMarker(40, 33)]).toEqual([true, false]);
+  });
+
   test('puts a single sample in the middle, and has no probe for it', () => {
     const { curve, xLabels, indexAt } = layoutOf([5]);
-    expect(curve).toBe(`M 182 ${baseline - (1.5 / 3.5) * plotHeight}`);
+    expect(curve).toBe(`M 182 ${158 - (1.5 / 3.5) * 126}`);
     expect([xLabels.length, indexAt(182)]).toEqual([1, -1]);
   });
 
@@ -92,15 +104,19 @@ describe('the line chart', () => {
   });
 });
 
-test.each<[string, before: Pair, max: number, touch: number, dragTo: number, after: Pair]>([
-  ['takes the nearer handle', [0, 100], 100, 0.3, 0.345, [35, 100]],
-  ['stops the left handle at the right one', [20, 60], 100, 0.2, 0.9, [60, 60]],
-  ['stops the right handle at the left one', [20, 60], 100, 0.7, 0, [20, 20]],
-  ['takes the right of two together from on them', [50, 50], 100, 0.5, 0.8, [50, 80]],
-  ['takes the left of two together from their left', [50, 50], 100, 0.49, 0.1, [10, 50]],
-  ['stays on a single sample', [0, 0], 0, 0.9, 1, [0, 0]],
-])('the range slider %s', (_, before, max, touch, dragTo, after) => {
-  expect(moved(handleAt(touch, before, max), dragTo, before, max)).toEqual(after);
+test.each<[string, before: Pair, scale: Partial<RangeScale>, touch: number, dragTo: number, after: Pair]>([
+  ['takes the nearer handle', [0, 100], {}, 0.3, 0.345, [35, 100]],
+  ['stops the left handle at the right one', [20, 60], {}, 0.2, 0.9, [60, 60]],
+  ['stops the right handle at the left one', [20, 60], {}, 0.7, 0, [20, 20]],
+  ['takes the right of two together from on them', [50, 50], {}, 0.5, 0.8, [50, 80]],
+  ['takes the left of two together from their left', [50, 50], {}, 0.49, 0.1, [10, 50]],
+  ['stays on a single sample', [0, 0], { max: 0 }, 0.9, 1, [0, 0]],
+  ['begins at its least value', [10, 20], { min: 10, max: 20 }, 0.1, 0.42, [14, 20]],
+  ['snaps from there, and ends at its largest value', [10, 13], { min: 10, max: 20, step: 4 }, 0.9, 1, [10, 20]],
+  ['yields whole numbers without a step', [0, 10], { max: 10, step: 0 }, 0, 0.26, [3, 10]],
+])('the range slider %s', (_, before, given, touch, dragTo, after) => {
+  const scale = { min: 0, max: 100, step: 1, ...given };
+  expect(moved(handleAt(touch, before, scale), dragTo, before, scale)).toEqual(after);
 });
 
 test('a thinned series keeps its ends, the extremes of each column, and their colours', () => {

@@ -3,29 +3,28 @@ import { clamp } from '../../shell/clamp';
 import { type Point, smoothCurve, visiblePoints } from './curve';
 import { extremesOf, type Series } from './series';
 
-export const timeFont = 12;
-export const valueFont = timeFont + 4;
-/** The band above the plot that holds the markers' chips. */
-export const chipH = valueFont + 10;
+/** What the caller can set. */
+export interface LineSizes {
+  /** Of all below the chips. */
+  height: number;
+  /** Of the times in chips; the values beside them are larger by four. */
+  markerFontSize: number;
+  averageFontSize: number;
+}
+
 export const chipPad = 4;
-/** What takes touches: all but the time labels. */
-export const touchHeight = 150;
-export const drawingHeight = touchHeight + chipH;
 export const padLeft = 32;
-export const plotTop = chipH + 6;
-export const plotHeight = touchHeight - 24;
-export const baseline = plotTop + plotHeight;
 const padRight = 12;
 const gap = 2;
+
+const valueFontOf = (markerFontSize: number) => markerFontSize + 4;
+/** The band above the plot that holds the markers' chips. */
+export const chipHeight = (markerFontSize: number) => valueFontOf(markerFontSize) + 10;
 
 /** A half goes up, and nothing is a negative zero. */
 const tenths = (value: number) => Math.round(value * 10) / 10 || 0;
 const shortText = (value: number) => (Number.isFinite(value) ? String(tenths(value)) : '--');
 const fullText = (value: number) => tenths(value).toFixed(1);
-
-// Estimates: no platform measures a text before it is drawn.
-const timeWOf = (text: string) => text.length * timeFont * 0.55;
-const valWOf = (text: string) => text.length * valueFont * 0.62;
 
 /** A sample's texts beside its line, with the widths of the value and of both together. */
 interface Label {
@@ -42,22 +41,33 @@ export interface Marker extends Label {
   valXOnly: number;
 }
 
-const averageHeight = 15;
+/** Where the curve has its room. */
+interface Plot {
+  plotTop: number;
+  plotHeight: number;
+  baseline: number;
+  plotRight: number;
+}
 
-/** Where a text of this width stands on the average's line: at the right above it, or else where the curve leaves room. */
-function besideLine(y: number, width: number, right: number, points: readonly Point[]): { x: number; top: number } {
-  const above = y - averageHeight - 2;
+/** Where a text of this size stands on the average's line: at the right above it, or else where the curve leaves room. */
+function besideLine(
+  y: number,
+  [width, height]: readonly [number, number],
+  { plotTop, baseline, plotRight: right }: Plot,
+  points: readonly Point[],
+): { x: number; top: number } {
+  const above = y - height - 2;
   const places = [right - width, padLeft + 4, (padLeft + right - width) / 2].flatMap(x => [
     { x, top: above },
     { x, top: y + 2 },
   ]);
   const isFree = ({ x, top }: { x: number; top: number }) =>
     top >= plotTop &&
-    top + averageHeight <= baseline &&
+    top + height <= baseline &&
     points.every((to, at) => {
       const from = points[at - 1] ?? to;
       const misses = to.x < x || from.x > x + width;
-      return misses || Math.max(from.y, to.y) < top || Math.min(from.y, to.y) > top + averageHeight;
+      return misses || Math.max(from.y, to.y) < top || Math.min(from.y, to.y) > top + height;
     });
   return places.find(isFree) ?? places[0]!;
 }
@@ -79,7 +89,8 @@ function partChips(earlier: Marker, later: Marker, right: number): void {
 export type LineLayout = NonNullable<ReturnType<typeof lineLayout>>;
 
 /** Nothing when there is nothing to draw. */
-export function lineLayout({ labels, values }: Series, width: number) {
+export function lineLayout({ labels, values }: Series, width: number, sizes: LineSizes) {
+  const { height, markerFontSize, averageFontSize } = sizes;
   const count = labels.length;
   const extremes = extremesOf(values);
   if (!count || !extremes) return undefined;
@@ -88,11 +99,20 @@ export function lineLayout({ labels, values }: Series, width: number) {
   const [min, max] = [extremes.least - flat, extremes.most + flat];
   const lower = min - Math.max(0.1 * (max - min), 0.5);
   const upper = max + Math.max(0.2 * (max - min), 1);
+  const valueFont = valueFontOf(markerFontSize);
+  const plotTop = chipHeight(markerFontSize) + 6;
+  const plotHeight = height - 24;
+  const baseline = plotTop + plotHeight;
   const plotRight = width - padRight;
+  const plot: Plot = { plotTop, plotHeight, baseline, plotRight };
   const plotW = plotRight - padLeft;
   const xOf = (at: number) => padLeft + (count > 1 ? at / (count - 1) : 0.5) * plotW;
   const yOf = (value: number) =>
     Number.isFinite(value) ? baseline - ((value - lower) / (upper - lower)) * plotHeight : baseline;
+
+  // Estimates: no platform measures a text before it is drawn.
+  const timeWOf = (text: string) => text.length * markerFontSize * 0.55;
+  const valWOf = (text: string) => text.length * valueFont * 0.62;
 
   function texts(at: number) {
     const [x, time, value] = [xOf(at), labels[at] ?? '', shortText(values[at] ?? NaN)];
@@ -121,7 +141,10 @@ export function lineLayout({ labels, values }: Series, width: number) {
   const averageText = `avg ${fullText(extremes.mean)}`;
 
   return {
-    plotRight,
+    ...plot,
+    markerFontSize,
+    valueFont,
+    averageFontSize,
     markers,
     ...smoothCurve(points, baseline),
     ticks: [0, 1, 2, 3, 4]
@@ -135,7 +158,7 @@ export function lineLayout({ labels, values }: Series, width: number) {
     average: {
       y: averageY,
       text: averageText,
-      ...besideLine(averageY, averageText.length * 6.5, plotRight, points),
+      ...besideLine(averageY, [(averageText.length * averageFontSize) / 2, averageFontSize + 2], plot, points),
     },
 
     /** The sample nearest to a finger; −1 where there are too few to choose from. */

@@ -1,7 +1,7 @@
 /** A web page that looks after itself: a spinner while it loads, a mask with "Retry" when it failed, built anew when it died. */
 import { observer } from 'mobx-react-lite';
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useState } from 'react';
-import { ActivityIndicator, AppState, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, AppState, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { phone } from '../../platform/phone';
 import { WebPage, type WebPageProps } from '../../platform/display/WebPage';
@@ -17,13 +17,16 @@ export interface ReliableWebViewProps
     PageOwner,
     Omit<WebPageProps, keyof PageOwner | 'source' | 'onRenderProcessGone' | 'onContentProcessDidTerminate'> {
   uri?: string;
+  /** In place of `uri`. The page loads again whenever the record is another one. */
+  source?: WebPageProps['source'];
+  containerStyle?: StyleProp<ViewStyle>;
   ref?: Ref<ReliablePage>;
 }
 
 export const ReliableWebView = observer((props: ReliableWebViewProps) => {
-  const { uri = '', style, checkOnForeground: _, ref, ...rest } = props;
+  const { uri = '', source, style, containerStyle, checkOnForeground: _, ref, ...rest } = props;
   const [page] = useState(() => new ReliablePage(AppState.currentState ?? 'active'));
-  const source = useMemo(() => ({ uri }), [uri]);
+  const ownSource = useMemo(() => ({ uri }), [uri]);
   useImperativeHandle(ref, () => page, [page]);
   useLayoutEffect(() => {
     page.owner = props;
@@ -39,12 +42,12 @@ export const ReliableWebView = observer((props: ReliableWebViewProps) => {
 
   const locale = { locale: globals.curYuYan };
   return (
-    <View style={styles.container}>
+    <View style={[styles.container, containerStyle]}>
       <WebPage
         {...rest}
         key={page.webViewKey}
         ref={page.holdWebView}
-        source={source}
+        source={source ?? ownSource}
         style={[styles.page, style]}
         onLoadStart={page.handleLoadStart}
         onLoadEnd={page.handleLoadEnd}
