@@ -48,7 +48,7 @@ export const LineChartClass = memo(function LineChart({
   showArea = true,
   areaTopOpacity = 0.35,
   showProbe = true,
-  probeLineColor = colors.quiet,
+  probeLineColor,
   probeTextColor = colors.text,
 }: LineChartProps) {
   const layout = useMemo(
@@ -78,7 +78,7 @@ export const LineChartClass = memo(function LineChart({
         layout={layout}
         marks={showMarkPoint && (showTimeLabels ? 'timed' : 'plain')}
         color={lineColor}
-        areaOpacity={showArea ? areaTopOpacity : undefined}
+        areaOpacity={showArea ? areaTopOpacity : 0}
       />
       {/* A drawing of its own: a phone paints the whole of one anew at each change. */}
       <Svg {...size} style={StyleSheet.absoluteFill}>
@@ -117,8 +117,7 @@ interface PlotProps {
   height: number;
   marks: 'plain' | 'timed' | false;
   color?: string;
-  /** Nothing where there is no area. */
-  areaOpacity?: number;
+  areaOpacity: number;
 }
 
 const Plot = memo(function Plot({ layout, width, height, marks, color, areaOpacity }: PlotProps) {
@@ -143,10 +142,10 @@ const Plot = memo(function Plot({ layout, width, height, marks, color, areaOpaci
       ))}
       <FadingCurve
         curve={curve}
-        area={areaOpacity === undefined ? undefined : area}
+        area={areaOpacity ? area : undefined}
         width={1.5}
         color={color}
-        opacity={[areaOpacity ?? 0, 0]}
+        opacity={[areaOpacity, 0]}
       />
       {marks ? (
         <>
@@ -211,19 +210,27 @@ const Extreme = ({ marker, withTime, ...look }: ExtremeProps) => (
 interface ProbeProps extends Pick<ChipProps, 'layout' | 'color' | 'ground'> {
   /** Index of the sample. */
   at: number;
-  line: string;
+  line?: string;
 }
 
-function Probe({ at, line, ...look }: ProbeProps) {
-  const { plotTop, plotHeight, baseline, markerFontSize, probe } = look.layout;
+function Probe({ layout, at, line, color, ground }: ProbeProps) {
+  const { plotTop, plotHeight, baseline, markerFontSize, probe } = layout;
+  const stroke = line ?? colors.quiet;
   const { x, ...label } = probe(at);
   const centre = { cx: x, cy: plotTop + plotHeight / 2 };
   return (
     <>
-      <Line x1={x} x2={x} y1={plotTop} y2={baseline} stroke={line} />
-      <Circle {...centre} r={10} fill={line} opacity={0.35} />
-      <Circle {...centre} r={6} fill={colors.card} stroke={line} strokeWidth={1.5} />
-      <Chip {...look} label={label} top={plotTop + 0.35 * plotHeight - chipHeight(markerFontSize) + 4} tint={line} />
+      <Line x1={x} x2={x} y1={plotTop} y2={baseline} stroke={stroke} />
+      <Circle {...centre} r={10} fill={stroke} opacity={0.35} />
+      <Circle {...centre} r={6} fill={colors.card} stroke={stroke} strokeWidth={1.5} />
+      <Chip
+        layout={layout}
+        label={label}
+        top={plotTop + 0.35 * plotHeight - chipHeight(markerFontSize) + 4}
+        color={color}
+        ground={line ? ground : colors.line}
+        tint={line}
+      />
     </>
   );
 }
