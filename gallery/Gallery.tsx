@@ -107,7 +107,7 @@ function List({ chosen }: { chosen: Exhibit }) {
 }
 
 const nameOf = (choice: Choices[string][number]) =>
-  choice === '' ? '""' : choice === undefined ? 'none' : String(choice);
+  choice === '' ? '""' : choice === undefined ? 'as it is' : String(choice);
 
 function Shown({ exhibit, form, all }: { exhibit: Exhibit; form: Form; all: boolean }) {
   const differs = Object.entries(form.other).map(([option, choice]) => `${option}: ${nameOf(choice)}`);

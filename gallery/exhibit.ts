@@ -1,7 +1,10 @@
 /** One widget in the gallery: what can be set in it, and how it is drawn with that. */
 import type { ReactNode } from 'react';
 
-/** By option: its choices, the default first. What is no plain value gets a name here, and `draw` knows what it stands for. */
+/**
+ * By option: its choices, the default first; `undefined` leaves it to the widget. What is no plain value gets a name here,
+ * and `draw` knows what it stands for.
+ */
 export type Choices = Record<string, readonly (string | number | boolean | undefined)[]>;
 
 export interface Exhibit {

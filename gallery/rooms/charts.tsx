@@ -1,12 +1,173 @@
 /** Charts, gauges and the web chart. */
+import { View } from 'react-native';
+
+import { RingProgress } from '../../src/devices/kit/firmware/UpgradeProgress';
+import { ArcProgressCard } from '../../src/devices/kit/page/ArcProgressCard';
+import { formatChartCurrent, formatVoltage } from '../../src/devices/kit/readings/formats';
+import { HeatArc } from '../../src/widgets/charts/gauges/HeatArc';
+import { emptyTrace, pushData, type TraceOptions } from '../../src/widgets/charts/live/liveTrace';
+import { VoltAmpChart } from '../../src/widgets/charts/live/VoltAmpChart';
 import { WaveBar } from '../../src/widgets/charts/live/WaveBar';
+import { ProgressBar } from '../../src/widgets/marks/ProgressBar';
+import { Text } from '../../src/widgets/Text';
 import { colors } from '../../src/widgets/theme';
 import { exhibit, type Exhibit } from '../exhibit';
+import { Owner, told } from '../owner';
+
+const hues = [undefined, colors.teal, colors.violet] as const;
+
+/** A supply whose voltage is turned up and down, a sample a second. */
+const traceOf = (count: number, options: TraceOptions) =>
+  Array.from({ length: count }, (_, n) => n).reduce(
+    (trace, n) =>
+      pushData(
+        trace,
+        { timestamp: 1_800_000_000_000 + n * 1000, voltage: 12 + 3 * Math.sin(n), current: 1.5 + Math.cos(n / 2) },
+        options,
+      ),
+    emptyTrace,
+  );
 
 export const charts: Exhibit[] = [
   exhibit(
+    'RingProgress',
+    {
+      progress: [0.4, 0, 0.75, 1],
+      size: [undefined, 96, 240],
+      thickness: [undefined, 4, 30],
+      color: hues,
+      trackColor: [undefined, colors.goodSoft],
+      centerColor: [undefined, colors.accentSoft],
+    },
+    chosen => (
+      <RingProgress {...chosen}>
+        <Text>{chosen.progress * 100}%</Text>
+      </RingProgress>
+    ),
+  ),
+  exhibit(
+    'ArcProgressCard',
+    {
+      percent: [41, undefined, '0.3', 105],
+      strokeWidth: [undefined, 4, 14],
+      ringActiveColor: hues,
+      ringBgColor: [undefined, colors.rim],
+      percentTextColor: hues,
+      labelTextColor: hues,
+      valueTextColor: hues,
+      percentFontSize: [undefined, 11, 24],
+      labelFontSize: [undefined, 11, 24],
+      valueFontSize: [undefined, 13, 34],
+      labelText: [undefined, 'Charge'],
+      valueText: [12.345, undefined],
+      cardBg: [undefined, colors.page],
+      svgContainerWidth: [undefined, '70%', 120],
+      format: [
+        undefined,
+        'formatVoltage',
+        'formatCurrent',
+        'formatBigCurrent',
+        'formatNumber',
+        'formatPower',
+        'formatBigPower',
+      ],
+      unit: [undefined, 'V'],
+    },
+    chosen => <ArcProgressCard {...chosen} />,
+  ),
+  exhibit('HeatArc', { share: [0.5, 0, 1], size: [240, 160], thickness: [18, 8] }, chosen => (
+    <View style={{ width: chosen.size, height: chosen.size }}>
+      <HeatArc {...chosen} />
+    </View>
+  )),
+  exhibit(
+    'VoltAmpChart',
+    {
+      samples: [30, 0, 1, 2],
+      maxDataCount: [undefined, 8, 400],
+      voltagePaddingRatio: [undefined, 0.05, 1],
+      currentPaddingRatio: [undefined, 0.5, 1],
+      smoothEnable: [undefined, false],
+      showUnit: [undefined, true],
+      voltageColor: hues,
+      currentColor: hues,
+      xTickCount: [undefined, 2, 5],
+      xGridCount: [undefined, 5],
+      yTickCount: [undefined, 4],
+      labelFontSize: [undefined, 11],
+      paddingLeft: [undefined, 80],
+      paddingRight: [undefined, 80],
+      paddingTop: [undefined, 40],
+      paddingBottom: [undefined, 60],
+      yLabelMargin: [undefined, 0, 12],
+      topUnitMargin: [undefined, 4],
+      xLabelOffsetY: [undefined, 24],
+      xLabelBottomPadding: [undefined, 8],
+      legendMarginBottom: [undefined, 12],
+      daoChuShuJu: [true, false],
+    },
+    ({ samples, maxDataCount, voltagePaddingRatio, currentPaddingRatio, daoChuShuJu, ...chosen }) => (
+      <Owner of={{ voltage: true, current: true }}>
+        {(shown, show) => (
+          <VoltAmpChart
+            {...chosen}
+            trace={traceOf(samples, { maxDataCount, voltagePaddingRatio, currentPaddingRatio })}
+            formats={{ voltage: formatVoltage, current: formatChartCurrent }}
+            showVoltage={shown.voltage}
+            showCurrent={shown.current}
+            onToggleVoltage={() => show({ ...shown, voltage: !shown.voltage })}
+            onToggleCurrent={() => show({ ...shown, current: !shown.current })}
+            daoChuShuJu={daoChuShuJu ? told('daoChuShuJu') : undefined}
+          />
+        )}
+      </Owner>
+    ),
+  ),
+  exhibit(
     'WaveBar',
-    { dutyCycle: [50, 0, 25, 100], phase: [0, 90, -90], periodCount: [3, 6], height: [80, 20] },
-    chosen => <WaveBar color={colors.accent} {...chosen} />,
+    {
+      dutyCycle: [undefined, 0, 25, 100],
+      phase: [undefined, 90, -90],
+      periodCount: [undefined, 6],
+      height: [undefined, 20],
+      lineWidth: [undefined, 1, 6],
+      color: hues,
+      showLine: [undefined, false],
+    },
+    chosen => (
+      <View style={{ padding: 12, backgroundColor: colors.text }}>
+        <WaveBar {...chosen} />
+      </View>
+    ),
+  ),
+  exhibit(
+    'ProgressBar',
+    {
+      progress: [40, 0, 100, 150],
+      height: [undefined, 20],
+      barColor: [undefined, colors.rim],
+      fillColor: hues,
+      running: [undefined, true],
+    },
+    chosen => <ProgressBar {...chosen} />,
+  ),
+  exhibit(
+    'ProgressBar, running',
+    {
+      progress: [40, 90],
+      duration: [undefined, 5000],
+      colors: [undefined, 'two', 'one'],
+      showHighlight: [undefined, false],
+      containerStyle: [undefined, 'narrow'],
+    },
+    ({ colors: named, containerStyle, ...chosen }) => (
+      <ProgressBar
+        {...chosen}
+        running
+        height={20}
+        colors={named && [colors.good, colors.accent].slice(named === 'one' ? 1 : 0)}
+        containerStyle={containerStyle && { width: '50%' }}
+      />
+    ),
   ),
 ];

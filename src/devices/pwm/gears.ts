@@ -7,10 +7,10 @@ export type PwmFreqGear = readonly [gear: number, value: number];
 
 /** In kHz, by gear. */
 const bands = [
-  { min: 0.001, max: 1, step: 0.001 },
-  { min: 1, max: 10, step: 0.01 },
-  { min: 10, max: 100, step: 0.1 },
-  { min: 100, max: 150, step: 1 },
+  { min: 0.001, max: 1, step: 0.001, label: '001~999 Hz' },
+  { min: 1, max: 10, step: 0.01, label: '1.00~9.99 KHz' },
+  { min: 10, max: 100, step: 0.1, label: '10.0~99.9 KHz' },
+  { min: 100, max: 150, step: 1, label: '100~150 KHz' },
 ];
 const top = bands.length - 1;
 const perBand = 1000;
@@ -22,6 +22,8 @@ export function bandIndexOf(freq: number): number {
   const band = bands.findIndex(({ max }) => freq < max);
   return band < 0 ? top : band;
 }
+
+export const bandText = (band: number): string => bands[band]!.label;
 
 /** Binary on purpose, and in this order: where a position lies between two steps, that decides. */
 export function posToFreq(position: number): number {

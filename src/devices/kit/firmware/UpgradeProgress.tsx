@@ -14,23 +14,27 @@ import { failureText } from './firmware';
 import type { UpgradeRun } from './UpgradeRun';
 
 export interface RingProgressProps {
+  size?: number;
   /** The filled share, 0 to 1. */
   progress?: number;
+  thickness?: number;
   color?: string;
   trackColor?: string;
+  /** Of the disc that holds the children. */
+  centerColor?: string;
   children?: ReactNode;
 }
-
-const size = 168;
-const thickness = 12;
 
 const shareOf = (progress: number): number => clamp(progress || 0, 0, 1);
 
 /** Fills clockwise from the top: each half of the ring is a half disc that turns into its own window. */
 export function RingProgress({
+  size = 168,
   progress = 0,
+  thickness = 12,
   color = colors.accent,
   trackColor = colors.line,
+  centerColor = colors.card,
   children,
 }: RingProgressProps) {
   const [shown] = useState(() => new Animated.Value(shareOf(progress)));
@@ -72,7 +76,7 @@ export function RingProgress({
     >
       {window('right', 0)}
       {window('left', 0.5)}
-      <View style={[styles.center, { inset: thickness, borderRadius: half - thickness, backgroundColor: colors.card }]}>
+      <View style={[styles.center, { inset: thickness, borderRadius: half - thickness, backgroundColor: centerColor }]}>
         {children}
       </View>
     </View>

@@ -27,11 +27,24 @@ export const formatVoltage = format(number => rounded(number, 2)!.padStart(5, '0
 
 export const formatCurrent = format(number => floored(number, 3));
 
-export const formatBigCurrent = format((number, sign, whole) => (whole.length > 3 ? '1000' : sign + filled(number, 2)));
+export const formatNumber = format((number, sign) => sign + filled(number, 2));
+
+export const formatBigCurrent = format((number, sign, whole) => (whole.length > 3 ? '1000' : formatNumber(number)));
 
 export const formatPower = format((number, sign, whole) => sign + filled(number, clamp(4 - whole.length, 0, 2)));
 
 export const formatBigPower = format((number, sign) => (number === 0 ? '000.0' : sign + filled(number, 1)));
+
+/** By name, for widgets that are told in which form to write. */
+export const formats = {
+  formatVoltage,
+  formatCurrent,
+  formatBigCurrent,
+  formatNumber,
+  formatPower,
+  formatBigPower,
+};
+export type FormatName = keyof typeof formats;
 
 /** Four digits, wherever the point stands: the live chart's form of a current. */
 export const formatChartCurrent = format((number, sign, whole) =>

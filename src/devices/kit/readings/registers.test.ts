@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import * as formats from './formats';
+import { formatChartCurrent, formats } from './formats';
 import { keypadFor, readSupply, type RegisterName, shownOf, smallPercent, type TypedName, unitOf } from './registers';
 
 const [small, big] = [24_576, 24_577];
@@ -75,21 +75,20 @@ test.each([
   }
 });
 
-// Voltage, current, big current, power, big power, the chart's current.
+// Voltage, current, big current, number, power, big power, the chart's current.
 test.each([
-  [5, '05.00 5.000 05.00 05.00 05.0 5.000'],
-  ['12.345', '12.35 12.345 12.34 12.34 12.3 12.34'],
-  [1.001, '01.00 1.001 01.00 01.00 01.0 1.001'],
-  [0.29, '00.29 0.290 00.29 00.29 00.2 0.290'],
-  [999.999, '1000.00 999.999 999.99 999.9 999.9 999.9'],
-  [1234.567, '1234.57 1234.567 1000 1234 1234.5 1234'],
-  [-5, '-5.00 -5.000 -05.00 -05.00 -05.0 -5.000'],
-  [-0.0005, '00.00 -0.001 -00.00 -00.00 -00.0 -0.001'],
-  ['', '00.00 0.000 00.00 00.00 000.0 0.000'],
-  ['abc', '-- -- -- -- -- --'],
-  [null, '-- -- -- -- -- --'],
+  [5, '05.00 5.000 05.00 05.00 05.00 05.0 5.000'],
+  ['12.345', '12.35 12.345 12.34 12.34 12.34 12.3 12.34'],
+  [1.001, '01.00 1.001 01.00 01.00 01.00 01.0 1.001'],
+  [0.29, '00.29 0.290 00.29 00.29 00.29 00.2 0.290'],
+  [999.999, '1000.00 999.999 999.99 999.99 999.9 999.9 999.9'],
+  [1234.567, '1234.57 1234.567 1000 1234.56 1234 1234.5 1234'],
+  [-5, '-5.00 -5.000 -05.00 -05.00 -05.00 -05.0 -5.000'],
+  [-0.0005, '00.00 -0.001 -00.00 -00.00 -00.00 -00.0 -0.001'],
+  ['', '00.00 0.000 00.00 00.00 00.00 000.0 0.000'],
+  ['abc', '-- -- -- -- -- -- --'],
+  [null, '-- -- -- -- -- -- --'],
 ])('the formats of %s', (value, texts) => {
-  const { formatVoltage, formatCurrent, formatBigCurrent, formatPower, formatBigPower, formatChartCurrent } = formats;
-  const all = [formatVoltage, formatCurrent, formatBigCurrent, formatPower, formatBigPower, formatChartCurrent];
+  const all = [...Object.values(formats), formatChartCurrent];
   expect(all.map(format => format(value)).join(' ')).toBe(texts);
 });

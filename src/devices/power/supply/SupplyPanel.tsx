@@ -4,7 +4,6 @@ import { StyleSheet, View } from 'react-native';
 
 import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
-import { ArcProgressCard } from '../../../widgets/charts/gauges/ArcProgressCard';
 import { VoltAmpChart } from '../../../widgets/charts/live/VoltAmpChart';
 import { SliderDialog } from '../../../widgets/overlay/valueDialogs';
 import { Card } from '../../../widgets/Page';
@@ -12,6 +11,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyCover } from '../../kit/line/BusyCover';
+import { ArcProgressCard } from '../../kit/page/ArcProgressCard';
 import { TileGrid } from '../../kit/page/TileGrid';
 import { formatChartCurrent, formatVoltage } from '../../kit/readings/formats';
 import { registers, shownOf, smallPercent } from '../../kit/readings/registers';
@@ -51,13 +51,16 @@ const formats = { voltage: formatVoltage, current: formatChartCurrent };
 
 const Chart = observer(({ screen }: Props) => {
   const { recording } = screen;
+  const { trace, shown } = recording.state;
   return (
     <Card style={styles.chart}>
       <VoltAmpChart
-        trace={recording.state.trace}
-        shown={recording.state.shown}
+        trace={trace}
         formats={formats}
-        onToggle={quantity => recording.toggle(quantity)}
+        showVoltage={shown.voltage}
+        showCurrent={shown.current}
+        onToggleVoltage={() => recording.toggle('voltage')}
+        onToggleCurrent={() => recording.toggle('current')}
         daoChuShuJu={() => void screen.daoChuShuJu()}
       />
     </Card>
@@ -81,7 +84,7 @@ const Gauges = observer(({ screen }: Props) => {
             percent={smallPercent(supply, name, limit)}
             labelText={t(label)}
             valueText={withUnit(supply, name)}
-            color={color}
+            ringActiveColor={color}
           />
         </Touch>
       ))}

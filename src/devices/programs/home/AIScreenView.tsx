@@ -13,7 +13,6 @@ import { Touch } from '../../../widgets/Touch';
 import { type Count, countText } from '../../kit/readings/counts';
 import { power, thermostat } from '../sides';
 import { AIScreen, type Running, stateTexts, tiles } from './AIScreen';
-import { ColorfulProgressBar } from './ColorfulProgressBar';
 
 function AIScreenView({ screen }: { screen: AIScreen }) {
   const { counts, running } = screen.state;
@@ -37,11 +36,7 @@ function AIScreenView({ screen }: { screen: AIScreen }) {
 
 function Fill({ count, runs }: { count: Count | undefined; runs: boolean }) {
   const percent = count?.total ? (count.current * 100) / count.total : 0;
-  return runs ? (
-    <ColorfulProgressBar progress={Math.trunc(percent)} height={10} />
-  ) : (
-    <ProgressBar progress={percent} height={10} />
-  );
+  return <ProgressBar progress={runs ? Math.trunc(percent) : percent} height={10} running={runs} />;
 }
 
 function StatusCard({ screen, running: { status, name, loopsLeft, paused } }: { screen: AIScreen; running: Running }) {

@@ -21,6 +21,7 @@ import {
   type Settings,
   type Status,
 } from '../protocol';
+import { bandIndexOf, bandText, gearValueToFreq } from '../gears';
 import { PwmLink } from '../PwmLink';
 import { type Mode, modes, type Panel } from './modes';
 import { type Source, type Value, type ValueName, values } from './values';
@@ -113,6 +114,15 @@ export class Generator extends Screen<DeviceParams> {
     const source = this.sourceOf(panel);
     const value: Value = values[name](source);
     return panel.named ? { ...value, title: source.name + value.title } : value;
+  }
+
+  /** By the size of a channel's frequency, whatever gear it came in. */
+  currentBand(n: number): number {
+    const { freqRange, freqValue } = this.channels[n]!;
+    return bandIndexOf(gearValueToFreq(freqRange, freqValue));
+  }
+  currentBandText(n: number): string {
+    return bandText(this.currentBand(n));
   }
 
   waveOf(n: number): { dutyCycle: number; phase: number } {

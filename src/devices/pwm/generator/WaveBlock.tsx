@@ -58,7 +58,14 @@ const Readings = observer(({ screen, n }: Props) => {
 });
 
 const Wave = observer(({ screen, n }: Props) => (
-  <WaveBar {...screen.waveOf(n)} periodCount={6} height={20} color={hues[n]!} testID={`wave-${n + 1}`} />
+  <WaveBar
+    {...screen.waveOf(n)}
+    periodCount={6}
+    height={20}
+    showLine={false}
+    color={hues[n]}
+    testID={`wave-${n + 1}`}
+  />
 ));
 
 const Lamp = observer(({ screen, n }: Props) => {

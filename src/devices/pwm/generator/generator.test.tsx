@@ -111,16 +111,18 @@ test.each([
 });
 
 test.each([
-  [1, 7, '70 Hz', '[0,70]'],
-  [0, 1000, '1.00 KHz', '[1,100]'],
-  [3, 200, '200 KHz', '[3,200]'],
-])('the frequency [%d, %d] opens as %s, and goes back untouched as %s', (gear, value, opening, pair) => {
+  [1, 7, '70 Hz', '[0,70]', '001~999 Hz'],
+  [0, 1000, '1.00 KHz', '[1,100]', '1.00~9.99 KHz'],
+  [1, 1000, '10.0 KHz', '[2,100]', '10.0~99.9 KHz'],
+  [3, 200, '200 KHz', '[3,200]', '100~150 KHz'],
+])('the frequency [%d, %d] opens as %s, and goes back untouched as %s', (gear, value, opening, pair, band) => {
   const { screen, load } = open(single);
   load({ 4: gear, 5: value }, Object.assign([...samples.single.limits], { 1: 1, 3: 200 }));
   screen.edit(panelOf(screen, 1, 'frequency'), 'frequency');
   const row = screen.keypad.state.row!;
   screen.keypad.handleConfirm(row.value!, row.unit);
   expect([`${row.value} ${row.unit}`, outcome()]).toEqual([opening, `CH1-FREQ ${pair}`]);
+  expect(screen.currentBandText(0)).toBe(band);
 });
 
 test('START and STOP send only what changes something, and nothing without power', () => {

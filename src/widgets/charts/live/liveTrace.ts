@@ -19,29 +19,48 @@ export interface Trace {
 
 export const emptyTrace: Trace = { dataList: [] };
 
-const maxDataCount = 20;
-const paddingRatio = { voltage: 0.2, current: 0.05 };
-export const padding = { left: 46, right: 44, top: 10, bottom: 24 };
+export interface TraceOptions {
+  maxDataCount?: number;
+  /** Of what the values span, left free above and below them. */
+  voltagePaddingRatio?: number;
+  currentPaddingRatio?: number;
+}
 
-export function pushData(trace: Trace, sample: Sample): Trace {
+export function pushData(
+  trace: Trace,
+  sample: Sample,
+  { maxDataCount = 20, voltagePaddingRatio = 0.2, currentPaddingRatio = 0.05 }: TraceOptions = {},
+): Trace {
   const dataList = [...trace.dataList, sample].slice(-maxDataCount);
   if (dataList.length < 2) return { dataList };
-  const widened = (quantity: Quantity): Bounds => {
+  const widened = (quantity: Quantity, paddingRatio: number): Bounds => {
     const values = dataList.map(one => one[quantity]);
     const [lo, hi] = [Math.min(...values), Math.max(...values)];
-    const margin = (hi - lo) * paddingRatio[quantity];
+    const margin = (hi - lo) * paddingRatio;
     const bottom = Math.max(0, lo - Math.max(margin, 0.5));
     const top = hi + Math.max(margin, hi * 0.2);
     const [oldBottom, oldTop] = trace.bounds?.[quantity] ?? [Infinity, -Infinity];
     return [Math.min(bottom, oldBottom), Math.max(top > bottom ? top : bottom + 1, oldTop)];
   };
-  return { dataList, bounds: { voltage: widened('voltage'), current: widened('current') } };
+  const bounds = {
+    voltage: widened('voltage', voltagePaddingRatio),
+    current: widened('current', currentPaddingRatio),
+  };
+  return { dataList, bounds };
+}
+
+/** Around the plot, for what stands at its axes. */
+export interface Padding {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
 }
 
 export type Scales = NonNullable<ReturnType<typeof getScaleFunctions>>;
 
 /** Nothing where the margins leave no room. A share runs from 0 at the left or lower edge to 1 at the other. */
-export function getScaleFunctions({ dataList, bounds }: Trace, width: number) {
+export function getScaleFunctions({ dataList, bounds }: Trace, width: number, padding: Padding) {
   const height = 0.4 * width;
   const [innerWidth, innerHeight] = [width - padding.left - padding.right, height - padding.top - padding.bottom];
   if (innerWidth <= 0 || innerHeight <= 0) return undefined;
@@ -63,8 +82,8 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number) {
       // A label is cut, and 1.2 must not come out as 1.1999.
       return Number((bottom + share * (top - bottom)).toPrecision(12));
     },
-    /** Each curve's two handles stand halfway between its samples, so that it never overshoots them. */
-    buildLinePath(quantity: Quantity): string {
+    /** A smooth curve's two handles stand halfway between its samples, so that it never overshoots them. */
+    buildLinePath(quantity: Quantity, smooth: boolean): string {
       if (!bounds) return '';
       const [bottom, top] = bounds[quantity];
       const points = dataList.map(sample => ({
@@ -74,7 +93,7 @@ export function getScaleFunctions({ dataList, bounds }: Trace, width: number) {
       return points
         .map(({ x, y }, at) => {
           const before = points[at - 1];
-          if (!before) return `M ${x.toFixed(2)} ${y}`;
+          if (!before || !smooth) return `${before ? 'L' : 'M'} ${x.toFixed(2)} ${y}`;
           const middle = ((before.x + x) / 2).toFixed(2);
           return `C ${middle} ${before.y} ${middle} ${y} ${x.toFixed(2)} ${y}`;
         })

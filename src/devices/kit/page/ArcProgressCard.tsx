@@ -1,0 +1,101 @@
+/** One quantity as three quarters of a ring, filled to its share of a limit, above its name and its value. */
+import { memo } from 'react';
+import { type DimensionValue, StyleSheet, View } from 'react-native';
+import Svg, { Circle } from 'react-native-svg';
+
+import { t } from '../../../shell/i18n';
+import { Text } from '../../../widgets/Text';
+import { colors, font, radius } from '../../../widgets/theme';
+import { type FormatName, formats } from '../readings/formats';
+
+export interface ArcProgressCardProps {
+  /** Shown as it is; the ring stops at full. Without one the ring is empty. */
+  percent?: string | number;
+  /** Of 100 that the ring is wide. */
+  strokeWidth?: number;
+  /** Of the ring, and of the words unless they have their own. */
+  ringActiveColor?: string;
+  ringBgColor?: string;
+  percentTextColor?: string;
+  labelTextColor?: string;
+  valueTextColor?: string;
+  percentFontSize?: number;
+  labelFontSize?: number;
+  valueFontSize?: number;
+  labelText?: string;
+  valueText?: string | number;
+  cardBg?: string;
+  /** Of the ring; in percent, of the card. */
+  svgContainerWidth?: DimensionValue;
+  /** Writes the value; without one it is shown as it is. */
+  format?: FormatName | '';
+  unit?: string;
+}
+
+interface ArcProps {
+  strokeWidth: number;
+  share: number;
+  color: string;
+}
+
+/** From the lower left, clockwise. */
+function Arc({ strokeWidth, share, color }: ArcProps) {
+  const r = (100 - strokeWidth) / 2;
+  const around = 2 * Math.PI * r;
+  return (
+    <Circle
+      {...{ cx: 50, cy: 50, r, strokeWidth }}
+      fill="none"
+      stroke={color}
+      strokeLinecap="round"
+      strokeDasharray={[0.75 * around * share, around]}
+      transform="rotate(135 50 50)"
+    />
+  );
+}
+
+export const ArcProgressCard = memo(function Gauge({
+  percent,
+  strokeWidth = 9,
+  ringActiveColor = colors.good,
+  ringBgColor = colors.line,
+  percentTextColor = ringActiveColor,
+  labelTextColor = colors.quiet,
+  valueTextColor = ringActiveColor,
+  percentFontSize = font.text,
+  labelFontSize = font.small,
+  valueFontSize = font.title,
+  labelText = t('输出电压'),
+  valueText = '--',
+  cardBg,
+  svgContainerWidth = 76,
+  format,
+  unit = '',
+}: ArcProgressCardProps) {
+  const share = Math.min(Number(percent) / 100, 1);
+  return (
+    <View style={[styles.card, cardBg !== undefined && [styles.ground, { backgroundColor: cardBg }]]}>
+      <View style={[styles.ring, { width: svgContainerWidth }]}>
+        <Svg viewBox="0 0 100 100" width="100%" height="100%" style={StyleSheet.absoluteFill}>
+          <Arc strokeWidth={strokeWidth} share={1} color={ringBgColor} />
+          {share > 0 ? <Arc strokeWidth={strokeWidth} share={share} color={ringActiveColor} /> : null}
+        </Svg>
+        <Text numberOfLines={1} style={[styles.percent, { color: percentTextColor, fontSize: percentFontSize }]}>
+          {percent ?? '--'}%
+        </Text>
+      </View>
+      <Text style={{ color: labelTextColor, fontSize: labelFontSize }}>{labelText}</Text>
+      <Text numberOfLines={1} style={[styles.value, { color: valueTextColor, fontSize: valueFontSize }]}>
+        {(format ? formats[format](valueText) : valueText) + unit}
+      </Text>
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  card: { alignItems: 'center' },
+  ground: { padding: 12, borderRadius: radius.card },
+  ring: { aspectRatio: 1, marginBottom: -6, alignItems: 'center', justifyContent: 'center' },
+  percent: { fontWeight: '600', fontVariant: ['tabular-nums'] },
+  value: { marginTop: 2, fontWeight: '700', fontVariant: ['tabular-nums'] },
+});
