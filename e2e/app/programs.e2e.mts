@@ -198,3 +198,23 @@ test.concurrent("a channel's list learns the count of its action rows, and hears
   expect(await desk.published(`APPWT${desk.mac}_1`)).toEqual([]);
   expect(desk.faults()).toEqual([]);
 }, 180_000);
+
+test.concurrent('two phones save a new program at the same moment: both are stored', async () => {
+  const one = await openPerson();
+  const other = await openPerson({ beside: one });
+  const phones = [one, other];
+  const list = { macAddress: 'A4:C1:38:00:05:05', unit: 'C', fixNumber: 1 };
+  const cards = ({ page }: typeof one) => page.getByTestId('programs').getByTestId('program');
+  for (const phone of phones) {
+    await phone.open('SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen', list);
+    await counts(cards(phone), 2);
+    await phone.tap('Add');
+  }
+  for (const [n, { page }] of phones.entries()) await page.getByTestId(`weekday-${n}`).click();
+  await Promise.all(phones.map(({ tap }) => tap('Save')));
+  for (const phone of phones) {
+    await counts(cards(phone), 4);
+    await reads(cards(phone), /日.*一|一.*日/);
+    expect(phone.faults()).toEqual([]);
+  }
+}, 120_000);

@@ -87,6 +87,11 @@ export class ProgramLink {
     else this.commandAnyway(message);
   }
 
+  /** A question that a command begins with: it waits for the broker, and is dropped with the screen. */
+  commandToAsk(message: Message): void {
+    this.guest.command(() => this.ask(message));
+  }
+
   /** Once, after the opening's reads, however long the outage at the opening lasts. */
   askWhenLinked(message: Message): void {
     this.guest.whenLinked(() => this.ask(message));

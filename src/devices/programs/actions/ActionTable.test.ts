@@ -43,8 +43,9 @@ describe('the action table', () => {
     table.editing.type(added.cells[2]!, '12.');
     table.store(added);
     table.editing.leave(added.cells[2]!);
+    say([[3], [1, 3, 115, 150, 20]]);
     expect([steps(), table.state.ticked, isCovered(table)]).toEqual([
-      [command('wListAction', [2, 3, 1234, 0, 12])],
+      [command('rAiList', [3]), command('wListAction', [2, 3, 1234, 0, 12])],
       undefined,
       true,
     ]);
@@ -60,6 +61,25 @@ describe('the action table', () => {
     reply('dAiList', 3, 1, 0);
     table.end();
     expect([steps(), textsOf(table)]).toEqual([[command('dAiList', [3, 1]), command('rAiTotal')], ['12.34 0.00 12']]);
+  });
+
+  test('puts a new row behind those that another phone has added meanwhile, and shows them', () => {
+    const table = open(ActionTable, tables.power);
+    const rows = (...volts: number[]) => say([[3], ...volts.map((value, n) => [n + 1, 3, value, 1000, 5])]);
+    rows(100);
+    table.addNewAction();
+    const added = table.actions[1]!;
+    fill(table, added.cells, '3', '1', '5');
+    steps();
+    reply('wListAction', 3, 2, 0);
+    expect(steps()).toEqual([command('rAiList', [3])]);
+    rows(100, 200);
+    table.store(added);
+    rows(100, 200, 250);
+    expect(steps()).toEqual([command('rAiList', [3]), command('wListAction', [4, 3, 300, 1000, 5])]);
+    // The answer is lost.
+    rows(100, 200, 250, 300);
+    expect(textsOf(table)).toEqual(['1.00 1.000 5', '2.00 1.000 5', '2.50 1.000 5', '3.00 1.000 5']);
   });
 
   test('of a regulator works in tenths and whole minutes, holds twenty rows, and gives up after ten seconds', () => {

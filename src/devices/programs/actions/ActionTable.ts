@@ -61,6 +61,8 @@ export interface Action {
   isNew: boolean;
 }
 
+const valuesOf = ({ cells }: Action) => cells.map(({ value }) => value).join(' ');
+
 export class ActionTable extends Screen<ProgramParams> {
   /** Nothing until the device has listed them; and the key of the row that has the tick in place of its cross. */
   readonly state = watched<{ actions: readonly Action[] | undefined; ticked: number | undefined }>({
@@ -78,6 +80,10 @@ export class ActionTable extends Screen<ProgramParams> {
   private readonly measures = new Measures(this);
   private readonly link: ProgramLink;
   private lastKey = 0;
+  /** A new row that waits for its position. */
+  private unplaced: Action | undefined;
+  /** What went out last and has no answer yet: any other answer is to somebody else's phone. */
+  private sent: { key: number; position: number; values: string } | undefined;
 
   constructor(
     place: Place<ProgramParams>,
@@ -134,13 +140,20 @@ export class ActionTable extends Screen<ProgramParams> {
       .map(row => [2, 3, 4].map(slot => numberOf(at(row, slot))))
       .filter(values => values.every(Number.isFinite))
       .map(values => this.actionOf(values, false));
-    // What the user has typed and not sent stays, unless a row has come or gone and all others have moved.
+    // What the user has typed and not sent stays, unless a row has gone and those behind it have moved.
     const { actions } = this;
-    const hasMoved = actions.filter(({ isNew }) => !isNew).length !== stored.length;
-    const kept = stored.map((action, n) => (!hasMoved && this.unsent.has(actions[n]!.key) ? actions[n]! : action));
+    const before = actions.filter(({ isNew }) => !isNew);
+    const stays = (action: Action | undefined) =>
+      action && before.length <= stored.length && this.unsent.has(action.key);
+    const kept = stored.map((action, n) => (stays(before[n]) ? before[n]! : action));
     // A row that the device has not taken may still be typed in, or sent once more.
-    this.state.actions = [...kept, ...actions.slice(stored.length).filter(({ isNew }) => isNew)];
-    this.busy.answered();
+    const { sent, unplaced, busy } = this;
+    const isTaken = ({ key }: Action) => sent?.key === key && stored.some(one => valuesOf(one) === sent.values);
+    this.state.actions = [...kept, ...actions.filter(action => action.isNew && !isTaken(action))];
+    const isAwaited = busy.state.kaiGuanZheZhao;
+    this.unplaced = undefined;
+    busy.answered();
+    if (unplaced && isAwaited && this.positionOf(unplaced)) this.write(unplaced);
   }
 
   private answered([itsType, position, code]: unknown[], done: (index: number) => void): void {
@@ -151,6 +164,9 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   private handleSave(index: number): void {
+    const isOwn = this.sent?.position === index + 1;
+    this.sent = undefined;
+    if (!isOwn) return this.link.ask(['rAiList', [type]]);
     this.state.actions = this.state.actions?.map((action, n) => (n === index ? { ...action, isNew: false } : action));
     if (this.table.recounts === 'afterStoring') this.link.ask(['rAiTotal']);
   }
@@ -178,7 +194,17 @@ export class ActionTable extends Screen<ProgramParams> {
     if (!this.editing.areComplete(action.cells)) return;
     this.state.ticked = undefined;
     this.unsent.delete(action.key);
-    this.command(['wListAction', [this.positionOf(action), type, ...action.cells.map(cell => cell.value)]]);
+    if (!action.isNew) return this.write(action);
+    // Its position is its number, and another phone may have added a row meanwhile.
+    this.unplaced = action;
+    this.busy.anew();
+    this.link.commandToAsk(['rAiList', [type]]);
+  }
+
+  private write(action: Action): void {
+    const position = this.positionOf(action);
+    this.sent = { key: action.key, position, values: valuesOf(action) };
+    this.command(['wListAction', [position, type, ...action.cells.map(cell => cell.value)]]);
   }
 
   remove(action: Action): void {

@@ -2,7 +2,22 @@ import { describe, expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
 import { toasted } from '../../../testing/desk';
-import { editorOf, formOf, pairs, reply, testPrograms, written } from '../../../testing/programs';
+import {
+  command,
+  editorAbove,
+  editorOf,
+  formOf,
+  listOf,
+  pairs,
+  query,
+  reply,
+  say,
+  steps,
+  testPrograms,
+  timer,
+  today,
+  written,
+} from '../../../testing/programs';
 import { type KindName, kinds } from '../kinds/kinds';
 import type { NumberSlot } from '../kinds/program';
 
@@ -106,5 +121,58 @@ describe('an editor', () => {
     expect(saved()).toBe('Cannot be empty');
     for (let n = 0; n < 6; n++) curve.add();
     expect(curve.state.segments).toHaveLength(5);
+  });
+});
+
+describe('a new program', () => {
+  const list = query('rTimeList', [4]);
+  const write = (id: number) => command('wTimeCtl', [id, 4, 1, 0, today, 0]);
+  const holds = (...ids: number[]) => say([[4, ids.length], ...ids.map(id => timer(id))]);
+  const stored = (id: number) => reply('wTimeCtl', 4, id, 0);
+  function begun() {
+    const beneath = listOf('timers', [timer(1)]);
+    beneath.add();
+    const editor = editorAbove(beneath);
+    editor.save();
+    editor.save();
+    expect(steps()).toEqual([list]);
+    return editor;
+  }
+
+  test('takes a number that is free when it is saved, and another if a second phone saved it at the same moment', () => {
+    const editor = begun();
+    holds(1, 2);
+    expect(steps()).toEqual([write(3)]);
+    stored(3);
+    stored(3);
+    vi.advanceTimersByTime(100);
+    holds(1, 2, 3);
+    expect(steps()).toEqual([list, write(4)]);
+    stored(4);
+    vi.advanceTimersByTime(100);
+    say([[4], timer(1), timer(3), [4, 4, 1, 0, today, 0]]);
+    expect([steps(), editor.place.closed]).toEqual([[list], 1]);
+  });
+
+  test('stays when the device is silent, and is not added twice when only the answer was lost', () => {
+    const editor = begun();
+    vi.advanceTimersByTime(10_000);
+    expect(toasted()).toBe('Operation timeout');
+    holds(1);
+    steps();
+    editor.save();
+    holds(1);
+    vi.advanceTimersByTime(10_000);
+    steps();
+    editor.save();
+    say([[4], timer(1), [2, 4, 0, 0, today, 0]]);
+    expect([steps(), editor.place.closed]).toEqual([[list, write(2)], 0]);
+  });
+
+  test('is saved by who leaves before the device has told its list, but under no number that was heard of', () => {
+    const editor = begun();
+    stored(2);
+    editor.end();
+    expect(steps()).toEqual([write(3), list]);
   });
 });

@@ -1,22 +1,22 @@
 /** Adds or changes one program of any kind, and goes back when the device has stored it. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
-import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { rounded } from '../../kit/readings/decimals';
-import { is, textOf } from '../../kit/readings/readings';
 import type { Field, Kind } from '../kinds/kind';
 import { newProgram, type NumberSlot, type Program, savedRow, type TimeSlot } from '../kinds/program';
 import { Measures } from '../Measures';
 import { Editing, Entry } from '../numbers/Entry';
 import { leading } from '../numbers/rules';
-import { ProgramLink } from '../ProgramLink';
 import type { ProgramParams } from '../sides';
 import { Curve } from './Curve';
+import { Saving } from './Saving';
 
 export interface EditorParams extends ProgramParams {
   item: Program;
-  /** The number that it is stored under. */
+  /** The number that it is stored under; a new one gets another if this is in use by then. */
   index: number;
+  /** For a new one: the numbers in use when it was begun. */
+  taken: readonly number[];
 }
 
 export class ProgramEditor extends Screen<EditorParams> {
@@ -26,9 +26,7 @@ export class ProgramEditor extends Screen<EditorParams> {
   readonly editing = new Editing(this);
   readonly curve: Curve | undefined;
   private readonly entries = new Map<NumberSlot, Entry>();
-  private readonly link: ProgramLink;
-  private backParam: unknown[] | undefined;
-  private backInterval: (() => void) | undefined;
+  readonly saving: Saving;
 
   constructor(
     place: Place<EditorParams>,
@@ -40,14 +38,15 @@ export class ProgramEditor extends Screen<EditorParams> {
     this.curve = item.curveList && new Curve(item.curveList);
     for (const slot of Object.keys(kind.fields(item, this.measures)) as NumberSlot[])
       this.entries.set(slot, new Entry(item[slot] ?? NaN, () => this.field(slot).rule));
-    this.link = new ProgramLink(this, kind.side, {
-      tag: `${kind.methods.write} editor`,
-      replies: { [kind.methods.write]: param => (this.backParam = param), rAiTotal: this.measures.counted },
-    });
+    this.saving = new Saving(this, kind, !item.origin.length, this.measures.counted);
   }
 
   protected override open() {
-    this.link.open();
+    this.saving.link.open();
+  }
+
+  protected override close() {
+    this.saving.closed();
   }
 
   field(slot: NumberSlot): Field {
@@ -90,27 +89,6 @@ export class ProgramEditor extends Screen<EditorParams> {
     if (curve?.refusal) return this.toast(t(curve.refusal));
     if (!editing.areComplete([...entries.values(), ...(curve?.entries ?? [])])) return;
     const numbers = Object.fromEntries([...entries].map(([slot, entry]) => [slot, entry.value]));
-    const row = savedRow(kind, { ...this.state.program, ...numbers, curveList: curve?.curveList });
-    this.link.commonArrayMessage([kind.methods.write, row], () => this.awaitReply());
-  }
-
-  /** Without a time-out. What came before the write answers somebody else: the list's switch has the same method. */
-  private awaitReply(): void {
-    this.backInterval?.();
-    this.backParam = undefined;
-    this.backInterval = this.every(100, () => {
-      if (!this.backParam) return;
-      const [, , code] = this.backParam;
-      this.backInterval?.();
-      if (is(code, 0)) this.stored();
-      else alert('', `edit error, code : ${textOf(code) ?? '--'}`);
-    });
-  }
-
-  private stored(): void {
-    const { methods, type, side } = this.kind;
-    this.link.ask([methods.read, [type]]);
-    if (side.editorRecounts) this.link.ask(['rAiTotal']);
-    this.place.close();
+    this.saving.save(savedRow(kind, { ...this.state.program, ...numbers, curveList: curve?.curveList }));
   }
 }

@@ -12,7 +12,10 @@ import { ProgramEditor } from './ProgramEditor';
 
 // oxlint-disable react/no-array-index-key -- a form's cards and lines never move
 const ProgramEditorView = ({ screen }: { screen: ProgramEditor }) => (
-  <Page testID="program-editor" fixed={<Button text={t('SC100019')} onPress={() => screen.save()} />}>
+  <Page
+    testID="program-editor"
+    fixed={<Button text={t('SC100019')} busy={screen.saving.busy.state.kaiGuanZheZhao} onPress={() => screen.save()} />}
+  >
     {screen.kind.form(screen.state.program).map((lines, card) => (
       <Card key={card} style={styles.card}>
         {lines.map((line, n) => (

@@ -11,6 +11,7 @@ import {
   query,
   reply,
   samples,
+  say,
   steps,
   subscribed,
   testPrograms,
@@ -36,8 +37,11 @@ test.each(Object.keys(samples) as KindName[])('%s: record in, card and form show
   const adding = editorAbove(list);
   adding.curve?.add();
   adding.save();
+  expect(steps()).toEqual([sample.read]);
+  say([[kinds[name].type], sample.row]);
   expect(steps()).toEqual([command(sample.write, sample.fresh)]);
   adding.end();
+  steps();
 
   list.toggle(program);
   expect(steps()).toEqual([command(sample.write, sample.switched)]);

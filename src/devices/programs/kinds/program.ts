@@ -69,6 +69,13 @@ export function programOf({ slots }: Kind, row: unknown): Program | undefined {
   return program;
 }
 
+/** Behind those in use, or in a gap that a deleted program has left. */
+export function freeNumber(taken: ReadonlySet<number>): number {
+  let number = taken.size + 1;
+  if (taken.has(number)) for (number = 1; taken.has(number);) number++;
+  return number;
+}
+
 export const newProgram = (kind: Kind, id: number): Program => ({
   id,
   status: 1,

@@ -7,7 +7,7 @@ import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
 import type { EditorParams } from '../editor/ProgramEditor';
 import type { Execute, Kind } from '../kinds/kind';
-import { newProgram, type Program, programOf, switchedRow } from '../kinds/program';
+import { freeNumber, newProgram, type Program, programOf, switchedRow } from '../kinds/program';
 import { Measures } from '../Measures';
 import { type Message, ProgramLink } from '../ProgramLink';
 import type { ProgramParams } from '../sides';
@@ -163,15 +163,11 @@ export class ProgramList extends Screen<ListParams> {
 
   /** A number that is in use would overwrite its program, so nothing is added before the device has listed them. */
   add(): void {
-    const { originList } = this.state;
-    if (!originList) return;
-    let id = originList.length + 1;
-    if (this.numbers.has(id)) for (id = 1; this.numbers.has(id);) id++;
-    this.edit(newProgram(this.kind, id));
+    if (this.state.originList) this.edit(newProgram(this.kind, freeNumber(this.numbers)), [...this.numbers]);
   }
 
-  edit(item: Program): void {
-    const params: Partial<EditorParams> = { ...this.measures.handOn, item, index: item.id };
+  edit(item: Program, taken?: number[]): void {
+    const params: Partial<EditorParams> = { ...this.measures.handOn, item, index: item.id, taken };
     this.place.navigate(this.kind.editor, params);
   }
 
