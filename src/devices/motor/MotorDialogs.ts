@@ -1,10 +1,11 @@
 /** What the motor's page asks in a dialog: frequencies and times, the outputs' active levels, the Modbus rate. */
-import { watched } from '../../navigation/Screen';
+import { type Screen, watched } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { t, type TextKey } from '../../shell/i18n';
 import { ValueEdit } from '../kit/entry/ValueEdit';
 import { calTimeMQVal, isAbove, type Quantity } from './codes';
-import type { Motor } from './Motor';
+import type { MotorFields } from './MotorFields';
+import type { MotorLine } from './MotorLine';
 import { type Output, outputs } from './status';
 
 /** By the field of the status that each edits. */
@@ -33,14 +34,18 @@ export class MotorDialogs {
     selectBoTeLvVisable: false,
   });
 
-  constructor(private readonly motor: Motor) {
-    this.value = new ValueEdit(motor);
+  constructor(
+    private readonly screen: Screen,
+    private readonly fields: MotorFields,
+    private readonly line: MotorLine,
+  ) {
+    this.value = new ValueEdit(screen);
   }
 
   openValue(field: MotorValue): void {
-    const { state, fields } = this.motor;
+    const { state } = this.line;
     if (!state.hasStatus) return;
-    fields.abandon();
+    this.fields.abandon();
     const { name, method } = valueDialogs[field];
     const isTime = method === 'dly' || method === 'opt';
     this.value.init({
@@ -51,9 +56,9 @@ export class MotorDialogs {
       inputMaxLength: isTime ? 5 : 4,
       text: t(isTime ? 'DIANJI时间范围' : state.workMode === 0 ? 'DIANJI频率范围0' : 'DIANJI频率范围1'),
       onSubmit: (value, unit) => {
-        if (value === undefined) return this.motor.toast(t('INDEXWENDU01不能为空'));
-        if (isTime) this.motor.commonArrayMessage(method, calTimeMQVal(value, unit));
-        else if (method === 'fre') this.motor.sendFrequency(method, this.insideLimits({ value, unit }));
+        if (value === undefined) return this.screen.toast(t('INDEXWENDU01不能为空'));
+        if (isTime) this.line.commonArrayMessage(method, calTimeMQVal(value, unit));
+        else if (method === 'fre') this.line.sendFrequency(method, this.insideLimits({ value, unit }));
         else if (!this.setLimit(method, { value, unit }))
           return alert(t('DIANJI输入数值错误'), '', [{ text: t('WODE确定') }]);
         this.value.closeAfter(lingering);
@@ -62,23 +67,23 @@ export class MotorDialogs {
   }
 
   private insideLimits(entry: Quantity): Quantity {
-    const { freqTopLimit, freqLowerLimit } = this.motor.state;
+    const { freqTopLimit, freqLowerLimit } = this.line.state;
     const capped = isAbove(entry, freqTopLimit) ? freqTopLimit : entry;
     return isAbove(freqLowerLimit, capped) ? freqLowerLimit : capped;
   }
 
   /** A limit takes the frequency along. Tells whether it was sent: one that crosses the other limit is not. */
   private setLimit(method: 'f-n' | 'f-u', limit: Quantity): boolean {
-    const { freq, freqLowerLimit, freqTopLimit } = this.motor.state;
+    const { freq, freqLowerLimit, freqTopLimit } = this.line.state;
     const passes = (other: Quantity) => (method === 'f-n' ? isAbove(limit, other) : isAbove(other, limit));
     if (passes(method === 'f-n' ? freqTopLimit : freqLowerLimit)) return false;
-    if (passes(freq)) this.motor.sendFrequency('fre', limit);
-    this.motor.sendFrequency(method, limit);
+    if (passes(freq)) this.line.sendFrequency('fre', limit);
+    this.line.sendFrequency(method, limit);
     return true;
   }
 
   openLevel(output: Output): void {
-    const { state } = this.motor;
+    const { state } = this.line;
     if (!state.hasStatus) return;
     Object.assign(this.state, { picking: { output }, inputVal: state[outputs[output].active] ? 1 : 0 });
   }
@@ -86,8 +91,8 @@ export class MotorDialogs {
   submitLevel(): void {
     const { picking, inputVal } = this.state;
     if (!picking) return;
-    this.motor.commonSingleMessage(`${picking.output}_t`, inputVal);
-    this.motor.later(lingering, () => this.state.picking === picking && this.closeLevel());
+    this.line.commonSingleMessage(`${picking.output}_t`, inputVal);
+    this.screen.later(lingering, () => this.state.picking === picking && this.closeLevel());
   }
 
   closeLevel(): void {
@@ -96,6 +101,6 @@ export class MotorDialogs {
 
   chooseRate(rate: number): void {
     this.state.selectBoTeLvVisable = false;
-    this.motor.wenDuSheBeiSet('rate', rate);
+    this.line.wenDuSheBeiSet('rate', rate);
   }
 }

@@ -155,9 +155,9 @@ describe('texts out', () => {
   test('a drag sends what was typed before, then its own frequency once it ends', () => {
     report();
     motor.fields.edit.type('duty', '70');
-    motor.drag('freqDragged', 1100);
+    motor.drag('freq', 1100);
     hideKeyboard();
-    expect([commands(), motor.state.freqDragged]).toEqual([['duty 70'], 1100]);
+    expect([commands(), motor.dragged.freq]).toEqual([['duty 70'], 1100]);
     motor.releaseFreq(1150);
     expect([commands(), motor.state.freq]).toEqual([['fre [250,1]'], { value: '2.50', unit: 1 }]);
   });

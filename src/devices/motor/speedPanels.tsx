@@ -45,7 +45,7 @@ export const StatusPanel = observer(({ motor }: { motor: Motor }) => {
 
 interface TrackProps {
   motor: Motor;
-  slider: 'freqDragged' | 'dutyDragged';
+  slider: 'freq' | 'duty';
   label: string;
   range: readonly [lower: number, value: number, upper: number];
   locked?: boolean;
@@ -63,14 +63,14 @@ const Track = observer(
             ? {
                 minimumValue: lower,
                 maximumValue: upper,
-                value: getSliderVal(motor.state[slider] ?? value, upper, lower),
+                value: getSliderVal(motor.dragged[slider] ?? value, upper, lower),
               }
             : { maximumValue: 1, value: 0 })}
           disabled={locked || !known}
           onValueChange={position => motor.drag(slider, position)}
           onSlidingComplete={onSlidingComplete}
-          onSlidingCancel={() => (motor.state[slider] = undefined)}
-          testID={slider === 'freqDragged' ? 'freq-slider' : 'duty-slider'}
+          onSlidingCancel={() => (motor.dragged[slider] = undefined)}
+          testID={`${slider}-slider`}
         />
       </View>
     );
@@ -78,7 +78,7 @@ const Track = observer(
 );
 
 export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
-  const { state, dialogs } = motor;
+  const { state, dragged, dialogs } = motor;
   const row = (name: TextKey, field: MotorValue, { value, unit }: Quantity = state[field]) => (
     <Row
       label={`${t(name)}: `}
@@ -95,16 +95,16 @@ export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
       }
     />
   );
-  const dragged = state.freqDragged === undefined ? undefined : setFreqBySliderValue(state.freqDragged, state.workMode);
+  const aimed = dragged.freq === undefined ? undefined : setFreqBySliderValue(dragged.freq, state.workMode);
   return (
     <Card>
       <CardHead title={t('SHEBEICAOZUO频率设置')} />
       {row('SHEBEICAOZUO下限', 'freqLowerLimit')}
       {row('SHEBEICAOZUO上限', 'freqTopLimit')}
-      {row('SHEBEICAOZUO频率', 'freq', dragged)}
+      {row('SHEBEICAOZUO频率', 'freq', aimed)}
       <Track
         motor={motor}
-        slider="freqDragged"
+        slider="freq"
         label={t('SHEBEICAOZUO频率')}
         range={[state.freqSliderLowerLimit, state.freqSliderValue, state.freqSliderTopLimit]}
         onSlidingComplete={position => motor.releaseFreq(position)}
@@ -114,7 +114,7 @@ export const FrequencyPanel = observer(({ motor }: { motor: Motor }) => {
 });
 
 export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
-  const { state, fields } = motor;
+  const { state, dragged, fields } = motor;
   const analog = state.moNiLiang === 1;
   const row = (name: TextKey, field: MotorField, raw: number) => (
     <Row
@@ -148,10 +148,10 @@ export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
       </CardHead>
       {row('SHEBEICAOZUO下限', 'dutyLower', state.dutyLowerLimit)}
       {row('SHEBEICAOZUO上限', 'dutyTop', state.dutyTopLimit)}
-      {row('DIANJI占空比', 'duty', state.dutyDragged ?? state.duty)}
+      {row('DIANJI占空比', 'duty', dragged.duty ?? state.duty)}
       <Track
         motor={motor}
-        slider="dutyDragged"
+        slider="duty"
         label={t('DIANJI占空比')}
         range={[state.dutyLowerLimit, state.duty, state.dutyTopLimit]}
         locked={analog}

@@ -1,0 +1,121 @@
+/** The line to a motor controller: its status as it last told it, over the broker or the LAN, and its commands. */
+import { type Screen, watched } from '../../navigation/Screen';
+import { DateUtils } from '../../shell/dates';
+import { LanLink } from '../../shell/links/lanLink';
+import type { Report } from '../../shell/links/report';
+import { moduleOf } from '../kit/firmware/UpgradeEnd';
+import { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import { Busy } from '../kit/line/Busy';
+import { commandText } from '../kit/line/commandText';
+import { DeviceLink } from '../kit/line/DeviceLink';
+import { is, textOf } from '../kit/readings/readings';
+import type { DeviceRecord } from '../record';
+import { calFreqMQVal, type Pair, type Quantity } from './codes';
+import { isStatus, readBus, readStatus } from './status';
+
+export class MotorLine {
+  readonly state = watched({
+    zaiXian: false,
+    guJianVersion: '',
+    /** The Wi-Fi module can't reach the controller behind it. */
+    tongXunYiChang: false,
+    /** Until then the panels do nothing. */
+    hasStatus: false,
+    ...readStatus(undefined),
+    boTeLv: NaN,
+    sheBeiDiZhi: NaN,
+  });
+  readonly busy: Busy;
+  readonly upgrade: UpgradeWait;
+  private readonly lan: LanLink;
+  private readonly link: DeviceLink;
+
+  constructor(
+    screen: Screen,
+    readonly device: DeviceRecord,
+  ) {
+    const { macAddress: mac } = device;
+    this.busy = new Busy(screen, { oneTimer: true });
+    this.upgrade = new UpgradeWait(screen, moduleOf(this));
+    this.lan = new LanLink('motor', {
+      macAddress: mac,
+      connectQjMqtt: () => this.connectQjMqtt(),
+      reported: report => this.reported(report),
+    });
+    this.link = new DeviceLink(screen, {
+      renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+      connectQjMqtt: () => this.connectQjMqtt(),
+      reports: {
+        [`returnisonline${mac}`]: ({ isOnLine, version }) =>
+          Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),
+        [`returnport${mac}`]: report => this.lan.returnPort(report),
+        [`ClientProducerToServer${mac}`]: ({ param }) => param !== undefined && this.upgrade.result(param),
+        [`PROWT${mac}`]: report => {
+          this.reported(report);
+          if (isStatus(report.param)) Object.assign(this.state, readBus(report.param));
+        },
+      },
+    });
+  }
+
+  open() {
+    this.lan.open();
+    this.link.open();
+  }
+
+  close() {
+    this.lan.close();
+  }
+
+  private connectQjMqtt() {
+    const { link, lan } = this;
+    const { macAddress: mac } = this.device;
+    for (let n = 0; n < 4; n++)
+      link.publish(`findisonline${mac}`, `{"method":"isOnline", "mac": "${mac}", "commandContent": ""}`);
+    link.subscribe(`returnisonline${mac}`, 0);
+    this.tell(`{"method":"find", "mac": "${mac}", "time":${DateUtils.getTimeStamp()}}`);
+    link.subscribe(`PROWT${mac}`, 0);
+    link.subscribe(`ClientProducerToServer${mac}`, 1);
+    link.publish(`findport${mac}`, lan.findText());
+    link.subscribe(`returnport${mac}`, lan.returnPortQos);
+  }
+
+  private reported({ param, ERR }: Report) {
+    this.state.tongXunYiChang = !is(ERR, 0);
+    if (isStatus(param)) Object.assign(this.state, readStatus(param), { hasStatus: true });
+    this.busy.answered();
+  }
+
+  private tell(text: string) {
+    this.link.publish(`APPWT${this.device.macAddress}`, text);
+  }
+
+  /** The value goes out bare, also a word. */
+  commonSingleMessage(method: string, value: number | string) {
+    this.link.command(() => {
+      this.busy.caoZuoZhongEnable();
+      this.tell(commandText(method, value));
+    });
+  }
+
+  commonArrayMessage(method: string, [value, code]: Pair) {
+    this.commonSingleMessage(method, `[${value},${code}]`);
+  }
+
+  /** For the Modbus side. */
+  wenDuSheBeiSet(method: 'rate' | 'slaveadd', value: number) {
+    this.busy.caoZuoZhongEnable();
+    this.link.command(
+      () => this.tell(`{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`),
+      () => this.wenDuSheBeiSet(method, value),
+    );
+  }
+
+  guJianShengJi() {
+    this.upgrade.request(this.link, this.device, { sending: () => this.busy.caoZuoZhongEnable() });
+  }
+
+  sendFrequency(method: 'fre' | 'f-n' | 'f-u', { value, unit }: Quantity) {
+    this.commonArrayMessage(method, calFreqMQVal(value, unit, this.state.workMode));
+  }
+}
