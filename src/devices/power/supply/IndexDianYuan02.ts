@@ -52,10 +52,15 @@ export class IndexDianYuan02 extends SupplyScreen {
   });
 
   get statusCells(): Cell[] {
-    return [cells.battery(this), cells.alarm(this), cells.buzzer(this), cells.lock(this)];
+    return [cells.battery(this, () => this.openBattery()), cells.alarm(this), cells.buzzer(this), cells.lock(this)];
   }
   get tiles(): Cell[] {
-    return [cells.input(this), cells.mppt(this), cells.ai(this), cells.group(this)];
+    return [
+      cells.input(this),
+      cells.mppt(this, () => this.openMppt()),
+      cells.ai(this.program.status !== 0, () => this.openPrograms()),
+      cells.group(this),
+    ];
   }
   get setCurrentText() {
     return plainOf(this.state.supply, 'I-SET') ?? '--';

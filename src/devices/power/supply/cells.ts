@@ -4,7 +4,6 @@ import type { PictureName } from '../../../widgets/Picture';
 import { getDianYuanGongZuoMoShi, type RegisterName, shownOf, type Supply, unitOf } from '../../kit/readings/registers';
 import type { Cell } from '../CellBar';
 import { alarmFace, buzzerFace, lockFace, outputFace } from '../statusCells';
-import type { IndexDianYuan02 } from './IndexDianYuan02';
 import { type SliderName, sliders, type SupplyScreen } from './SupplyScreen';
 
 export const withUnit = (supply: Supply, name: RegisterName): string => shownOf(supply, name) + unitOf(supply, name);
@@ -49,9 +48,9 @@ export const cells = {
     ...lockFace(screen.state.supply.LOCK, () => screen.flip('LOCK')),
   }),
 
-  battery(screen: IndexDianYuan02): Cell {
+  battery(screen: SupplyScreen, tap: () => void): Cell {
     const { battery = Infinity } = screen.state.supply;
-    const cell = { id: 'battery', label: t('DIANYUANDIANCHI智能电池充电'), tap: () => screen.openBattery() };
+    const cell = { id: 'battery', label: t('DIANYUANDIANCHI智能电池充电'), tap };
     if (battery < 2) return { ...cell, picture: 'battery', tone: 'quiet' };
     if (battery === 2) return { ...cell, picture: 'batteryCharging', tone: 'accent' };
     return { ...cell, picture: 'batteryFull', tone: battery === Infinity ? 'quiet' : 'good' };
@@ -68,19 +67,19 @@ export const cells = {
   group: (screen: SupplyScreen) => sliderCell(screen, 'EXTRACT-M', 'DIANYUAN数据组调出'),
 
   /** The supplies use one position for their bus address and for this. */
-  mppt: (screen: IndexDianYuan02): Cell => ({
+  mppt: (screen: SupplyScreen, tap: () => void): Cell => ({
     id: 'mppt',
     label: 'MPTT',
     picture: 'solar',
     tone: screen.state.supply.SlaveAdd === 0 ? 'faint' : 'accent',
-    tap: () => screen.openMppt(),
+    tap,
   }),
-  ai: (screen: IndexDianYuan02): Cell => ({
+  ai: (running: boolean, tap: () => void): Cell => ({
     id: 'ai',
     label: t('DIANYUANAI序列控制'),
     picture: 'ai',
-    running: screen.program.status !== 0,
-    tap: () => screen.openPrograms(),
+    running,
+    tap,
   }),
 };
 

@@ -375,7 +375,7 @@ test('second generation: the LAN fills no bus row, and its first Modbus error le
   returnPort();
   network.say(report(array({ 32: 24_577 })));
   broker.say(`PROWT${mac}`, '{method:"AiStatus",param:[0]}');
-  expect([cells.ai(second).running, second.state.boTeLv]).toEqual([true, undefined]);
+  expect([second.tiles.find(({ id }) => id === 'ai')?.running, second.state.boTeLv]).toEqual([true, undefined]);
   tap('ai');
   network.say(report(array(), { ERR: 1 }));
   tap('battery');

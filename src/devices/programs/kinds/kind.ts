@@ -1,23 +1,14 @@
 /** All that one kind of program says about itself. The list and the editor know no more of it. */
 import type { RouteName } from '../../../navigation/routes';
 import type { TextKey } from '../../../shell/i18n';
-import type { AiListType } from '../../kit/readings/counts';
 import type { Measures } from '../Measures';
 import type { Rule } from '../numbers/rules';
 import type { Message } from '../ProgramLink';
-import type { Side } from '../sides';
-import type { NumberSlot, Program, Slot, TimeSlot } from './program';
+import type { NumberSlot, Program, RowForm, TimeSlot } from './program';
 
-export interface Kind {
-  side: Side;
-  type: AiListType;
+export interface Kind extends RowForm {
   methods: { read: string; write: string; remove: string };
   editor: RouteName;
-  /** In their order, behind the four that all kinds have. */
-  slots: readonly Slot[];
-  fresh(id: number): Partial<Program>;
-  /** The switch moves the start to today and cuts these to whole numbers. Without them it changes nothing but itself. */
-  switchCuts?: readonly Slot[];
 
   list: {
     afterDelete: Message;

@@ -3,8 +3,9 @@ import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
 import { maybeText } from '../../../shell/backEnd/records';
 import { numberOf } from '../../kit/readings/numberOf';
+import type { AiListType } from '../../kit/readings/counts';
 import { at } from '../../kit/readings/readings';
-import type { Kind } from './kind';
+import type { Side } from '../sides';
 
 /** Unix seconds, of which the local time of day counts. */
 const timeSlots = ['executionTime', 'stopTime'] as const;
@@ -35,6 +36,17 @@ export interface Program extends Partial<Record<NumberSlot, number>> {
   origin: readonly unknown[];
 }
 
+/** What a kind says about its rows. */
+export interface RowForm {
+  side: Side;
+  type: AiListType;
+  /** In their order, behind the four that all kinds have. */
+  slots: readonly Slot[];
+  fresh(id: number): Partial<Program>;
+  /** The switch moves the start to today and cuts these to whole numbers. Without them it changes nothing but itself. */
+  switchCuts?: readonly Slot[];
+}
+
 /** Number, list type, switch and weekdays stand before the slots of every kind. */
 const common = 4;
 const isTime = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
@@ -46,7 +58,7 @@ function segmentsOf(list: unknown): Segment[] | undefined {
 }
 
 /** A row that lacks slots, its number, a time or its segments is no program. */
-export function programOf({ slots }: Kind, row: unknown): Program | undefined {
+export function programOf({ slots }: RowForm, row: unknown): Program | undefined {
   const id = numberOf(at(row, 0));
   if (!Array.isArray(row) || row.length < common + slots.length || !Number.isFinite(id)) return undefined;
   const program: Program = {
@@ -76,7 +88,7 @@ export function freeNumber(taken: ReadonlySet<number>): number {
   return number;
 }
 
-export const newProgram = (kind: Kind, id: number): Program => ({
+export const newProgram = (kind: RowForm, id: number): Program => ({
   id,
   status: 1,
   weekMask: 0,
@@ -86,7 +98,7 @@ export const newProgram = (kind: Kind, id: number): Program => ({
 });
 
 /** What Save writes: always switched on. */
-export const savedRow = ({ type, slots, side }: Kind, program: Program): unknown[] => [
+export const savedRow = ({ type, slots, side }: RowForm, program: Program): unknown[] => [
   program.id,
   type,
   1,
@@ -99,7 +111,7 @@ export const savedRow = ({ type, slots, side }: Kind, program: Program): unknown
 ];
 
 /** What a card's switch writes. */
-export function switchedRow({ type, slots, switchCuts }: Kind, program: Program, status: 0 | 1): unknown[] {
+export function switchedRow({ type, slots, switchCuts }: RowForm, program: Program, status: 0 | 1): unknown[] {
   const { id, weekMask, executionTime, origin } = program;
   if (!switchCuts) return origin.map((value, n) => (n === 2 ? status : value));
   const values = slots.map((slot, n) => {
