@@ -7,7 +7,7 @@ import { at, is, textOf } from '../../kit/readings/readings';
 import type { Kind } from '../kinds/kind';
 import { freeNumber } from '../kinds/program';
 import { ProgramLink } from '../ProgramLink';
-import type { EditorParams } from './ProgramEditor';
+import type { ProgramParams } from '../sides';
 
 /** The slots behind the switch, which goes off by itself when a program has run once. */
 const isSame = (one: unknown[], other: unknown[]) => JSON.stringify(one.slice(3)) === JSON.stringify(other.slice(3));
@@ -28,7 +28,7 @@ export class Saving {
   private backInterval: (() => void) | undefined;
 
   constructor(
-    private readonly screen: Screen<EditorParams>,
+    private readonly screen: Screen<ProgramParams & { taken: readonly number[] }>,
     private readonly kind: Kind,
     private readonly isNew: boolean,
     counted: (param: unknown[]) => void,
