@@ -58,6 +58,7 @@ export const screens: Screens = {
   LianJieDiErBuBarCodeScreen: () => import('./devices/provisioning/code/BarCodeStepView'),
   LianJieDiErBuScreen: () => import('./devices/provisioning/touch/SecondStepView'),
   LianJieSheBeiLanYaScreen: () => import('./devices/provisioning/bluetooth/BluetoothRunView'),
+  LoaddingIndex: () => import('./accounts/signIn/LoadingPage'),
   LuYanIndexScreen: () => import('./accounts/profile/FeedbackView'),
   NoticeIndexScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.NoticePage })),
   PwmCaoZuoScreen: () =>

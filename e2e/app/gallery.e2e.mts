@@ -4,10 +4,10 @@ import { expect, test } from 'vitest';
 
 import { openPerson } from '../person.mts';
 
-/** In a form, whether anything is to be seen: words, a picture, or a ground. */
-const isDrawn = (form: Locator) =>
-  form.evaluate(card =>
-    [...card.querySelectorAll('*')].some(part => {
+/** The forms in which nothing is to be seen: no words, no picture, no ground. */
+const emptyOnes = (forms: Locator) =>
+  forms.evaluateAll(cards => {
+    const isSeen = (part: Element) => {
       const { width, height } = part.getBoundingClientRect();
       if (part.matches('svg *')) return width || height;
       const { backgroundColor, backgroundImage, borderTopWidth } = getComputedStyle(part);
@@ -18,8 +18,11 @@ const isDrawn = (form: Locator) =>
         borderTopWidth !== '0px' ||
         [...part.childNodes].some(child => child.nodeType === Node.TEXT_NODE && child.nodeValue?.trim());
       return width && height && paints;
-    }),
-  );
+    };
+    return cards
+      .filter(card => ![...card.querySelectorAll('*')].some(isSeen))
+      .map(card => card.previousElementSibling?.textContent);
+  });
 
 test('every widget of the gallery is drawn in all its forms, and none complains', async () => {
   const { page, url, errors } = await openPerson({ account: null, width: 1280 });
@@ -32,10 +35,7 @@ test('every widget of the gallery is drawn in all its forms, and none complains'
     await names.getByText(name, { exact: true }).click();
     await page.getByRole('radio', { name: 'All forms' }).click();
     await expect.poll(() => forms.count(), { message: name }).toBeGreaterThan(0);
-    for (const form of await forms.all()) {
-      const what = `${name}, ${await form.locator('xpath=preceding-sibling::*').textContent()}`;
-      await expect.poll(() => isDrawn(form), { message: what }).toBeTruthy();
-    }
+    await expect.poll(() => emptyOnes(forms), { message: name }).toEqual([]);
     // What lies above the screens is open where its form stands alone.
     const dialogs = forms.filter({ has: page.getByTestId('opens') });
     for (let n = 0; n < (await dialogs.count()); n++) {

@@ -9,6 +9,8 @@ import { sendShouQuan } from './wechatBinding';
 export const BIND_UNBOUND = 'unbound';
 export const BIND_BOUND = 'bound';
 export const FOLLOW_NONE = 'none';
+/** Followed, but the service account's link not opened yet: nobody tells the app of it. */
+export const FOLLOW_FOLLOWED = 'followed';
 export const FOLLOW_LINKED = 'linked';
 
 /** Brings up the WeChat app. */

@@ -33,22 +33,53 @@ const icon =
 const loudspeaker = 'M11 5L6.5 9H3v6h3.5L11 19z';
 const repeat = 'M17 2.5L21 6l-4 3.5M3 11V9a3 3 0 0 1 3-3h15M7 21.5L3 18l4-3.5M21 13v2a3 3 0 0 1-3 3H3';
 
+export const ChevronLeftIcon = icon('M15.5 4.5L8 12l7.5 7.5');
+export const CogIcon = icon(
+  'M10.08 5.06L10.25 1.85L13.75 1.85L13.92 5.06L16.23 6.18L18.85 4.3L21.03 7.04L18.62 9.17L19.19 11.68L22.29 12.55L21.51 15.96L18.34 15.41L16.74 17.42L17.98 20.39L14.83 21.9L13.29 19.08L10.71 19.08L9.17 21.9L6.02 20.39L7.26 17.42L5.66 15.41L2.49 15.96L1.71 12.55L4.81 11.68L5.38 9.17L2.97 7.04L5.15 4.3L7.77 6.18ZM14.3 12a2.3 2.3 0 1 1-4.6 0 2.3 2.3 0 0 1 4.6 0z',
+);
 export const LinkIcon = icon(
   'M16.17 13.06L19 10.23A3.7 3.7 0 0 0 13.77 5L10.94 7.83M13.06 16.17L10.23 19A3.7 3.7 0 0 1 5 13.77L7.83 10.94M14.55 9.45L9.45 14.55',
 );
+export const MicrochipIcon = icon(
+  'M11 4H6a3 3 0 0 0-3 3v11a3 3 0 0 0 3 3h11a3 3 0 0 0 3-3v-5M15.5 2.5h6v6M21.5 2.5L11 13',
+);
 export const UsbIcon = icon('M8 9V2.5h8V9M6 9h12v9.5a3 3 0 0 1-3 3H9a3 3 0 0 1-3-3zM10.7 5.5v.3M13.3 5.5v.3');
 export const BluetoothIcon = icon('M6.5 7l11 10-5.5 4.5v-19L17.5 7l-11 10');
+export const MusicIcon = icon(
+  'M9 17.5V5.5l11.5-2.5v12.5M9 17.5a3 3 0 1 1-6 0 3 3 0 0 1 6 0zM20.5 15.5a3 3 0 1 1-6 0 3 3 0 0 1 6 0z',
+);
+export const PlugIcon = icon('M9 2.5v5M15 2.5v5M5.5 7.5h13v3.5a6.5 6.5 0 0 1-13 0zM12 17.5v4');
 export const RepeatIcon = icon(repeat);
+export const FileAudioIcon = icon(
+  'M14 2.5H6.5a2.5 2.5 0 0 0-2.5 2.5v14a2.5 2.5 0 0 0 2.5 2.5h11A2.5 2.5 0 0 0 20 19V8.5zM14 2.5v6h6M8 13.5v3M16 13.5v3M12.6 15a.6.6 0 1 1-1.2 0 .6.6 0 0 1 1.2 0z',
+);
 export const RandomIcon = icon(
   'M18 2.5L21.5 6 18 9.5M6 14.5L2.5 18 6 21.5M2.5 6H5c6 0 8 12 14 12h2.5M2.5 18H5c6 0 8-12 14-12h2.5',
 );
 export const LongArrowRightIcon = icon('M2.5 12h19M15.5 6l6 6-6 6');
+export const DiamondIcon = icon(
+  'M13 2.9l6.5 3.7a2 2 0 0 1 1 1.7v7.4a2 2 0 0 1-1 1.7L13 21.1a2 2 0 0 1-2 0l-6.5-3.7a2 2 0 0 1-1-1.7V8.3a2 2 0 0 1 1-1.7L11 2.9a2 2 0 0 1 2 0z',
+);
+export const HandRockIcon = icon(
+  'M3 8.5V6.5a3.5 3.5 0 0 1 3.5-3.5h11A3.5 3.5 0 0 1 21 6.5v2M21 15.5v2a3.5 3.5 0 0 1-3.5 3.5h-11A3.5 3.5 0 0 1 3 17.5v-2M10 9.5h4a2.5 2.5 0 0 1 0 5h-4a2.5 2.5 0 0 1 0-5z',
+);
+export const HeadphonesIcon = icon(
+  'M3 18V12a9 9 0 0 1 18 0v6M3 14.5h2.5a2 2 0 0 1 2 2V19a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2zM21 14.5h-2.5a2 2 0 0 0-2 2V19a2 2 0 0 0 2 2h.5a2 2 0 0 0 2-2z',
+);
+export const CircleNotchIcon = icon('M20.28 8.48A9 9 0 1 1 15.52 3.72');
+export const TrophyIcon = icon(
+  'M7 3h10v6.5a5 5 0 0 1-10 0zM7 5H3v1.5A3.5 3.5 0 0 0 6.5 10M17 5h4v1.5a3.5 3.5 0 0 1-3.5 3.5M12 14.5V21M7.5 21h9',
+);
+export const StarIcon = icon(
+  'M12 2.8L14.7 9.08L21.51 9.71L16.37 14.22L17.88 20.89L12 17.4L6.12 20.89L7.63 14.22L2.49 9.71L9.3 9.08Z',
+);
 export const VolumeOffIcon = icon(`${loudspeaker}M16 9.5l5 5M21 9.5l-5 5`);
 export const VolumeUpIcon = icon(`${loudspeaker}M15 9a4.3 4.3 0 0 1 0 6M18 5.5a9.2 9.2 0 0 1 0 13`);
 export const SlidersIcon = icon('M5 3v7.5M5 15v6M2.5 15h5M12 3v4.5M12 12v9M9.5 7.5h5M19 3v9M19 16.5V21M16.5 16.5h5');
 export const StepBackwardIcon = icon('M19 5v14L9 12zM5 5v14');
 export const StepForwardIcon = icon('M5 5v14l10-7zM19 5v14');
 export const PlayIcon = icon('M7 4v16l12.5-8z');
+export const HomeIcon = icon('M3.5 10.5L12 3l8.5 7.5V19a2 2 0 0 1-2 2h-13a2 2 0 0 1-2-2zM9.5 21v-7h5v7');
 
 const ink = '#1D2129';
 
@@ -83,7 +114,8 @@ export const PauseIcon = ({ size = 16, color = '#FFFFFF' }: IconProps) => (
 const hill = [6, 9, 12, 9, 6];
 
 export const SpectrumIcon = ({ size = 16, color = slate, bars = hill }: IconProps & { bars?: readonly number[] }) => (
-  <Svg width={size} height={size} viewBox="0 0 22 22">
+  // Five bars end beyond 22.
+  <Svg width={size} height={size} viewBox="1.5 0 22 22">
     {bars
       .map((height, n) => ({ x: 2.2 + 4.5 * n, height }))
       .map(({ x, height }) => (
@@ -108,7 +140,12 @@ export const PowerPluggedIcon = ({ size = 24, color = slate }: IconProps) => (
 const signalBars = [4.6, 7.8, 11, 14.2];
 
 /** How many of the four bars are lit; at least one always is. */
-export const SignalIcon = ({ size = 16, level = 4, color = colors.accent }: IconProps & { level?: number }) => (
+export const SignalIcon = ({
+  size = 16,
+  level = 4,
+  color = colors.accent,
+  dimColor = '#E3E6EB',
+}: IconProps & { level?: number; dimColor?: string }) => (
   <Svg width={size} height={size} viewBox="0 0 22 22">
     {signalBars.map((height, n) => (
       <Rect
@@ -118,7 +155,7 @@ export const SignalIcon = ({ size = 16, level = 4, color = colors.accent }: Icon
         width={2.8}
         height={height}
         rx={1.1}
-        fill={n < clamp(level, 1, 4) ? color : '#E3E6EB'}
+        fill={n < clamp(level, 1, 4) ? color : dimColor}
       />
     ))}
   </Svg>

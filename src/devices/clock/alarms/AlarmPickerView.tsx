@@ -1,9 +1,8 @@
 /** The list of an alarm's days, or of its bells. */
 import { asScreen } from '../../../navigation/asScreen';
 import { Card, Page, Row } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
-import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { ClockIcons } from '../ClockIcons';
 import { AlarmPicker, kinds } from './AlarmPicker';
 
 const AlarmPickerView = ({ screen }: { screen: AlarmPicker }) => (
@@ -13,11 +12,7 @@ const AlarmPickerView = ({ screen }: { screen: AlarmPicker }) => (
         const on = screen.kind.isTicked(screen.state.alarm, row);
         return (
           <Touch key={label} role={screen.kind.role} on={on} onPress={() => screen.tap(row)}>
-            <Row
-              label={label}
-              last={row === all.length - 1}
-              value={on ? <Picture name="check" color={colors.accent} /> : null}
-            />
+            <Row label={label} last={row === all.length - 1} value={on ? <ClockIcons.CheckIcon size={24} /> : null} />
           </Touch>
         );
       })}

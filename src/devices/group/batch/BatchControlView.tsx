@@ -6,7 +6,6 @@ import { t } from '../../../shell/i18n';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Sheet } from '../../../widgets/overlay/Sheet';
 import { Row } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
@@ -14,6 +13,7 @@ import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { PickerSheet } from '../choice/PickerSheet';
 import { SlaveChips, SlavePicker } from '../choice/SlaveChips';
+import { PowerIcons } from '../PowerIcons';
 import type { BatchControlPanel } from './BatchControlPanel';
 import type { BatchButton, BatchRow, Kind } from './batchRows';
 
@@ -44,7 +44,7 @@ const Body = observer(({ panel }: Props) => {
         <Touch open={state.advOpen} onPress={() => (state.advOpen = !state.advOpen)} style={styles.more}>
           <Text style={styles.moreText}>{t('更多参数')}</Text>
           <View style={state.advOpen && styles.turned}>
-            <Picture name="down" size={18} color={colors.quiet} />
+            <PowerIcons.ChevronDown size={18} color={colors.quiet} />
           </View>
         </Touch>
         {state.advOpen ? rows.advanced.map(line) : null}
@@ -84,7 +84,7 @@ function control(panel: BatchControlPanel, row: Exclude<BatchRow, { is: 'title' 
         testID={row.key}
       >
         <Text>{panel.selected(row)}</Text>
-        <Picture name="down" size={16} color={colors.quiet} />
+        <PowerIcons.ChevronDown color={colors.quiet} />
       </Touch>
     );
   if (row.is === 'switch')

@@ -3,11 +3,11 @@ import { StyleSheet } from 'react-native';
 
 import { useColumn } from '../../../widgets/column';
 import { Sheet, type SheetProps } from '../../../widgets/overlay/Sheet';
-import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { WindowedList } from '../../../widgets/WindowedList';
+import { PowerIcons } from '../PowerIcons';
 
 export interface Pickable {
   label: string;
@@ -20,7 +20,7 @@ const rowHeight = 50;
 const row = ({ label, marked, pick }: Pickable, place: number) => (
   <Touch key={place} role="radio" on={marked} onPress={pick} style={styles.row}>
     <Text style={[styles.label, marked && styles.marked]}>{label}</Text>
-    {marked ? <Picture name="check" size={20} color={colors.accent} /> : null}
+    {marked ? <PowerIcons.CheckIcon /> : null}
   </Touch>
 );
 

@@ -7,10 +7,11 @@ import { nativeDriver } from '../../../platform/display/animation';
 import { t, type TextKey } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
 import { Badge } from '../../../widgets/marks/Badge';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import type { PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius, type Tone, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { PowerIcons } from '../PowerIcons';
 import { foldedReadings, type Slave } from './Roster';
 import type { SlaveList } from './SlaveList';
 
@@ -71,7 +72,7 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
           <ModeTag text={face.tag} onPress={face.hasAlarm ? () => (screen.roster.state.clearing = slave) : undefined} />
         </View>
         <View style={styles.temperature}>
-          <Caption picture="thermometer" label="温度" color={ink(colors.bad)} />
+          <Caption icon="TempIcon" label="温度" color={ink(colors.bad)} />
           <Text style={[styles.degrees, { color: ink(colors.bad) }]} testID="tIn">
             {face.tIn}
             <Text style={[styles.unit, { color: output.unitColor }]}>{face.tempUnit}</Text>
@@ -88,13 +89,13 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
       </View>
       <View style={styles.quick}>
         <Output value={face.outV} unit="V" {...output}>
-          <Caption picture="pulse" label="电压" color={colors.quiet} />
+          <Caption icon="OutVIcon" label="电压" color={colors.quiet} />
         </Output>
         <Output value={face.outI} unit="A" {...output}>
-          <Caption picture="current" label="电流" color={colors.quiet} />
+          <Caption icon="OutIIcon" label="电流" color={colors.quiet} />
         </Output>
         <Output value={face.outP} unit="W" {...output}>
-          <Caption picture="flash" label="功率" color={accent} />
+          <Caption icon="BoltIcon" label="功率" color={accent} />
         </Output>
         <Touch
           role="switch"
@@ -103,7 +104,7 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
           onPress={() => screen.toggleDevice(state.record)}
           style={[styles.power, outputOn && styles.powerOn]}
         >
-          <Picture name="power" size={24} color={outputOn ? colors.card : colors.faint} />
+          <PowerIcons.PowerIcon size={24} color={outputOn ? colors.card : colors.faint} />
         </Touch>
       </View>
       <Touch
@@ -138,7 +139,7 @@ function Chevron({ turn, range }: { turn: Animated.Value; range: string[] }) {
   }));
   return (
     <Animated.View style={style}>
-      <Picture name="down" size={20} color={colors.faint} />
+      <PowerIcons.ChevronUpDown size={20} />
     </Animated.View>
   );
 }
@@ -155,12 +156,15 @@ function ModeTag({ text, onPress }: { text: string; onPress?: () => void }) {
   );
 }
 
-const Caption = ({ picture, label, color }: { picture: PictureName; label: TextKey; color: string }) => (
-  <View style={styles.caption}>
-    <Picture name={picture} size={12} color={color} />
-    <Text style={[styles.captionText, { color }]}>{t(label)}</Text>
-  </View>
-);
+function Caption({ icon, label, color }: { icon: keyof typeof PowerIcons; label: TextKey; color: string }) {
+  const Icon = PowerIcons[icon];
+  return (
+    <View style={styles.caption}>
+      <Icon size={12} color={color} />
+      <Text style={[styles.captionText, { color }]}>{t(label)}</Text>
+    </View>
+  );
+}
 
 const Output = (output: { value: string; unit: string; color: string; unitColor: string; children: ReactNode }) => (
   <View style={styles.output}>

@@ -1,0 +1,9 @@
+/** A page that only waits. Its route is known, but no navigator holds it. */
+import { ActivityIndicator, StyleSheet } from 'react-native';
+
+import { colors } from '../../widgets/theme';
+
+const LoadingPage = () => <ActivityIndicator size="large" color={colors.accent} style={styles.page} />;
+export default LoadingPage;
+
+const styles = StyleSheet.create({ page: { flex: 1 } });

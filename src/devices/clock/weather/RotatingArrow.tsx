@@ -1,0 +1,32 @@
+/** An arrow that turns to its angle, such as the wind's. */
+import { useEffect, useState } from 'react';
+import { Animated, Easing } from 'react-native';
+import { Path, Svg } from 'react-native-svg';
+
+import { nativeDriver } from '../../../platform/display/animation';
+import { colors } from '../../../widgets/theme';
+
+const [width, height] = [10, 60];
+
+/** In degrees, 0 to 360. */
+export function RotatingArrow({ angle }: { angle: number }) {
+  const [turned] = useState(() => new Animated.Value(angle));
+  useEffect(() => {
+    const turn = Animated.timing(turned, {
+      toValue: angle,
+      duration: 1000,
+      easing: Easing.linear,
+      useNativeDriver: nativeDriver,
+    });
+    turn.start();
+    return () => turn.stop();
+  }, [turned, angle]);
+  const rotate = turned.interpolate({ inputRange: [0, 360], outputRange: ['0deg', '360deg'] });
+  return (
+    <Animated.View style={{ width, height, transform: [{ rotate }] }}>
+      <Svg width={width} height={height} viewBox={`0 0 ${width} ${height}`}>
+        <Path d="M5 0L10 14H6.2V60H3.8V14H0Z" fill={colors.accent} />
+      </Svg>
+    </Animated.View>
+  );
+}
