@@ -19,9 +19,10 @@ import type { Choices, Exhibit } from './exhibit';
 import { Alone } from './owner';
 import { charts } from './rooms/charts';
 import { entry } from './rooms/entry';
+import { history } from './rooms/history';
 import { marks } from './rooms/marks';
 
-const rooms = { Charts: charts, Entry: entry, Marks: marks };
+const rooms = { Charts: charts, History: history, Entry: entry, Marks: marks };
 const exhibits = Object.values(rooms).flat();
 
 const languages = [

@@ -3,24 +3,33 @@ import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
+import type { Palette } from './palettes';
 import { Picture, type PictureName } from './Picture';
 import { Scrolling } from './Scrolling';
 import { Text } from './Text';
 import { colors, font, gutter, radius, space } from './theme';
 import { Touch } from './Touch';
 
-/** `fixed` stays at the lower edge while the rest scrolls. */
-export function Page({ children, fixed, testID }: { children: ReactNode; fixed?: ReactNode; testID?: string }) {
+export interface PageProps {
+  children: ReactNode;
+  /** Stays at the lower edge while the rest scrolls. */
+  fixed?: ReactNode;
+  palette?: Palette;
+  testID?: string;
+}
+
+export function Page({ children, fixed, palette = colors, testID }: PageProps) {
   const { bottom } = useSafeAreaInsets();
+  const ground = { backgroundColor: palette.page };
   return (
-    <View style={styles.page} testID={testID}>
+    <View style={[styles.fill, ground]} testID={testID}>
       <Scrolling
         style={styles.fill}
         contentContainerStyle={[styles.content, { paddingBottom: fixed ? gutter : gutter + bottom }]}
       >
         {children}
       </Scrolling>
-      {fixed ? <View style={[styles.fixed, { paddingBottom: gutter + bottom }]}>{fixed}</View> : null}
+      {fixed ? <View style={[styles.fixed, ground, { paddingBottom: gutter + bottom }]}>{fixed}</View> : null}
     </View>
   );
 }
@@ -41,9 +50,17 @@ export const Card = ({
 );
 
 /** A card's first line: what it is about, and at the right what belongs to the card as a whole. */
-export const CardHead = ({ title, children }: { title: string; children?: ReactNode }) => (
+export const CardHead = ({
+  title,
+  palette = colors,
+  children,
+}: {
+  title: string;
+  palette?: Palette;
+  children?: ReactNode;
+}) => (
   <View style={styles.head}>
-    <Text role="heading" style={styles.headTitle}>
+    <Text role="heading" style={[styles.headTitle, { color: palette.text }]}>
       {title}
     </Text>
     {children}
@@ -114,10 +131,9 @@ export function Row({ label, detail, value, picture, tile, onPress, end, onLabel
 }
 
 const styles = StyleSheet.create({
-  page: { flex: 1, backgroundColor: colors.page },
   fill: { flex: 1 },
   content: { padding: gutter, gap: gutter },
-  fixed: { paddingHorizontal: gutter, paddingTop: gutter, backgroundColor: colors.page },
+  fixed: { paddingHorizontal: gutter, paddingTop: gutter },
   card: { backgroundColor: colors.card, borderRadius: radius.card, paddingHorizontal: space },
   cardTitle: { color: colors.quiet, fontSize: font.small, marginLeft: 4, marginBottom: 8 },
   head: { minHeight: 54, paddingVertical: 6, flexDirection: 'row', alignItems: 'center', gap: 12 },

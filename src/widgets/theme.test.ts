@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { palettes } from './palettes';
 import { band, bandShade, colors, inks, tones } from './theme';
 
 const parts = (color: string) => (color.match(/\w\w/g) ?? []).map(part => parseInt(part, 16));
@@ -35,6 +36,7 @@ test('words and marks can be read on every ground that the theme has for them, a
     ),
     ...Object.values(tones).map(({ color, backgroundColor }) => [color, backgroundColor, 4.5] as const),
     ...words([quiet], [line]),
+    ...words([palettes.dark.text, palettes.dark.quiet], [palettes.dark.page, palettes.dark.card]),
     ...words([card], [accentGround, ...band.map(shaded)]),
     // A title, which is large, and pictures.
     ...[...band, accentLit].map(ground => [card, ground, 3] as const),

@@ -52,3 +52,8 @@ export interface SidePageParams extends StatusParams {
   connType: ConnType;
   bleName: string;
 }
+
+export interface DataGroupParams extends SidePageParams {
+  /** The page's palette: "dark", or the app's own. */
+  theme: string;
+}

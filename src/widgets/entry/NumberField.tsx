@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { numberKeyboard, selectAll } from '../../platform/input/keyboard';
+import type { Palette } from '../palettes';
 import { Text, TextInput, type TextInputProps } from '../Text';
 import { colors, font } from '../theme';
 import { Touch } from '../Touch';
@@ -23,13 +24,19 @@ export const ValueBox = ({
   value = '--',
   unit,
   style,
+  palette = colors,
   ...touch
-}: BoxProps & { value: string | undefined; onPress?: () => void; disabled?: boolean }) => (
-  <Touch {...touch} label={`${label} ${value}${unit ?? ''}`} reach={4} style={[styles.box, style]}>
-    <Text numberOfLines={1} style={styles.value}>
+}: BoxProps & { value: string | undefined; onPress?: () => void; disabled?: boolean; palette?: Palette }) => (
+  <Touch
+    {...touch}
+    label={`${label} ${value}${unit ?? ''}`}
+    reach={4}
+    style={[styles.box, { borderColor: palette.rim, backgroundColor: palette.page }, style]}
+  >
+    <Text numberOfLines={1} style={[styles.value, { color: palette.text }]}>
       {value}
     </Text>
-    {unit ? <Text style={styles.unit}>{unit}</Text> : null}
+    {unit ? <Text style={[styles.unit, { color: palette.quiet }]}>{unit}</Text> : null}
   </Touch>
 );
 

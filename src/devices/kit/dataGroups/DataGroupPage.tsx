@@ -10,6 +10,7 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
+import { type Palette, paletteOf } from '../../../widgets/palettes';
 import { colors, font, gutter, type Tone } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../entry/KeypadView';
@@ -19,6 +20,7 @@ import { fieldText, fieldUnit, type GroupField, type TypedField } from './groupR
 
 interface Props {
   form: DataGroupForm;
+  palette: Palette;
 }
 
 /** A row without a badge of its own wears its unit. */
@@ -34,55 +36,58 @@ const limits: { field: TypedField; tone: Tone; badge?: string }[] = [
 ];
 const groups = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 
-export const DataGroupPage = observer(({ form }: Props) => (
-  <Page
-    fixed={<Button text={t('SC100020')} onPress={() => form.xiuGaiShuJuZu()} testID="submit" />}
-    testID="data-group"
-  >
-    <GroupBar form={form} />
-    <View style={styles.points}>
-      {(['V-SET', 'I-SET'] as const).map(field => (
-        <View key={field} style={styles.fill}>
-          <Card style={styles.point}>
-            <View style={styles.pointHead}>
-              <Badge tone={field === 'V-SET' ? 'green' : 'blue'} text={registers[field].unit} />
-              <Text style={styles.label}>{field}</Text>
-            </View>
-            <Box form={form} field={field} />
-          </Card>
-        </View>
-      ))}
-    </View>
-    <Card>
-      <CardHead title={chinese('保护参数')} />
-      <Line field="S-INI" tone="grey">
-        {form.group['S-INI'] === undefined ? <Text style={styles.unknown}>--</Text> : null}
-        <Switch
-          on={form.group['S-INI'] === undefined ? undefined : form.group['S-INI'] !== 0}
-          label={t(registers['S-INI'].caption)}
-          onPress={() => form.flipPowerOn()}
-          testID="S-INI"
-        />
-      </Line>
-      {limits
-        .filter(({ field }) => field !== 'S-ETP' || form.plan.probeRow)
-        .map(({ field, tone, badge }) => (
-          <Line key={field} field={field} tone={tone} badge={badge ?? fieldUnit(form.group, field)}>
-            <Box form={form} field={field} style={styles.limit} />
-          </Line>
+/** `theme` is "dark" or "light". */
+export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; theme?: string }) => {
+  const palette = paletteOf(theme);
+  const card = { backgroundColor: palette.card };
+  const label = [styles.label, { color: palette.text }];
+  const isOn = form.group['S-INI'] === undefined ? undefined : form.group['S-INI'] !== 0;
+  return (
+    <Page
+      fixed={<Button text={t('SC100020')} onPress={() => form.xiuGaiShuJuZu()} testID="submit" />}
+      palette={palette}
+      testID="data-group"
+    >
+      <GroupBar form={form} palette={palette} />
+      <View style={styles.points}>
+        {(['V-SET', 'I-SET'] as const).map(field => (
+          <View key={field} style={styles.fill}>
+            <Card style={[styles.point, card]}>
+              <View style={styles.pointHead}>
+                <Badge tone={field === 'V-SET' ? 'green' : 'blue'} text={registers[field].unit} />
+                <Text style={label}>{field}</Text>
+              </View>
+              <Box form={form} palette={palette} field={field} />
+            </Card>
+          </View>
         ))}
-      <Line field="S-OHP_H" tone="grey" badge="H">
-        <Box form={form} field="S-OHP_H" style={styles.time} />
-        <Text>:</Text>
-        <Box form={form} field="S-OHP_M" style={styles.time} />
-      </Line>
-    </Card>
-    <KeypadView keypad={form.keypad} />
-  </Page>
-));
+      </View>
+      <Card style={card}>
+        <CardHead title={chinese('保护参数')} palette={palette} />
+        <Line field="S-INI" palette={palette} tone="grey">
+          {isOn === undefined ? <Text style={[styles.unknown, { color: palette.quiet }]}>--</Text> : null}
+          <Switch on={isOn} label={t(registers['S-INI'].caption)} onPress={() => form.flipPowerOn()} testID="S-INI" />
+        </Line>
+        {limits
+          .filter(({ field }) => field !== 'S-ETP' || form.plan.probeRow)
+          .map(({ field, tone, badge }) => (
+            <Line key={field} field={field} palette={palette} tone={tone} badge={badge ?? fieldUnit(form.group, field)}>
+              <Box form={form} palette={palette} field={field} style={styles.limit} />
+            </Line>
+          ))}
+        <Line field="S-OHP_H" palette={palette} tone="grey" badge="H">
+          <Box form={form} palette={palette} field="S-OHP_H" style={styles.time} />
+          <Text style={{ color: palette.text }}>:</Text>
+          <Box form={form} palette={palette} field="S-OHP_M" style={styles.time} />
+        </Line>
+      </Card>
+      <KeypadView keypad={form.keypad} />
+    </Page>
+  );
+});
 
-const GroupBar = observer(({ form }: Props) => (
-  <Card style={styles.barCard}>
+const GroupBar = observer(({ form, palette }: Props) => (
+  <Card style={[styles.barCard, { backgroundColor: palette.card }]}>
     <View role="radiogroup" aria-label={t('数据组')} style={styles.bar}>
       {groups.map(group => {
         const on = group === form.state.dangQianShuJuZu;
@@ -94,7 +99,7 @@ const GroupBar = observer(({ form }: Props) => (
             onPress={() => form.select(group)}
             style={[styles.group, on && styles.groupOn]}
           >
-            <Text style={[styles.groupText, on && styles.groupTextOn]}>{`M${group}`}</Text>
+            <Text style={[styles.groupText, { color: palette.quiet }, on && styles.groupTextOn]}>{`M${group}`}</Text>
           </Touch>
         );
       })}
@@ -102,20 +107,29 @@ const GroupBar = observer(({ form }: Props) => (
   </Card>
 ));
 
-const Line = (line: { field: GroupField; tone: Tone; badge?: string; children: ReactNode }) => (
-  <View style={styles.line}>
-    <Badge tone={line.tone} text={line.badge} picture={line.badge ? undefined : 'power'} />
-    <Text style={styles.label}>{t(registers[line.field].caption)}</Text>
-    <View style={styles.controls}>{line.children}</View>
+interface LineProps {
+  field: GroupField;
+  palette: Palette;
+  tone: Tone;
+  badge?: string;
+  children: ReactNode;
+}
+
+const Line = ({ field, palette, tone, badge, children }: LineProps) => (
+  <View style={[styles.line, { borderTopColor: palette.line }]}>
+    <Badge tone={tone} text={badge} picture={badge ? undefined : 'power'} />
+    <Text style={[styles.label, { color: palette.text }]}>{t(registers[field].caption)}</Text>
+    <View style={styles.controls}>{children}</View>
   </View>
 );
 
-const Box = observer(({ form, field, style }: Props & { field: TypedField; style?: StyleProp<ViewStyle> }) => (
+const Box = observer(({ form, palette, field, style }: Props & { field: TypedField; style?: StyleProp<ViewStyle> }) => (
   <ValueBox
     label={t(registers[field].caption)}
     value={fieldText(form.group, field)}
     unit={fieldUnit(form.group, field)}
     onPress={() => form.edit(field)}
+    palette={palette}
     style={style}
     testID={field}
   />
@@ -127,7 +141,7 @@ const styles = StyleSheet.create({
   bar: { flexDirection: 'row' },
   group: { flex: 1, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
   groupOn: { backgroundColor: colors.accentGround },
-  groupText: { fontSize: font.small, color: colors.quiet },
+  groupText: { fontSize: font.small },
   groupTextOn: { color: colors.card, fontWeight: '700' },
   points: { flexDirection: 'row', gap: gutter },
   point: { gap: 10, paddingHorizontal: 12, paddingVertical: 12 },
@@ -138,11 +152,10 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 10,
     borderTopWidth: StyleSheet.hairlineWidth,
-    borderTopColor: colors.line,
   },
   label: { flex: 1, fontSize: font.text },
   controls: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  unknown: { marginRight: 6, color: colors.quiet },
+  unknown: { marginRight: 6 },
   limit: { minWidth: 124 },
   time: { minWidth: 56, paddingHorizontal: 8 },
 });

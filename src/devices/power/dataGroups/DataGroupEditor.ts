@@ -5,7 +5,7 @@ import { DataGroupForm, type FormRules } from '../../kit/dataGroups/DataGroupFor
 import type { GroupRecord } from '../../kit/dataGroups/groupRecord';
 import { GuestLink } from '../../kit/line/GuestLink';
 import { SupplyUnits } from '../../kit/readings/SupplyUnits';
-import type { SidePageParams } from '../params';
+import type { DataGroupParams } from '../params';
 
 interface Generation extends FormRules {
   topics: { read: string; write: string; reply: string };
@@ -23,11 +23,11 @@ const texts = {
   write: (group: number, record: GroupRecord) => `{"ground": ${group},"param":[${record.join(',')}]}`,
 };
 
-export class DataGroupEditor extends Screen<SidePageParams> {
+export class DataGroupEditor extends Screen<DataGroupParams> {
   readonly form: DataGroupForm;
   private readonly link: GuestLink;
 
-  constructor(place: Place<SidePageParams>, { topics, method, ...rules }: Generation) {
+  constructor(place: Place<DataGroupParams>, { topics, method, ...rules }: Generation) {
     super(place);
     const mac = this.params.macAddress;
     const units = new SupplyUnits(this);
