@@ -1,4 +1,5 @@
 /** Joins a screen's class and its view into what a route shows. */
+// Whoever edits this file itself begins every open screen anew: @refresh reset
 import { CommonActions, StackActions, type ParamListBase, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { observer } from 'mobx-react-lite';
@@ -88,20 +89,56 @@ function usePlace<Params extends object>(): Place<Params> {
   return place;
 }
 
+type View<S> = (props: { screen: S }) => ReactNode;
+
+/**
+ * One showing of a route. It stands by itself because an edit of a view makes a new `Route`, whose effects all run anew: the
+ * screen would end with them, and the open page be dead.
+ */
+function Showing<S extends Screen>({ make, View: Drawn }: { make: (place: Place<never>) => S; View: View<S> }) {
+  const place = usePlace<never>();
+  const [screen] = useState(() => make(place));
+  useEffect(() => {
+    screen.begin();
+    return () => screen.end();
+  }, [screen]);
+  return <Drawn screen={screen} />;
+}
+
+const known: unknown[][] = [];
+/** The same number for the same class and row: when one of them is edited, the open page begins anew with it. */
+function keyOf(...parts: unknown[]): number {
+  const at = known.findIndex(one => one.length === parts.length && one.every((part, n) => part === parts[n]));
+  return at < 0 ? known.push(parts) - 1 : at;
+}
+
 /** Where one class serves several routes, `row` says which this is: the class gets it behind its place. */
 export function asScreen<S extends Screen, Row extends unknown[] = []>(
   Class: new (place: Place<never>, ...row: Row) => S,
-  View: (props: { screen: S }) => ReactNode,
+  View: View<S>,
   ...row: NoInfer<Row>
 ): () => ReactNode {
   const Drawn = observer(View);
+  if (__DEV__) followEdits(Drawn, View);
+  const key = keyOf(Class, ...row);
+  const make = (place: Place<never>) => new Class(place, ...row);
   return function Route() {
-    const place = usePlace<never>();
-    const [screen] = useState(() => new Class(place, ...row));
-    useEffect(() => {
-      screen.begin();
-      return () => screen.end();
-    }, [screen]);
-    return <Drawn screen={screen} />;
+    return <Showing key={key} make={make} View={Drawn} />;
   };
+}
+
+interface EditFollower {
+  $RefreshSig$?: () => (component: unknown, ownHooks: string, reset: boolean, otherHooks: () => unknown[]) => void;
+  $RefreshReg$?: (component: unknown, name: string) => void;
+}
+/**
+ * What the bundler does for a component that stands by itself in a module: its edited form takes its place where it is
+ * drawn, scrolled as it was, unless it has other hooks now.
+ */
+function followEdits(Drawn: unknown, View: { name: string }): void {
+  const { $RefreshSig$, $RefreshReg$ } = globalThis as EditFollower;
+  // One without a name may share its module with others.
+  if (!View.name) return;
+  $RefreshSig$?.()(Drawn, '', false, () => [View]);
+  $RefreshReg$?.(Drawn, `${View.name} drawn`);
 }
