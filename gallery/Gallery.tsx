@@ -46,11 +46,15 @@ export function Gallery() {
   return (
     <View style={styles.ground}>
       <Side>
-        <List chosen={exhibit} />
+        <List chosen={exhibit} all={all} />
       </Side>
       <View style={[styles.phone, clipped]}>
         <OverlayHost>
-          <Scrolling contentContainerStyle={styles.forms} key={`${exhibit.name} ${all} ${language}`}>
+          <Scrolling
+            key={`${exhibit.name} ${all} ${language}`}
+            contentContainerStyle={styles.forms}
+            testID={`${all ? 'all of ' : ''}${exhibit.name}`}
+          >
             {forms.map(one => (
               <Shown key={all ? addressOf(exhibit, one.other) : ''} exhibit={exhibit} form={one} all={all} />
             ))}
@@ -80,22 +84,22 @@ const Side = ({ children }: { children: ReactNode }) => (
   </Scrolling>
 );
 
-function List({ chosen }: { chosen: Exhibit }) {
+function List({ chosen, all }: { chosen: Exhibit; all: boolean }) {
   const [sought, setSought] = useState('');
   return (
     <>
       <Field label="Search" bare placeholder="Search" value={sought} onChangeText={setSought} />
-      {Object.entries(rooms).map(([room, all]) => (
+      {Object.entries(rooms).map(([room, held]) => (
         <View key={room} role="list" aria-label={room} style={styles.room}>
           <Text style={styles.heading}>{room}</Text>
-          {all
+          {held
             .filter(({ name }) => name.toLowerCase().includes(sought.trim().toLowerCase()))
             .map(exhibit => (
               <Touch
                 key={exhibit.name}
                 role="link"
                 on={exhibit === chosen}
-                onPress={() => goTo(addressOf(exhibit))}
+                onPress={() => goTo(all ? addressOfAll(exhibit) : addressOf(exhibit))}
                 style={[styles.name, exhibit === chosen && styles.marked]}
               >
                 <Text>{exhibit.name}</Text>

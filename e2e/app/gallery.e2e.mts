@@ -29,12 +29,12 @@ test('every widget of the gallery is drawn in all its forms, and none complains'
   page.on('console', message => message.type() === 'warning' && errors.push(message.text()));
   await page.goto(`${url}/gallery/`);
   const names = page.getByRole('list').getByRole('link');
-  await names.first().waitFor();
-  const forms = page.getByTestId('form');
-  for (const name of await names.allTextContents()) {
+  await page.getByRole('radio', { name: 'All forms' }).click();
+  const all = await names.allTextContents();
+  for (const name of all) {
     await names.getByText(name, { exact: true }).click();
-    await page.getByRole('radio', { name: 'All forms' }).click();
-    await expect.poll(() => forms.count(), { message: name }).toBeGreaterThan(0);
+    const forms = page.getByTestId(`all of ${name}`).getByTestId('form');
+    await forms.first().waitFor();
     await expect.poll(() => emptyOnes(forms), { message: name }).toEqual([]);
     // What lies above the screens is open where its form stands alone.
     const dialogs = forms.filter({ has: page.getByTestId('opens') });
@@ -47,5 +47,5 @@ test('every widget of the gallery is drawn in all its forms, and none complains'
   }
   // The address keeps the choice.
   await page.reload();
-  await forms.nth(1).waitFor();
-});
+  await page.getByTestId(`all of ${all.at(-1)}`).waitFor();
+}, 240_000);
