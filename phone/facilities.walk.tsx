@@ -20,6 +20,7 @@ import PhoneNet from '../modules/phone-net';
 import { daoChuShuJu } from '../src/devices/kit/history/csv';
 import { askForBluetooth, hasNeededLocation } from '../src/devices/kit/phone/permissions';
 import { SettingsQuestion } from '../src/devices/kit/phone/SettingsQuestion';
+import { TestConsole } from '../src/devices/speakers/console/TestConsole';
 import { clipboard } from '../src/platform/clipboard';
 import { keyboard } from '../src/platform/input/keyboard';
 import { lan } from '../src/platform/network/lan';
@@ -207,15 +208,29 @@ test('a search over Bluetooth asks for what the system guards, and listens all t
 test('after a refusal the app says why it asks again, and takes a no', async () => {
   const explains = Platform.Version === 34;
   jest.spyOn(NativeModules.RNPermissions, 'shouldShowRequestRationale').mockResolvedValue(true);
-  const asked = jest.spyOn(NativeModules.RNPermissions, 'request');
+  const ask = jest.spyOn(NativeModules.RNPermissions, 'requestMultiple');
+  const asked = () => ask.mock.calls.splice(0).flat(2).join();
+  asked();
   for (const yes of [false, true]) {
     askForBluetooth();
     await settled();
     expect(alerts.map(({ title }) => title)).toEqual(explains ? ['Bluetooth permission application'] : []);
     if (explains) answerAlert(alerts[0]!.buttons.at(yes ? -1 : 0));
     await settled();
-    expect(asked).toHaveBeenCalledTimes(yes && explains ? 1 : 0);
+    expect(asked()).toMatch(yes && explains ? /BLUETOOTH_SCAN.*BLUETOOTH_CONNECT/ : /^$/);
   }
+
+  // The exact place and the rough one are one question.
+  const place = { key: 'console', params: {}, isInFront: () => true, onFront: () => () => undefined };
+  const bench = new TestConsole(place as never);
+  bench.begin();
+  await settled();
+  const onAndroid = Platform.OS === 'android';
+  expect(alerts.map(({ title }) => title)).toEqual(onAndroid ? ['Location access'] : []);
+  if (onAndroid) answerAlert(alerts[0]!.buttons[0]);
+  await settled();
+  expect(asked()).toMatch(onAndroid ? /FINE_LOCATION.*COARSE_LOCATION/ : /^$/);
+  bench.end();
 });
 
 test.each([

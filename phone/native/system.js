@@ -6,6 +6,7 @@ const { playExpoModule, playNativeModule } = require('../play');
 playNativeModule('RNCWebViewModule', {});
 playNativeModule('RNPermissions', {
   check: async () => 'granted',
+  checkMultiple: async names => Object.fromEntries(names.map(name => [name, 'denied'])),
   request: async () => 'granted',
   shouldShowRequestRationale: async () => false,
   requestMultiple: async names => Object.fromEntries(names.map(name => [name, 'granted'])),

@@ -1,10 +1,10 @@
 /** What the user must allow before the app may use a part of the phone. */
-import { Platform } from 'react-native';
+import { Platform, type TurboModule, TurboModuleRegistry } from 'react-native';
 import {
+  checkMultiple,
   type Permission,
   PERMISSIONS,
   type PermissionStatus,
-  request,
   requestMultiple,
 } from 'react-native-permissions';
 
@@ -29,18 +29,23 @@ const guards: Record<PermissionName, Permission[]> = level
     }
   : { bluetooth: [], location: [IOS.LOCATION_WHEN_IN_USE], camera: [IOS.CAMERA], photos: [], nearbyWifi: [] };
 
+interface Asker extends TurboModule {
+  shouldShowRequestRationale(permission: Permission): Promise<boolean>;
+}
+/** The library gives a reason only with the question for one permission alone, and Android 12 ignores that for the exact place. */
+const wantsReason = (permission: Permission) =>
+  TurboModuleRegistry.getEnforcing<Asker>('RNPermissions').shouldShowRequestRationale(permission);
+
 const worst = (statuses: (PermissionStatus | undefined)[]): PermissionAnswer =>
   statuses.includes('blocked') ? 'never_ask_again' : statuses.includes('denied') ? 'denied' : 'granted';
 
 export const permissions = {
   async ask(names, explain) {
     const wanted = [...new Set(names.flatMap(name => guards[name]))];
-    // What belongs together is one question. After a "no" the rest would only bring it again.
-    if (explain && wanted[0]) {
-      const first = await request(wanted[0], explain);
-      if (first !== 'granted') return names.map(() => worst([first]));
-    }
-    const statuses: Partial<Record<Permission, PermissionStatus>> = await requestMultiple(wanted);
+    // What belongs together is one question, and has one reason.
+    const isReady = !explain || !level || !wanted[0] || !(await wantsReason(wanted[0])) || (await explain());
+    const find = isReady ? requestMultiple : checkMultiple;
+    const statuses: Partial<Record<Permission, PermissionStatus>> = await find(wanted);
     return names.map(name => worst(guards[name].map(permission => statuses[permission])));
   },
   forBluetooth: level >= 31 ? ['bluetooth'] : level >= 23 ? ['location'] : [],

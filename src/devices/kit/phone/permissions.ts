@@ -9,8 +9,8 @@ import { t } from '../../../shell/i18n';
 import { bleCentral } from '../../../shell/links/bleCentral';
 
 /** Whether all of them are granted, after asking the user for those that are not yet. */
-export const isGranted = async (names: readonly PermissionName[]): Promise<boolean> =>
-  !names.length || (await permissions.ask(names)).every(answer => answer === 'granted');
+export const isGranted = async (names: readonly PermissionName[], explain?: () => Promise<boolean>): Promise<boolean> =>
+  !names.length || (await permissions.ask(names, explain)).every(answer => answer === 'granted');
 
 let asking: Promise<unknown> | undefined;
 

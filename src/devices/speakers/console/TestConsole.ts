@@ -20,6 +20,11 @@ const answersAt = '0000a7f2-0000-1000-8000-00805f9b34fb';
 
 const openSettings = () => openNetworkSettings('bluetooth');
 
+const explainLocation = (): Promise<boolean> =>
+  new Promise(resolve =>
+    alert(t('SC1000270'), t('SC1000271'), [{ text: t('SC1000269'), onPress: () => resolve(true) }]),
+  );
+
 export class TestConsole extends Screen {
   readonly state = watched({
     scaning: false,
@@ -53,7 +58,7 @@ export class TestConsole extends Screen {
 
   private async checkBlueLocation(): Promise<void> {
     try {
-      if ((await isGranted(['location'])) || !this.isOpen) return;
+      if ((await isGranted(['location'], explainLocation)) || !this.isOpen) return;
       alert(t('YINXIANGINDEX提醒'), t('YINXIANGINDEX您未授权位置权限'), [
         { text: t('YINXIANGINDEX取消') },
         { text: t('YINXIANGINDEX立即设置'), onPress: openSettings },

@@ -21,7 +21,7 @@ test('it lists each device once for 10 s, opens one, and is ready again on the w
   const screen = openScreen(YinXiangSearch, {});
   const { state, place } = screen;
   await pass(500);
-  expect(permissions.ask).toHaveBeenCalledExactlyOnceWith(['bluetooth', 'nearbyWifi']);
+  expect(permissions.ask).toHaveBeenCalledExactlyOnceWith(['bluetooth', 'nearbyWifi'], undefined);
   for (const [id, name] of [
     ['A', 'Den'],
     ['B', ''],
