@@ -21,8 +21,9 @@ import { charts } from './rooms/charts';
 import { entry } from './rooms/entry';
 import { history } from './rooms/history';
 import { marks } from './rooms/marks';
+import { page } from './rooms/page';
 
-const rooms = { Charts: charts, History: history, Entry: entry, Marks: marks };
+const rooms = { Charts: charts, History: history, Entry: entry, Page: page, Marks: marks };
 const exhibits = Object.values(rooms).flat();
 
 const languages = [
@@ -89,12 +90,12 @@ function List({ chosen, all }: { chosen: Exhibit; all: boolean }) {
   return (
     <>
       <Field label="Search" bare placeholder="Search" value={sought} onChangeText={setSought} />
-      {Object.entries(rooms).map(([room, held]) => (
-        <View key={room} role="list" aria-label={room} style={styles.room}>
-          <Text style={styles.heading}>{room}</Text>
-          {held
-            .filter(({ name }) => name.toLowerCase().includes(sought.trim().toLowerCase()))
-            .map(exhibit => (
+      {Object.entries(rooms).map(([room, held]) => {
+        const found = held.filter(({ name }) => name.toLowerCase().includes(sought.trim().toLowerCase()));
+        return found.length ? (
+          <View key={room} role="list" aria-label={room} style={styles.room}>
+            <Text style={styles.heading}>{room}</Text>
+            {found.map(exhibit => (
               <Touch
                 key={exhibit.name}
                 role="link"
@@ -105,8 +106,9 @@ function List({ chosen, all }: { chosen: Exhibit; all: boolean }) {
                 <Text>{exhibit.name}</Text>
               </Touch>
             ))}
-        </View>
-      ))}
+          </View>
+        ) : null;
+      })}
     </>
   );
 }
