@@ -4,7 +4,7 @@ import { observable } from 'mobx';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
-import { never, ownedTimer } from '../shell/waiting';
+import { limit, never, orderPause, owned, timer } from '../shell/waiting';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import type { RouteName } from './routes';
 
@@ -35,12 +35,20 @@ const readAgainAfter = 1000;
 /** State that views draw from: each field is watched by itself, its value taken as a whole. */
 export const watched = <T extends object>(state: T): T => observable(state, undefined, { deep: false });
 
+/** One question that a page asks again and again. */
+interface Reading {
+  count: number;
+  /** It was answered at least once. */
+  isTold: boolean;
+  /** All who wait for the answer: the newest request has it. */
+  readers: ((answer: ApiResult | undefined) => void)[];
+}
+
 export abstract class Screen<Params extends object = Record<string, unknown>> {
   private starts: (() => void)[] = [];
   private ends: (() => void)[] = [];
   private phase: 'new' | 'open' | 'closed' = 'new';
-  /** By question: how often it was asked, and whether it was ever answered. */
-  private readonly readings = new Map<string, { count: number; isTold: boolean }>();
+  private readonly readings = new Map<string, Reading>();
   /** Where this screen's toasts stand, also those of its parts and of refused calls. */
   protected readonly toastPlace: ToastPlace = 'middle';
 
@@ -99,16 +107,25 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return once;
   }
 
+  /** For what only shows something, or may just as well happen when the user is back: a phone that is put away stops timers. */
   later(ms: number, act: () => void): () => void {
-    return ownedTimer(this, ms, act);
+    return owned(this, timer, ms, act);
   }
-  /** A step that the user has asked for and that happens even if the screen closes meanwhile. It must show nothing. */
-  laterAnyway(ms: number, act: () => void): void {
-    setTimeout(act, ms);
+  /** The moment between what the user has ordered and its command. It ends when the phone is put away, at the latest. */
+  orderPause(ms: number, act: () => void): () => void {
+    return owned(this, orderPause, ms, act);
+  }
+  /** The same for a command that goes out even if the screen closes meanwhile. It must show nothing. */
+  orderPauseAnyway(ms: number, act: () => void): void {
+    orderPause(ms, act);
+  }
+  /** The moment after which somebody gives up. A line that was away has its say first. */
+  limit(ms: number, giveUp: () => void): () => void {
+    return owned(this, limit, ms, giveUp);
   }
   every(ms: number, act: () => void): () => void {
-    const timer = setInterval(act, ms);
-    return this.own(() => clearInterval(timer));
+    const ticks = setInterval(act, ms);
+    return this.own(() => clearInterval(ticks));
   }
   listen<E extends EventName>(name: E, listener: (payload: AppEvents[E]) => void): () => void {
     const subscription = addListener(name, listener as never);
@@ -174,22 +191,27 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /**
-   * `ask` for what a page reads again after each change. The newest request decides: the steps behind an older one, whose
-   * answer may come late, do not run. What was told before and is lost this time is asked for once more.
+   * `ask` for what a page reads again after each change. The newest request decides, also for those who asked before it and
+   * whose own answer may come late. What was told before and is lost this time is asked for once more.
    */
-  async askToRead<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
+  askToRead<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
     const question = endpoint.path + JSON.stringify(values);
-    const reading = this.readings.get(question) ?? { count: 0, isTold: false };
+    const reading = this.readings.get(question) ?? { count: 0, isTold: false, readers: [] };
     this.readings.set(question, reading);
+    void this.askNewest(reading, endpoint, values);
+    return new Promise(resolve => reading.readers.push(resolve as (answer: ApiResult | undefined) => void));
+  }
+
+  private async askNewest(reading: Reading, endpoint: Endpoint, values?: Record<string, Value>): Promise<void> {
     const turn = ++reading.count;
-    let answer = await this.ask<T>(reading.isTold ? { ...endpoint, alerts: false } : endpoint, values);
+    let answer = await this.ask(reading.isTold ? { ...endpoint, alerts: false } : endpoint, values);
     if (!answer && reading.isTold) {
       await new Promise<void>(resolve => this.later(readAgainAfter, resolve));
-      if (turn === reading.count) answer = await this.ask<T>(endpoint, values);
+      if (turn === reading.count) answer = await this.ask(endpoint, values);
     }
-    if (turn !== reading.count) return never();
+    if (turn !== reading.count) return;
     reading.isTold ||= answer !== undefined;
-    return answer;
+    for (const resolve of reading.readers.splice(0)) resolve(answer);
   }
 
   /** The same with what a refusal calls for, as in `call`. */

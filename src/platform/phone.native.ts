@@ -2,7 +2,7 @@
 import { reloadAppAsync } from 'expo';
 import { getLocales } from 'expo-localization';
 import * as Device from 'expo-device';
-import { AppState, Linking, Platform } from 'react-native';
+import { Linking, Platform } from 'react-native';
 
 import type { Phone } from './phone';
 
@@ -11,9 +11,5 @@ export const phone = {
   brand: () => Device.brand ?? '',
   osVersion: Number.parseFloat(String(Platform.Version)),
   open: url => (url === 'app-settings:' ? Linking.openSettings() : Linking.openURL(url).then(() => undefined)),
-  onActive(listener) {
-    const subscription = AppState.addEventListener('change', state => listener(state === 'active'));
-    return () => subscription.remove();
-  },
   restart: () => void reloadAppAsync(),
 } satisfies Phone;

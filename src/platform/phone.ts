@@ -1,5 +1,5 @@
 /** The phone itself, as far as the app asks for it; this form answers for a browser. */
-import { askPhone, onPhone } from './phoneSocket';
+import { askPhone } from './phoneSocket';
 
 export interface Phone {
   /** Language tags in the user's order. */
@@ -9,8 +9,6 @@ export interface Phone {
   readonly osVersion: number;
   /** Fails where nothing on the phone opens the link. */
   open(url: string): Promise<void>;
-  /** Calls back when the app comes to the front or leaves it. */
-  onActive(listener: (active: boolean) => void): () => void;
   /** Starts the app anew, as at a cold start. */
   restart(): void;
 }
@@ -23,15 +21,6 @@ export const phone = {
     // A page opens beside the app; other links are the phone's, which the sandbox plays.
     if (/^https?:/.test(url)) window.open(url, '_blank', 'noopener');
     await askPhone('link.open', { url });
-  },
-  onActive(listener) {
-    const tell = () => listener(document.visibilityState === 'visible');
-    document.addEventListener('visibilitychange', tell);
-    const played = onPhone('app.state', state => listener(state === 'active'));
-    return () => {
-      document.removeEventListener('visibilitychange', tell);
-      played();
-    };
   },
   restart: () => location.reload(),
 } satisfies Phone;

@@ -20,7 +20,7 @@ import { text } from './backEnd/records';
 import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
 import { waitForNetwork } from './backEnd/waitForNetwork';
-import { pause } from './waiting';
+import { pause, timer } from './waiting';
 
 /** What stays of a sign-in. */
 export interface LoginRecord {
@@ -107,14 +107,14 @@ export class AppStart {
     const subscriptions = [
       addListener('USER_LOGIN_SUCCESS', () => {
         this.set({ signedIn: 'true', loginEpoch: this.state.loginEpoch + 1, bootCover: false });
-        setTimeout(() => void preloadSplash(this.cover), splashAfterLogin);
+        timer(splashAfterLogin, () => void preloadSplash(this.cover));
       }),
       addListener('USER_LOGOUT', () => this.set({ signedIn: 'false' })),
       AdSdkBridge.addListener(ORVIK_AD_EVENTS.SPLASH_DISMISS, () => handleSplashDismiss(this.cover)),
     ];
     this.ends = [
       () => this.networkPoll?.stop(),
-      () => clearTimeout(this.cover.cap),
+      () => this.cover.stopCap?.(),
       ...subscriptions.map(s => () => s.remove()),
     ];
   }

@@ -4,6 +4,7 @@ import type { Subscription } from './events';
 import { globals } from './globals';
 import { type Endpoint, request } from './backEnd/rest';
 import { settings } from './settings';
+import { timer } from './waiting';
 
 export const AdPlacementConfig = settings.ads;
 
@@ -34,12 +35,12 @@ export const AdSdkBridge = {
   }),
 };
 
-/** What the splash ad knows of the start-up cover. The root clears `cap` when it goes. */
+/** What the splash ad knows of the start-up cover. The root calls `stopCap` when it goes. */
 export interface BootCover {
   /** Does nothing once the cover is down. */
   down(): void;
-  /** Takes the cover down at the latest. */
-  cap?: ReturnType<typeof setTimeout>;
+  /** Ends the timer that takes the cover down at the latest. */
+  stopCap?: () => void;
 }
 
 const longestCover = 8000;
@@ -48,8 +49,8 @@ const adSwitch: Endpoint = { path: '/api/guanggao/guangGaoInfoV2', method: 'GET'
 /** At the start: is the splash ad on? The cover goes unless there is one to show. */
 export async function getGuangGaoInfo(cover: BootCover): Promise<void> {
   // From here on, so that an answer that never comes holds nobody.
-  clearTimeout(cover.cap);
-  cover.cap = setTimeout(cover.down, longestCover);
+  cover.stopCap?.();
+  cover.stopCap = timer(longestCover, cover.down);
   // "andorid" is the back end's own spelling.
   const on = await request<{ isopen?: boolean; andorid?: boolean } | null>(adSwitch).catch(() => null);
   if (!on?.isopen || !on.andorid) return cover.down();
@@ -64,7 +65,7 @@ export async function preloadSplash(cover: BootCover): Promise<void> {
     await AdSdkBridge.init(AdPlacementConfig.APP_ID);
     await AdSdkBridge.loadSplash(AdPlacementConfig.SPLASH_ID);
     await AdSdkBridge.showSplash();
-    clearTimeout(cover.cap);
+    cover.stopCap?.();
   } catch {
     cover.down();
   }

@@ -4,6 +4,8 @@ export interface AppEvents {
   USER_LOGOUT: void;
   /** The broker is connected again: subscribe again. */
   mqttChongLian: void;
+  /** Another network, or the phone was put away: what the links know of it may be old. The broker's has been looked at. */
+  lineInDoubt: void;
   /** A cover of the screen with this key has ended without a word of its device: the screen's line asks how things stand. */
   unanswered: string;
   /** A screen above has closed: the device screen below subscribes again. */

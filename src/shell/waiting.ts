@@ -1,18 +1,107 @@
-/** Waiting for a while, for ever, or for as long as an owner lives. */
+/**
+ * Waiting for a while, for ever, or for as long as an owner lives.
+ *
+ * A phone that is put away stops its timers: an Android goes on with them at the return, where they stood, and an iPhone then
+ * runs at once all that fell due. Messages are heard all the while. So a timer may draw, but not decide: what it sets off may
+ * come hours late. What the user has ordered takes `orderPause`, and what comes to an end by itself `limit` or `stopwatch`.
+ */
+import { away } from '../platform/away';
+
+type Stop = () => void;
 
 /** Without a time it only lets the page draw and take taps. */
-export const pause = (ms = 0): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
+export const pause = (ms = 0): Promise<void> => new Promise(resolve => timer(ms, resolve));
 
 /** What a step gets whose screen has closed: it goes no further. */
 export const never = (): Promise<never> => new Promise(() => undefined);
 
-/** A timer that ends with its owner. Gives a function that ends it earlier. */
-export function ownedTimer(owner: { own(end: () => void): () => void }, ms: number, act: () => void): () => void {
-  const timer = setTimeout(() => {
+/** For what may just as well happen at the return. */
+export function timer(ms: number, act: () => void): Stop {
+  const id = setTimeout(act, ms);
+  return () => clearTimeout(id);
+}
+
+/**
+ * The moment between an order and its command. It is over when its time is up or the user puts the phone away, whichever is
+ * first: what was ordered before must not go out at the return.
+ */
+export function orderPause(ms: number, act: () => void): Stop {
+  let isOver = false;
+  const over = () => {
+    if (isOver) return;
     stop();
     act();
-  }, ms);
-  const stop = owner.own(() => clearTimeout(timer));
+  };
+  const [stopTimer, stopWatching] = [timer(ms, over), away.onChange(over)];
+  const stop = () => {
+    isOver = true;
+    stopTimer();
+    stopWatching();
+  };
+  // An answer that is heard meanwhile may have called for it.
+  if (away.isAway) void Promise.resolve().then(over);
+  return stop;
+}
+
+/**
+ * How many ms have gone. A phone's clock may be set, and the other one stands still while the phone sleeps: whichever has
+ * gone further counts, so that what waits for an end never waits too long.
+ */
+export function stopwatch(): () => number {
+  const [date, steady] = [Date.now(), performance.now()];
+  return () => Math.max(Date.now() - date, performance.now() - steady);
+}
+
+/** In ms after a return: within that the line is up again, and whoever was asked has answered. */
+const lineSpeaksFirst = 10_000;
+let returned: (() => number) | undefined;
+const limits = new Set<() => void>();
+away.onChange(isAway => {
+  if (isAway) return;
+  returned = stopwatch();
+  for (const look of Array.from(limits)) look();
+});
+
+/**
+ * "Too late", "nobody answers": the moment after which somebody gives up. It counts the time that the phone was away; but what
+ * came meanwhile may still be on its way, so nobody gives up right after a return.
+ */
+export function limit(ms: number, giveUp: () => void): Stop {
+  const [gone, returnBefore] = [stopwatch(), returned];
+  let stopTimer: Stop;
+  const grace = () =>
+    away.isAway ? lineSpeaksFirst : returned && returned !== returnBefore ? lineSpeaksFirst - returned() : 0;
+  const wait = () => (stopTimer = timer(Math.max(ms - gone(), grace(), 0), due));
+  const due = () => {
+    if (grace() > 0) return void wait();
+    stop();
+    giveUp();
+  };
+  const look = () => {
+    stopTimer();
+    wait();
+  };
+  const stop = () => {
+    stopTimer();
+    limits.delete(look);
+  };
+  limits.add(look);
+  wait();
+  return stop;
+}
+
+/** Any of the above, ended with its owner. Gives a function that ends it earlier. */
+export function owned(
+  owner: { own(end: () => void): () => void },
+  begin: (ms: number, act: () => void) => Stop,
+  ms: number,
+  act: () => void,
+): Stop {
+  const end = begin(ms, () => {
+    stop();
+    act();
+  });
+  const stop = owner.own(end);
   return stop;
 }
 

@@ -2,10 +2,14 @@
 import { type Screen, watched } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
 import type { Endpoint } from '../../shell/backEnd/rest';
+import { stopwatch } from '../../shell/waiting';
 import { endpoints } from '../endpoints';
 
 /** The user is told that a code was sent this long after the answer. */
 export const codeDelay = 3000;
+
+/** In seconds. */
+const lockedFor = 60;
 
 export class VerificationCode {
   readonly state = watched({
@@ -19,18 +23,18 @@ export class VerificationCode {
   /** The screen has a waiting dialog. */
   constructor(private readonly screen: Screen & { state: { waitModalShow: boolean } }) {}
 
-  /** Locks the button at once; the seconds begin to count after the delay. */
+  /** Locks the button at once; the seconds begin to count after the delay, and go on while the user reads the message. */
   startCountdown(delay = 0) {
     this.stop?.();
-    Object.assign(this.state, { sendMsg: true, time: 60 });
-    const tick = () => {
-      if (this.state.time < 1) this.state.sendMsg = false;
-      else {
-        this.state.time--;
-        this.stop = this.screen.later(1000, tick);
-      }
-    };
-    this.stop = this.screen.later(delay + 1000, tick);
+    Object.assign(this.state, { sendMsg: true, time: lockedFor });
+    const gone = stopwatch();
+    this.stop = this.screen.every(1000, () => {
+      const left = lockedFor - Math.floor(Math.max(gone() - delay, 0) / 1000);
+      this.state.time = Math.max(left, 0);
+      if (left >= 0) return;
+      this.state.sendMsg = false;
+      this.stop?.();
+    });
   }
 
   /** Has a code sent. True once the user has been told of it; a refusal is shown, and a missing answer is not. */

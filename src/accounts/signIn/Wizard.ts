@@ -6,6 +6,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
 import { backEndLanguage, I18n, t, type TextKey } from '../../shell/i18n';
 import type { Endpoint } from '../../shell/backEnd/rest';
+import { orderPause } from '../../shell/waiting';
 import type { PictureName } from '../../widgets/Picture';
 import { bareAccount, dottedEmailAddress, emailAddress, isAccountValid, joinAccount, numberCode } from '../account';
 import { countryName } from '../forms/countries';
@@ -138,11 +139,11 @@ export abstract class Wizard extends Screen {
     if (!answer.success) return this.refused(endpoint, answer);
     this.toast(answer.successMsg?.[0]);
     // No timer of the screen's own: whoever leaves it now is signed in all the same.
-    setTimeout(() => {
+    orderPause(1000, () => {
       const who = { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) };
       void signIn(this, who, enterByRestart, isLast);
       if (closes && this.isOpen) this.place.close();
-    }, 1000);
+    });
   }
 }
 

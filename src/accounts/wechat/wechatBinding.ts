@@ -6,6 +6,7 @@ import { wordsOf } from '../../shell/errors';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
+import { limit } from '../../shell/waiting';
 import { endpoints } from '../endpoints';
 
 const { appId: appid, appSecret: secret, universalLink, api } = settings.wechat;
@@ -52,7 +53,7 @@ type Answer = Partial<Record<'access_token' | 'refresh_token' | 'openid' | 'unio
 
 async function ask(path: string, query: Record<string, string | null | undefined>): Promise<Answer> {
   const stop = new AbortController();
-  const timer = setTimeout(() => stop.abort(), longestWait);
+  const stopLimit = limit(longestWait, () => stop.abort());
   const values = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value ?? '')}`);
   try {
     const answer = await fetch(`${api}/sns/${path}?${values.join('&')}`, {
@@ -62,7 +63,7 @@ async function ask(path: string, query: Record<string, string | null | undefined
     });
     return (await answer.json()) as Answer;
   } finally {
-    clearTimeout(timer);
+    stopLimit();
   }
 }
 

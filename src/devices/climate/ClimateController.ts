@@ -7,8 +7,7 @@ import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import type { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { onWire } from '../kit/entry/typed';
-import { moduleOf } from '../kit/firmware/UpgradeEnd';
-import { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Busy } from '../kit/line/Busy';
 import type { DeviceLink } from '../kit/line/DeviceLink';
 import { unitSign } from '../kit/readings/degrees';
@@ -45,7 +44,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   });
   readonly busy = new Busy(this, { toast: true });
   readonly binding = new DeviceBinding(this, this.device);
-  readonly upgrade = new UpgradeWait(this, moduleOf(this));
+  readonly upgrade = new Upgrade(this, moduleOf(this));
   readonly temperature = new Channel(this, this.device, 0);
   readonly humidity = new Channel(this, this.device, 1);
   readonly channels = [this.temperature, this.humidity] as const;

@@ -7,7 +7,8 @@ import { ifLost, showEarly } from '../../shell/links/early';
 import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { onWire } from '../kit/entry/typed';
-import { failureText, hasFailed, wifiStages, wifiUpgradeResult } from '../kit/firmware/firmware';
+import { failureText, hasFailed, wifiStages } from '../kit/firmware/firmware';
+import type { Upgrade } from '../kit/firmware/Upgrade';
 import { commandText } from '../kit/line/commandText';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
@@ -87,10 +88,7 @@ export class IndexWenShiDu02 extends ClimateController {
       [`PROWT${this.mac}`]: ({ param }) => Array.isArray(param) && this.reported(param),
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) =>
         Object.assign(this.state, { zaiXian: isOnLine === true, guJianVersion: textOf(version) ?? '' }),
-      [`ClientProducerToServer${this.mac}`]: report => {
-        const end = upgradeEnd(report);
-        if (end) this.upgrade.over(end);
-      },
+      [`ClientProducerToServer${this.mac}`]: report => upgradeTold(this.upgrade, report),
     },
   });
 
@@ -223,12 +221,12 @@ export class IndexWenShiDu02 extends ClimateController {
   }
 }
 
-/** What is said of a report on the upgrade's topic. Progress is no result. */
-function upgradeEnd(report: Report): string | undefined {
+/** Takes a report on the upgrade's topic. Progress is no result. */
+function upgradeTold(upgrade: Upgrade, report: Report): void {
   const { method, param, code, err } = report;
-  if (param !== undefined) return wifiUpgradeResult(param);
-  if (method !== 'update') return undefined;
-  if (hasFailed(report)) return failureText(`${textOf(code) ?? '--'}-${textOf(err) ?? '--'}`);
-  if (is(code, wifiStages.downloadFailed)) return t('下载失败');
-  return is(code, wifiStages.finished) ? t('SC1000161') : undefined;
+  if (param !== undefined) upgrade.result(param);
+  else if (method !== 'update') return;
+  else if (hasFailed(report)) upgrade.end('failed', failureText(`${textOf(code) ?? '--'}-${textOf(err) ?? '--'}`));
+  else if (is(code, wifiStages.downloadFailed)) upgrade.end('failed', t('下载失败'));
+  else if (is(code, wifiStages.finished)) upgrade.result(2);
 }

@@ -137,7 +137,7 @@ describe('the two-relay controller', () => {
       'ServerProducerToClient 1 {"method":"update","MAC":"M1","codeurl":"http://f/w.bin"}',
       true,
       // The second one begins when the first is over.
-      s => (s.upgrade.over(), s.guJianShengJi()),
+      s => (s.upgrade.end('done'), s.guJianShengJi()),
     ],
   ])('%s, also once after an outage', async (text, cover, act) => {
     const screen = reporting();

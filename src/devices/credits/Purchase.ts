@@ -102,7 +102,7 @@ export class Purchase extends Screen<CreditParams> {
   private async purchase() {
     const mine = (this.latest = {});
     this.isOrdering = true;
-    const stopWaiting = this.later(patience, () => (this.isOrdering = false));
+    const stopWaiting = this.limit(patience, () => (this.isOrdering = false));
     const order = await this.gouMaiCiShu();
     // One that counted as lost is not paid besides the next.
     if (this.latest !== mine) return;

@@ -1,7 +1,7 @@
 /** One rewarded video after the other, from the tap to the reward, and how many this phone has had today. */
 import { type Screen, watched } from '../../navigation/Screen';
+import { away } from '../../platform/away';
 import { keyValue } from '../../platform/storage/keyValue';
-import { phone } from '../../platform/phone';
 import { AdPlacementConfig, AdSdkBridge, ORVIK_AD_EVENTS } from '../../shell/ads';
 import { DateUtils } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
@@ -37,7 +37,7 @@ export class Watch {
 
   open(): void {
     void this.loadDailyUsed();
-    this.screen.own(phone.onActive(active => this.handleAppStateChange(active)));
+    this.screen.own(away.onChange(isAway => this.handleAppStateChange(!isAway)));
     this.screen.own(() => this.end());
   }
 
@@ -85,7 +85,7 @@ export class Watch {
   }
 
   private giveUpAfter(ms: number) {
-    this.current?.push(this.screen.later(ms, () => this.endWatchWithoutReward('JILISHIPIN未完整观看')));
+    this.current?.push(this.screen.limit(ms, () => this.endWatchWithoutReward('JILISHIPIN未完整观看')));
   }
 
   private handleRewardVerify() {

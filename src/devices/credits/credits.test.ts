@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { adModule } from '../../platform/partners/adModule';
-import { phone } from '../../platform/phone';
 import { type Wechat, wechat } from '../../platform/partners/wechat';
 import { alerts } from '../../shell/alerts';
 import { addListener } from '../../shell/events';
@@ -112,7 +111,6 @@ test.each([
   ['', ''],
 ])('the ad network gets the digest of the token %j, never the token', async (token, userId) => {
   globals.headerToken = token;
-  vi.spyOn(phone, 'onActive').mockReturnValue(() => undefined);
   vi.spyOn(adModule, 'on').mockReturnValue(() => undefined);
   vi.spyOn(adModule, 'isAvailable').mockResolvedValue(true);
   vi.spyOn(adModule, 'init').mockResolvedValue(true);

@@ -3,7 +3,7 @@ import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { failureText, hasFailed, percentOf, productUpgradeText, stages, versionOfCode } from '../kit/firmware/firmware';
 import { UpgradeRun } from '../kit/firmware/UpgradeRun';
-import { productUpgradeLimit } from '../kit/firmware/UpgradeWait';
+import { productUpgradeLimit } from '../kit/firmware/Upgrade';
 import { refreshText } from '../kit/line/refreshText';
 import { numberOf } from '../kit/readings/numberOf';
 import { at } from '../kit/readings/readings';

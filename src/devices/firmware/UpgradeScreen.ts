@@ -5,7 +5,7 @@ import type { Report } from '../../shell/links/report';
 import { askFirst } from '../kit/entry/askFirst';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { failureText, isUpToDate } from '../kit/firmware/firmware';
-import type { Firmware } from '../kit/firmware/UpgradeEnd';
+import type { Firmware } from '../kit/firmware/Upgrade';
 import type { UpgradeRun } from '../kit/firmware/UpgradeRun';
 
 /** A version or a name that is not known is "--". */

@@ -10,8 +10,7 @@ import type { Report } from '../../shell/links/report';
 import { maybeText } from '../../shell/backEnd/records';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { isUpToDate, wifiUploadText } from '../kit/firmware/firmware';
-import { moduleOf } from '../kit/firmware/UpgradeEnd';
-import { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
@@ -42,7 +41,7 @@ export class HeatingPad extends Screen<DeviceParams> {
   });
   readonly device = deviceOf(this);
   readonly busy = new Busy(this);
-  readonly upgrade = new UpgradeWait(this, moduleOf(this));
+  readonly upgrade = new Upgrade(this, moduleOf(this));
   private readonly mac = this.device.macAddress;
   /** The last status as it came, for the zones' page. */
   private data: readonly unknown[] = [];

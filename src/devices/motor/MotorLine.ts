@@ -3,8 +3,7 @@ import { type Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
-import { moduleOf } from '../kit/firmware/UpgradeEnd';
-import { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Busy } from '../kit/line/Busy';
 import { commandText } from '../kit/line/commandText';
 import { DeviceLink } from '../kit/line/DeviceLink';
@@ -26,7 +25,7 @@ export class MotorLine {
     sheBeiDiZhi: NaN,
   });
   readonly busy: Busy;
-  readonly upgrade: UpgradeWait;
+  readonly upgrade: Upgrade;
   private readonly lan: LanLink;
   private readonly link: DeviceLink;
 
@@ -36,7 +35,7 @@ export class MotorLine {
   ) {
     const { macAddress: mac } = device;
     this.busy = new Busy(screen, { oneTimer: true });
-    this.upgrade = new UpgradeWait(screen, moduleOf(this));
+    this.upgrade = new Upgrade(screen, moduleOf(this));
     this.lan = new LanLink('motor', {
       macAddress: mac,
       connectQjMqtt: () => this.connectQjMqtt(),

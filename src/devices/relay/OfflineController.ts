@@ -8,8 +8,7 @@ import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { wifiUploadText } from '../kit/firmware/firmware';
-import { moduleOf } from '../kit/firmware/UpgradeEnd';
-import { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOn } from '../kit/entry/PowerOn';
 import { numberOf } from '../kit/readings/numberOf';
@@ -44,7 +43,7 @@ export class OfflineController extends Screen<DeviceParams> {
   readonly schedules = new Schedules(this, this.device);
   readonly inching = new Inching(this, () => askInching(this));
   readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
-  readonly upgrade = new UpgradeWait(this, moduleOf(this));
+  readonly upgrade = new Upgrade(this, moduleOf(this));
 
   readonly link = statusListLink(this, status => this.reported(status), {
     [`returnpwmduty${this.mac}`]: report => {

@@ -9,8 +9,7 @@ import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { wifiUploadText } from '../kit/firmware/firmware';
-import { moduleOf } from '../kit/firmware/UpgradeEnd';
-import { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { numberOf } from '../kit/readings/numberOf';
 import { secMs } from '../kit/line/secMs';
 import { within } from '../kit/entry/typed';
@@ -44,7 +43,7 @@ export class PcStick extends Screen<DeviceParams> {
   readonly busy = new Busy(this, { oneTimer: true, toast: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly upgrade = new UpgradeWait(this, moduleOf(this));
+  readonly upgrade = new Upgrade(this, moduleOf(this));
 
   readonly link = statusListLink(this, status => this.reported(status));
 

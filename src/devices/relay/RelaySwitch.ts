@@ -7,8 +7,7 @@ import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { DeviceLink } from '../kit/line/DeviceLink';
-import { moduleOf } from '../kit/firmware/UpgradeEnd';
-import { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOn } from '../kit/entry/PowerOn';
 import { numberOf } from '../kit/readings/numberOf';
@@ -34,7 +33,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
   readonly inching = new Inching(this, () => askInching(this));
-  readonly upgrade = new UpgradeWait(this, moduleOf(this));
+  readonly upgrade = new Upgrade(this, moduleOf(this));
   readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
 
   readonly link = new DeviceLink(this, {

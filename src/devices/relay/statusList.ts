@@ -2,7 +2,7 @@
 import type { Screen } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
 import { DeviceLink } from '../kit/line/DeviceLink';
-import type { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import type { Upgrade } from '../kit/firmware/Upgrade';
 import { secMs } from '../kit/line/secMs';
 import { textOf } from '../kit/readings/readings';
 
@@ -10,7 +10,7 @@ export interface StatusListScreen extends Screen {
   readonly mac: string;
   /** `guJianVersion` is the Wi-Fi module's firmware. */
   readonly state: { zaiXian: boolean; guJianVersion: string };
-  readonly upgrade: UpgradeWait;
+  readonly upgrade: Upgrade;
 }
 
 export function statusListLink(

@@ -9,8 +9,7 @@ import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { ValueEdit } from '../kit/entry/ValueEdit';
-import { moduleOf } from '../kit/firmware/UpgradeEnd';
-import { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
@@ -49,7 +48,7 @@ export class Receiver extends Screen<DeviceParams> {
   readonly busy = new Busy(this, { oneTimer: true, toast: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly upgrade = new UpgradeWait(this, moduleOf(this));
+  readonly upgrade = new Upgrade(this, moduleOf(this));
   readonly freqModal = new ValueEdit(this);
   readonly keys = new KeyPress(this, {
     tapped: key => this.state.studyModalShow || this.commonSingleMessage('send', key),

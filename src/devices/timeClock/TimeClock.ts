@@ -9,8 +9,7 @@ import { showEarly } from '../../shell/links/early';
 import type { Report } from '../../shell/links/report';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
-import { moduleOf } from '../kit/firmware/UpgradeEnd';
-import { UpgradeWait } from '../kit/firmware/UpgradeWait';
+import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
@@ -40,7 +39,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   });
   readonly busy = new Busy(this, { toast: true });
   readonly binding = new DeviceBinding(this, this.device);
-  readonly upgrade = new UpgradeWait(this, moduleOf(this));
+  readonly upgrade = new Upgrade(this, moduleOf(this));
   readonly autoBacklight = new AutoBacklight(record => this.set('A-BL', `[${record.join(',')}]`));
 
   private readonly link: DeviceLink = new DeviceLink(this, {

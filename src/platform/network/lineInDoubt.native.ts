@@ -1,11 +1,10 @@
 /** The moments after which a connection may be dead without having closed: another network, or the app back in front. */
-import { AppState } from 'react-native';
-
+import { away } from '../away';
 import type { onLineInDoubt as inBrowser } from './lineInDoubt';
 import { NetInfo } from './netInfo';
 
 export const onLineInDoubt = (listener => {
-  AppState.addEventListener('change', state => state === 'active' && listener());
+  away.onChange(isAway => isAway || listener());
   let was: string | undefined;
   // Phones also tell of every change in a network's strength.
   NetInfo.addEventListener(({ type, isConnected, details }) => {

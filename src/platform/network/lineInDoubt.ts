@@ -1,5 +1,7 @@
 /** The moments after which a connection may be dead without having closed: another network, or the app back in front. */
+import { away } from '../away';
+
 export function onLineInDoubt(listener: () => void): void {
-  document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && listener());
+  away.onChange(isAway => isAway || listener());
   for (const change of ['online', 'offline']) window.addEventListener(change, listener);
 }

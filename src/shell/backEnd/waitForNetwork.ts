@@ -1,4 +1,6 @@
 /** Asks an address again and again until it answers. */
+import { timer } from '../waiting';
+
 export interface NetworkWait {
   url: string;
   /** ms from a failure to the next attempt. */
@@ -23,7 +25,7 @@ export function waitForNetwork({
 }: NetworkWait): { stop(): void } {
   if (!url) throw new Error('waitForNetwork: url is required');
   let stopped = false;
-  let next: ReturnType<typeof setTimeout> | undefined;
+  let stopNext: (() => void) | undefined;
 
   const attempt = (count: number) => {
     onAttempt?.(count);
@@ -32,16 +34,16 @@ export function waitForNetwork({
       // Whatever comes after the first end of an attempt is late.
       if (over || stopped) return;
       over = true;
-      clearTimeout(limit);
+      stopLimit();
       if (reached) {
         stopped = true;
         onSuccess?.();
       } else if (maxAttempts && count >= maxAttempts) {
         stopped = true;
         onGiveUp?.();
-      } else next = setTimeout(() => attempt(count + 1), interval);
+      } else stopNext = timer(interval, () => attempt(count + 1));
     };
-    const limit = setTimeout(() => end(false), timeout);
+    const stopLimit = timer(timeout, () => end(false));
     // Past the cache: a browser lets a request wait behind an identical one that hangs.
     fetch(url, { cache: 'no-store' }).then(
       answer => end(answer.ok),
@@ -52,7 +54,7 @@ export function waitForNetwork({
   return {
     stop() {
       stopped = true;
-      clearTimeout(next);
+      stopNext?.();
     },
   };
 }

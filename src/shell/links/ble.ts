@@ -8,6 +8,7 @@ import { wordsOf } from '../errors';
 import type { Subscription } from '../events';
 import { t } from '../i18n';
 import { readReportOrList, type Report } from './report';
+import { limit } from '../waiting';
 
 interface ServiceEntry {
   uuid: string;
@@ -179,11 +180,11 @@ export class BleModule<Linked extends Peripheral | ServiceMap> {
 
   /** The slow operation itself goes on. */
   withTimeout<T>(operation: Promise<T>, ms: number, message = 'timeout'): Promise<T> {
-    let timer: ReturnType<typeof setTimeout>;
+    let stop: () => void;
     const late = new Promise<never>((_, reject) => {
-      timer = setTimeout(() => reject(new Error(message)), ms);
+      stop = limit(ms, () => reject(new Error(message)));
     });
-    return Promise.race([operation, late]).finally(() => clearTimeout(timer));
+    return Promise.race([operation, late]).finally(() => stop());
   }
 
   async connect(id: string, name?: string): Promise<Linked> {

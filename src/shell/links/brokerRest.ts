@@ -3,6 +3,8 @@
  * throws each phone out again would have that from all of them. A line that has brought something was a good one, however
  * short: whoever walks through a house with bad Wi-Fi waits for nothing.
  */
+import { timer } from '../waiting';
+
 const [shortest, longest] = [1000, 60_000];
 /** A line that stood for so many ms was a good one, though nobody had anything to say. */
 const standing = 10_000;
@@ -41,12 +43,12 @@ export class BrokerRest {
   async isOver(): Promise<void> {
     this.lineIsDown();
     while (now() < this.endsAt) {
-      let timer: ReturnType<typeof setTimeout> | undefined;
+      let stopTimer: (() => void) | undefined;
       await new Promise<void>(resolve => {
         this.wake = resolve;
-        timer = setTimeout(resolve, Math.ceil(this.endsAt - now()));
+        stopTimer = timer(Math.ceil(this.endsAt - now()), resolve);
       });
-      clearTimeout(timer);
+      stopTimer?.();
     }
     this.lastAttempt = now();
   }

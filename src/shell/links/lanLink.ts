@@ -4,12 +4,13 @@
  */
 import { lan, type LanSocket } from '../../platform/network/lan';
 import { DateUtils } from '../dates';
-import type { Subscription } from '../events';
+import { addListener, type Subscription } from '../events';
 import { globals } from '../globals';
 import { ifThisIsLost } from './early';
 import { mqttClient, mqttInit } from './mqtt';
 import { readReport, type Report } from './report';
 import { settings } from '../settings';
+import { stopwatch, timer } from '../waiting';
 
 /** A device's address on the bus behind a master unit; null when it has none. */
 type Address = number | null;
@@ -117,7 +118,7 @@ const ipv4 = /^\d{1,3}(\.\d{1,3}){3}$/;
 const handshake = Uint8Array.from(settings.udpHandshake.match(/../g) ?? [], (pair: string) => parseInt(pair, 16));
 
 /** The app's one socket and who has it; without a socket while it is being opened. */
-let held: { by: LanLink; socket?: LanSocket } | undefined;
+let held: { by: LanLink; socket?: LanSocket; address?: string } | undefined;
 
 export class LanLink {
   /** Where the device says it is. */
@@ -135,7 +136,10 @@ export class LanLink {
   /** The system has taken the socket; each keep-alive tries for a new one. */
   private isLost = false;
   private beating: ReturnType<typeof setInterval> | undefined;
-  private silence: ReturnType<typeof setTimeout> | undefined;
+  private stopBelieving: (() => void) | undefined;
+  /** In ms since the device was heard. */
+  private silence = () => 0;
+  private doubts: Subscription | undefined;
 
   constructor(
     family: LanFamily,
@@ -182,6 +186,15 @@ export class LanLink {
     void this.udpOnMessage();
     clearInterval(this.beating);
     this.beating = setInterval(() => this.keepAlive(), beat);
+    this.doubts ??= addListener('lineInDoubt', () => void this.doubt());
+  }
+
+  /** The device may have been silent for long, and the phone may have another address. */
+  private async doubt(): Promise<void> {
+    if (this.silence() > believedFor) this.unheard();
+    const before = held;
+    if (this.socket && (await lan.address().catch(() => null)) !== before?.address && held === before) this.lose();
+    this.keepAlive();
   }
 
   /** Takes the socket, binds it, listens and announces the address. Also how a screen takes the link back from a child. */
@@ -201,7 +214,7 @@ export class LanLink {
         () => held === mine && this.lose(),
       );
       if (held !== mine) return socket.close();
-      mine.socket = socket;
+      Object.assign(mine, { socket, address });
       this.isLost = false;
       this.greet();
       this.senRealPort(address.split('.').map(Number), socket.port);
@@ -320,14 +333,15 @@ export class LanLink {
 
   private believe(): void {
     this.udpIsConnect = true;
-    clearTimeout(this.silence);
-    this.silence = setTimeout(() => this.unheard(), believedFor);
+    this.stopBelieving?.();
+    this.stopBelieving = timer(believedFor, () => this.unheard());
+    this.silence = stopwatch();
     // Until the device's port is known, no command could take this way.
     if (this.remoteIP) this.screen.transport?.changeConnType(3);
   }
 
   private unheard(): void {
-    clearTimeout(this.silence);
+    this.stopBelieving?.();
     this.udpIsConnect = false;
     if (this.screen.transport?.connType === 3) this.screen.transport.changeConnType(1);
   }
@@ -359,6 +373,7 @@ export class LanLink {
 
   /** Ends with its screen. Another screen's socket stays open. */
   close(): void {
+    this.doubts?.remove();
     clearInterval(this.beating);
     this.giveUpSocket();
     if (this.family.perAddress) globals.dianYuanSocketIPList.length = 0;

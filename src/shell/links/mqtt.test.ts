@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { addListener } from '../events';
+import { phoneKinds, putAway } from '../../testing/putAway';
 import { ifLost } from './early';
 import { followAccount, mqttClient, mqttInit, startReconnectCheck } from './mqtt';
 
@@ -70,12 +71,24 @@ test('after a sign-out nothing is heard and nobody connects, until the next sign
   await tick();
 });
 
+test.each(phoneKinds)('%s: a command that waited for a broker while the phone was away is dropped', async phone => {
+  vi.useFakeTimers();
+  vi.spyOn(mqttClient, 'isConnected').mockReturnValue(false);
+  let connected!: () => void;
+  vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (connected = resolve)));
+  const [switched, takenBack] = [vi.fn<() => void>(), vi.fn<() => void>()];
+  ifLost(takenBack, () => mqttInit(switched));
+  putAway(phone, 303_000);
+  connected();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([switched.mock.calls.length, takenBack.mock.calls.length]).toEqual([0, 1]);
+});
+
 test('another network and a return to the front test the line at once', () => {
   vi.useFakeTimers();
   const probe = vi.spyOn(mqttClient, 'probe');
   startReconnectCheck();
   window.dispatchEvent(new Event('online'));
-  document.dispatchEvent(new Event('visibilitychange'));
+  putAway('iPhone', 0);
   expect(probe).toHaveBeenCalledTimes(2);
-  vi.useRealTimers();
 });

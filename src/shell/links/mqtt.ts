@@ -4,6 +4,7 @@ import { emit } from '../events';
 import { ifLost, ifThisIsLost } from './early';
 import { MqttConnection } from './mqttConnection';
 import { settings } from '../settings';
+import { stopwatch, timer } from '../waiting';
 
 export const mqttClient = new MqttConnection(settings.broker);
 
@@ -13,12 +14,14 @@ const tooLate = 15_000;
 interface Waiting {
   callback: () => void;
   takeBack?: () => void;
-  patience: ReturnType<typeof setTimeout>;
+  /** In ms: how long it has waited. */
+  age: () => number;
+  stopWaiting: () => void;
 }
 const waiting = new Set<Waiting>();
 let running = false;
 /** Nobody is signed in any more. */
-let away = false;
+let isSignedOut = false;
 
 /**
  * Connects, then runs the callback and tells every screen with "mqttChongLian". While a connect is under way the callback
@@ -28,10 +31,14 @@ let away = false;
 export function mqttInit(callback?: () => void): void {
   if (mqttClient.isConnected()) return run(callback);
   const takeBack = ifThisIsLost();
-  if (away) return takeBack?.();
+  if (isSignedOut) return takeBack?.();
   if (callback) {
-    const patience = setTimeout(() => drop([one]), tooLate);
-    const one: Waiting = { callback, takeBack, patience };
+    const one: Waiting = {
+      callback,
+      takeBack,
+      age: stopwatch(),
+      stopWaiting: timer(tooLate, () => drop([one])),
+    };
     waiting.add(one);
     mqttClient.hurry();
   }
@@ -45,7 +52,7 @@ export function mqttInit(callback?: () => void): void {
  * also no screen that still lies below the sign-in screen.
  */
 export function followAccount(signedIn: boolean): void {
-  away = !signedIn;
+  isSignedOut = !signedIn;
   if (signedIn && !mqttClient.hears) return;
   drop([...waiting]);
   mqttClient.end();
@@ -54,7 +61,7 @@ export function followAccount(signedIn: boolean): void {
 /** The last first: what one took back may have been shown early itself. */
 function drop(all: Waiting[]): void {
   for (const one of all.toReversed()) {
-    clearTimeout(one.patience);
+    one.stopWaiting();
     if (waiting.delete(one)) run(one.takeBack);
   }
 }
@@ -65,11 +72,13 @@ async function connectAndTell(): Promise<void> {
     () => false,
   );
   running = false;
+  // A phone that was put away has stopped the timers of those that are too late.
+  drop([...waiting].filter(({ age }) => !connected || age() > tooLate));
+  if (!connected) return;
   const all = [...waiting];
-  if (!connected) return drop(all);
   waiting.clear();
-  for (const { callback, takeBack, patience } of all) {
-    clearTimeout(patience);
+  for (const { callback, takeBack, stopWaiting } of all) {
+    stopWaiting();
     const send = () => run(callback);
     if (takeBack) ifLost(takeBack, send);
     else send();
@@ -88,10 +97,15 @@ function run(callback?: () => void): void {
 
 /** For the life of the process: whenever the client is down, it is asked to connect. */
 export function startReconnectCheck(): void {
-  onLineInDoubt(() => mqttClient.probe());
-  setInterval(() => {
-    if (away || mqttClient.isConnected()) return;
+  const check = () => {
+    if (isSignedOut || mqttClient.isConnected()) return;
     console.log('尝试了一次重新连接');
     mqttInit();
-  }, 1000);
+  };
+  onLineInDoubt(() => {
+    mqttClient.probe();
+    check();
+    emit('lineInDoubt');
+  });
+  setInterval(check, 1000);
 }

@@ -9,6 +9,9 @@ import { createWebSocketStream, WebSocket as NodeSocket, WebSocketServer } from 
 
 import { MqttLink } from './mqttLink';
 
+// Node has no page that could be hidden.
+vi.mock('../../platform/front', () => ({ watchFront: () => undefined }));
+
 /** A real broker, which splits and joins what it sends as the test wants it. */
 let url: string;
 let broker: Aedes;

@@ -3,6 +3,7 @@
  * nothing is kept for later: a command that could not go out must not reach a device minutes afterwards.
  */
 import { joined } from '../bytes';
+import { orderPause, stopwatch, timer } from '../waiting';
 
 type Received = (topic: string, payload: Uint8Array, retained: boolean) => void;
 
@@ -21,6 +22,8 @@ const refused = 0x80;
 
 /** Seconds after which the broker counts a silent client as gone. */
 const keepAlive = 60;
+/** In ms: so long without a word from here, and it has hung up. */
+const hangsUpAfter = keepAlive * 1500;
 /**
  * A line that owes an answer and says nothing for so many ms has stalled. It is ended, and the next connection makes the
  * broker drop it with all that is still on its way.
@@ -74,7 +77,9 @@ export class MqttLink {
   private readonly alive: ReturnType<typeof setInterval>;
   /** Publishes and pings that the broker has not answered yet. */
   private owed = 0;
-  private stalled: ReturnType<typeof setTimeout> | undefined;
+  private stopStall: (() => void) | undefined;
+  /** In ms since something went out. */
+  private quiet = stopwatch();
   private lastId = 0;
   /** By packet, what to do if the broker never answers it. */
   private readonly unanswered = new Map<number, () => void>();
@@ -86,7 +91,7 @@ export class MqttLink {
   private waitingBytes = 0;
   /** Packets too, byte by byte: there are many of them. */
   private acknowledgements: number[] = [];
-  private flushing: ReturnType<typeof setTimeout> | undefined;
+  private stopFlushing: (() => void) | undefined;
 
   constructor(
     url: string,
@@ -113,18 +118,16 @@ export class MqttLink {
 
   /** Settles once: with the broker's welcome, or with the end of the attempt. */
   ready(timeout: number): Promise<void> {
-    const late = setTimeout(() => this.end(), timeout);
-    return new Promise<void>((resolve, reject) => (this.settle = { resolve, reject })).finally(() =>
-      clearTimeout(late),
-    );
+    const stopTimer = timer(timeout, () => this.end());
+    return new Promise<void>((resolve, reject) => (this.settle = { resolve, reject })).finally(stopTimer);
   }
 
   end(): void {
     this.over = true;
     if (this.socket.readyState < 2) this.socket.close();
     clearInterval(this.alive);
-    clearTimeout(this.flushing);
-    clearTimeout(this.stalled);
+    this.stopFlushing?.();
+    this.stopStall?.();
     this.settle?.reject(new Error('no broker'));
     this.settle = undefined;
     const lost = [...this.unanswered.values()].toReversed();
@@ -142,6 +145,7 @@ export class MqttLink {
   /** Finds out whether the line still carries anything, and ends it if not. */
   probe(): void {
     if (!this.connected) return;
+    if (this.quiet() > hangsUpAfter) return this.end();
     this.send(packet(type.pingreq, 0));
     this.expectAnswer();
   }
@@ -171,17 +175,19 @@ export class MqttLink {
 
   private acknowledge(high: number, low: number): void {
     this.acknowledgements.push(type.puback << 4, 2, high, low);
-    this.flushing ??= setTimeout(() => this.flush(), patience);
+    this.stopFlushing ??= orderPause(patience, () => this.flush());
   }
 
   private flush(): void {
-    clearTimeout(this.flushing);
-    this.flushing = undefined;
+    this.stopFlushing?.();
+    this.stopFlushing = undefined;
     const all = joined([...this.waiting, Uint8Array.from(this.acknowledgements)]);
     this.waiting = [];
     this.waitingBytes = 0;
     this.acknowledgements = [];
-    if (all.length && !this.over && this.socket.readyState === 1) this.socket.send(all);
+    if (!all.length || this.over || this.socket.readyState !== 1) return;
+    this.socket.send(all);
+    this.quiet = stopwatch();
   }
 
   private expectAnswer(): void {
@@ -190,8 +196,8 @@ export class MqttLink {
 
   /** Starts the wait anew: a line that is slow but speaks is alive. */
   private watch(): void {
-    clearTimeout(this.stalled);
-    this.stalled = this.owed > 0 && !this.over ? setTimeout(() => this.end(), stalledAfter) : undefined;
+    this.stopStall?.();
+    this.stopStall = this.owed > 0 && !this.over ? timer(stalledAfter, () => this.end()) : undefined;
   }
 
   /** A frame may hold many packets, and a packet many frames. */
@@ -208,7 +214,7 @@ export class MqttLink {
       at = end;
     }
     this.rest = at < bytes.length ? bytes.subarray(at) : nothing;
-    if (this.stalled !== undefined) this.watch();
+    if (this.stopStall) this.watch();
   }
 
   /** After one such packet nobody knows where the next begins. */

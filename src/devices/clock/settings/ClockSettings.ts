@@ -7,8 +7,7 @@ import { chinese, t, type TextKey } from '../../../shell/i18n';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { DeviceBinding } from '../../kit/binding/DeviceBinding';
 import { failureText, isUpToDate } from '../../kit/firmware/firmware';
-import { moduleOf } from '../../kit/firmware/UpgradeEnd';
-import { UpgradeWait } from '../../kit/firmware/UpgradeWait';
+import { moduleOf, Upgrade } from '../../kit/firmware/Upgrade';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { at, is, textOf } from '../../kit/readings/readings';
 import { optionsRow, type Rows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
@@ -47,7 +46,7 @@ export class ClockSettings extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly state = watched({ data: sysInfoOf(undefined), guJianVersion: '' });
   readonly binding = new DeviceBinding(this, this.device, { alerts: { rename: true } });
-  readonly upgrade = new UpgradeWait(this, moduleOf(this));
+  readonly upgrade = new Upgrade(this, moduleOf(this));
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnupdate: 0, PROWT: 1, ClientProducerToServer: 0 },
@@ -80,7 +79,7 @@ export class ClockSettings extends Screen<DeviceParams> {
   /** Falls without a word, and not while the clock upgrades. */
   private cover() {
     this.link.busy.hold();
-    this.later(10_000, () => this.upgrade.state.isUnderWay || this.link.busy.lower());
+    this.limit(10_000, () => this.upgrade.state.isUnderWay || this.link.busy.lower());
   }
 
   private set(setting: Setting, value: number) {
@@ -99,7 +98,7 @@ export class ClockSettings extends Screen<DeviceParams> {
   /** A clock calls success 0. The display of a supply is upgraded with the supply's module, which has its own word for it. */
   private upgradeEnded(update: unknown) {
     const isClock = this.device.controllerURL === 'SheBeiCaoZuoIndexWeatherScreen';
-    if (isClock && !is(update, 0)) this.upgrade.over(failureText(update));
+    if (isClock && !is(update, 0)) this.upgrade.end('failed', failureText(update));
     else this.upgrade.result(is(update, 0) ? 2 : update);
   }
 

@@ -9,6 +9,7 @@ import { I18n, t, type TextKey } from '../../../shell/i18n';
 import { maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
+import { stopwatch } from '../../../shell/waiting';
 import { is, textOf } from '../../kit/readings/readings';
 import type { ClockLink } from '../ClockLink';
 import { checkIpReachable, errOf, isSuccess, upload } from '../clockServer';
@@ -165,9 +166,10 @@ export class FontTransfer {
   private countDown(seconds: number, toast?: TextKey): void {
     this.stopCounting?.();
     this.state.fontSecond = seconds;
-    this.stopCounting = this.screen.every(1000, () => {
-      if (this.state.fontSecond > 1) this.state.fontSecond--;
-      else if (toast) this.end(t(toast));
-    });
+    const gone = stopwatch();
+    const count = () => (this.state.fontSecond = Math.max(seconds - Math.floor(gone() / 1000), 1));
+    const stops = [this.screen.every(1000, count)];
+    if (toast) stops.push(this.screen.limit(seconds * 1000, () => this.end(t(toast))));
+    this.stopCounting = () => stops.forEach(stop => stop());
   }
 }

@@ -86,7 +86,7 @@ export class Theme extends Screen<BelowClock> {
     const slot = this.state.delIndex;
     if (slot === undefined) return;
     this.state.delIndex = undefined;
-    this.laterAnyway(600, () => {
+    this.orderPauseAnyway(600, () => {
       if (this.isOpen) this.link.busy.caoZuoZhongEnable();
       this.link.tell(`{"method":"img_del","param":${slot}}`);
     });

@@ -85,7 +85,7 @@ export class WeatherClock extends Screen<DeviceParams> {
   protected override open() {
     this.place.setParams({ navigateCaoZuoPress: () => this.openSettings() });
     this.link.open();
-    this.later(10_000, () => {
+    this.limit(10_000, () => {
       if (this.state.init) return;
       this.state.init = true;
       this.toast(t('WEATHER连接超时'));

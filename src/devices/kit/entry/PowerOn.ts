@@ -27,6 +27,6 @@ export class PowerOn {
   confirm(): void {
     this.state.xiuGaiShangDianVisable = false;
     this.screen.busy.caoZuoZhongEnable();
-    this.screen.later(100, this.upShangDianStatus);
+    this.screen.orderPause(100, this.upShangDianStatus);
   }
 }

@@ -4,8 +4,7 @@
  */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { ifLost } from '../../../shell/links/early';
-import { type Firmware, UpgradeEnd } from './UpgradeEnd';
+import { type Firmware, Upgrade, type UpgradeEnd } from './Upgrade';
 
 export interface RunPlan {
   /** In ms: how long the device may stay silent after the command. Without it the run is never given up. */
@@ -28,7 +27,9 @@ export class UpgradeRun {
     /** The device's own number for it; empty when there is none. */
     failErr: '',
   });
-  private readonly end: UpgradeEnd;
+  private readonly upgrade: Upgrade;
+  /** What the page showed before the command. */
+  private before: UpgradeRun['state']['uiState'] = 'idle';
   private leaving?: () => void;
 
   constructor(
@@ -36,53 +37,52 @@ export class UpgradeRun {
     firmware: Firmware,
     private readonly plan: RunPlan = {},
   ) {
-    const silent = () => void (this.state.uiState === 'running' && this.giveUp());
-    this.end = new UpgradeEnd(screen, firmware, {
-      renewed: () => this.done(),
-      silent: plan.limit === undefined ? undefined : silent,
-    });
+    this.upgrade = new Upgrade(screen, firmware, plan.limit ?? 0, how => this.ended(how));
   }
 
-  /** `send` gives the command. One that is lost has begun nothing. */
+  /** `send` gives the command. */
   start(send: () => void): void {
-    const { uiState } = this.state;
-    this.progress({ percent: 0, stepCode: -1, writePct: 0 });
-    if (this.plan.limit) this.end.waitFor(this.plan.limit);
-    ifLost(() => {
-      if (this.state.uiState !== 'running') return;
-      this.end.heard();
-      this.state.uiState = uiState;
-    }, send);
+    this.before = this.state.uiState;
+    this.show({ percent: 0, stepCode: -1, writePct: 0 });
+    this.upgrade.begin(send);
   }
 
   /** The first report ends the time-out, until an outage. */
   heard(): void {
-    this.end.heard();
+    this.upgrade.heard();
   }
 
   progress(now: { percent?: number; stepCode?: number; writePct?: number }): void {
-    if (this.state.uiState !== 'running') this.end.begin();
+    if (!this.upgrade.state.isUnderWay) this.upgrade.follow();
+    this.show(now);
+  }
+
+  private show(now: Partial<UpgradeRun['state']>): void {
     Object.assign(this.state, now, { uiState: 'running' });
   }
 
   fail(failTitle: string, failErr = ''): void {
-    this.end.over();
-    Object.assign(this.state, { uiState: 'fail', failTitle, failErr });
-  }
-
-  /** Should the device bring the new version after all, that is still told. */
-  private giveUp(): void {
-    Object.assign(this.state, { uiState: 'fail', failTitle: t('SC1000168'), failErr: '' });
+    this.upgrade.end('failed');
+    Object.assign(this.state, { failTitle, failErr });
   }
 
   done(): void {
-    this.end.over();
-    Object.assign(this.state, { uiState: 'done', percent: 100 });
-    if (!this.plan.leaves) return;
-    this.leaving ??= this.screen.later(2000, () => {
-      this.leaving = undefined;
-      if (this.state.uiState === 'done') this.screen.place.close();
-    });
+    this.upgrade.end('done');
+  }
+
+  private ended(how: UpgradeEnd): void {
+    const { state } = this;
+    if (how === 'lost') state.uiState = this.before;
+    else if (how !== 'done') Object.assign(state, { uiState: 'fail', failTitle: t('SC1000168'), failErr: '' });
+    else {
+      Object.assign(state, { uiState: 'done', percent: 100 });
+      if (this.plan.leaves) this.leaving ??= this.screen.later(2000, () => this.leaveIfDone());
+    }
+  }
+
+  private leaveIfDone(): void {
+    this.leaving = undefined;
+    if (this.state.uiState === 'done') this.screen.place.close();
   }
 
   /** Goes back now. The clock must not do it once more. */

@@ -3,6 +3,7 @@ import { Base64, HmacSHA1 } from 'crypto-es';
 
 import { globals } from '../../../shell/globals';
 import { settings } from '../../../shell/settings';
+import { limit } from '../../../shell/waiting';
 
 export interface LogQuery {
   store: 'wenshidu' | 'dianyuan';
@@ -35,7 +36,7 @@ const patience = 20_000;
 export async function getLogPage(query: LogQuery, page: number): Promise<LogPage> {
   const { address, headers } = signed(query, page);
   const abort = new AbortController();
-  const timer = setTimeout(() => abort.abort(), patience);
+  const stopLimit = limit(patience, () => abort.abort());
   try {
     const answer: unknown = await (await fetch(address, { headers, signal: abort.signal, cache: 'no-store' })).json();
     if (!Array.isArray(answer)) return { kind: 'refused', answer };
@@ -48,7 +49,7 @@ export async function getLogPage(query: LogQuery, page: number): Promise<LogPage
     // Some platforms name the address in their error.
     return { kind: 'failed', error: String(error).replace(/\S*\/logstores\/\S*/g, '…') };
   } finally {
-    clearTimeout(timer);
+    stopLimit();
   }
 }
 

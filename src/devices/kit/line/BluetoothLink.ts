@@ -7,7 +7,7 @@ import { asError } from '../../../shell/errors';
 import { ifThisIsLost } from '../../../shell/links/early';
 import type { Subscription } from '../../../shell/events';
 import type { Report } from '../../../shell/links/report';
-import { never, ownedTimer } from '../../../shell/waiting';
+import { limit, never, orderPause, owned, timer } from '../../../shell/waiting';
 
 /** One attempt, and the link that comes of it. */
 interface Session {
@@ -97,8 +97,15 @@ export class BluetoothLink {
     return () => void (ends?.delete(end) && end());
   }
 
+  /** These three as a screen's. */
   later(ms: number, act: () => void): () => void {
-    return ownedTimer(this, ms, act);
+    return owned(this, timer, ms, act);
+  }
+  orderPause(ms: number, act: () => void): () => void {
+    return owned(this, orderPause, ms, act);
+  }
+  limit(ms: number, giveUp: () => void): () => void {
+    return owned(this, limit, ms, giveUp);
   }
 
   /** A read, a write or a discovery. Once its link has ended, the steps behind an `await` of it do not run. */

@@ -26,7 +26,7 @@ export class Busy {
   /** Up until the device answers, the user goes back, or 10 seconds have gone. */
   caoZuoZhongEnable(): void {
     this.hold();
-    this.latest = this.screen.later(limit, () => {
+    this.latest = this.screen.limit(limit, () => {
       if (!this.state.kaiGuanZheZhao) return this.answered();
       if (this.options.toast) this.screen.toast(t('SC1000168'));
       this.giveUp();

@@ -9,7 +9,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
 import { Appear } from '../page/Appear';
 import type { Busy } from './Busy';
-import type { UpgradeWait } from '../firmware/UpgradeWait';
+import type { Upgrade } from '../firmware/Upgrade';
 
 interface CoverProps {
   visible: boolean;
@@ -38,7 +38,7 @@ export const BusyCover = observer(({ busy, firm }: { busy: Busy; firm?: boolean 
   <Cover visible={busy.state.kaiGuanZheZhao} text={t('SC100090')} onBack={firm ? undefined : () => busy.giveUp()} />
 ));
 
-export const UpgradeCover = observer(({ upgrade }: { upgrade: UpgradeWait }) => (
+export const UpgradeCover = observer(({ upgrade }: { upgrade: Upgrade }) => (
   <Cover visible={upgrade.state.isShengJiVisable} text={upgrade.state.shengJiTiShi} />
 ));
 

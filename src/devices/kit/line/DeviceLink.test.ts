@@ -54,7 +54,7 @@ test('what a screen started ends with it, but for the steps that are meant to ou
   link.command(() => link.publish('dropped', ''));
   link.commandAnyway(() => link.publish('saved', ''));
   page.later(1500, () => done.push('dropped'));
-  page.laterAnyway(1500, () => done.push('delayed write'));
+  page.orderPauseAnyway(1500, () => done.push('delayed write'));
   for (const path of ['/api/saved', '/api/refused'])
     void page.call({ path }, {}, () => done.push(path)).then(() => done.push('went on'));
   page.end();

@@ -11,7 +11,7 @@ export class Loading {
   constructor(private readonly screen: Screen) {}
 
   open(): void {
-    this.screen.later(limit, () => {
+    this.screen.limit(limit, () => {
       if (!this.state.jiaZaiZhong) return;
       this.screen.place.close();
       alert('', t('SC1000168'));

@@ -115,7 +115,7 @@ export class NearbyModule {
     this.state.connStat = 3;
     this.plan.linked();
     if (this.plan.firstWrite === undefined) return this.monitorAfter();
-    this.hasSpoken = this.link.later(firstWordWithin, () => this.passOver(id, 'says nothing'));
+    this.hasSpoken = this.link.limit(firstWordWithin, () => this.passOver(id, 'says nothing'));
     void this.monitor(id);
   }
 

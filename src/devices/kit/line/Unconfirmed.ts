@@ -16,7 +16,7 @@ export class Unconfirmed {
 
   changed(): void {
     this.told();
-    this.stop = this.screen.later(answerTakes, this.ask);
+    this.stop = this.screen.limit(answerTakes, this.ask);
   }
 
   told(): void {

@@ -15,7 +15,7 @@ export class ListWait {
 
   begin(): void {
     this.came();
-    this.stop = this.screen.later(answerTakes, () => (this.state.isLost = true));
+    this.stop = this.screen.limit(answerTakes, () => (this.state.isLost = true));
   }
 
   /** The list is there. */

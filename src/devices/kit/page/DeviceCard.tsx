@@ -11,7 +11,7 @@ import { Touch } from '../../../widgets/Touch';
 import type { DeviceRecord } from '../../record';
 import type { DeviceBinding } from '../binding/DeviceBinding';
 import { isUpToDate } from '../firmware/firmware';
-import type { UpgradeWait } from '../firmware/UpgradeWait';
+import type { Upgrade } from '../firmware/Upgrade';
 import { UpgradeButton } from './UpgradeButton';
 
 export interface DeviceCardProps {
@@ -22,7 +22,7 @@ export interface DeviceCardProps {
     binding: DeviceBinding;
     /** `guJianVersion` is the firmware of the Wi-Fi module. */
     state: { zaiXian: boolean; guJianVersion: string };
-    upgrade: UpgradeWait;
+    upgrade: Upgrade;
     guJianShengJi(): void;
   };
   /** Stands in the version's place while there is no newer one. */

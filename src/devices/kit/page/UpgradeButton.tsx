@@ -7,10 +7,10 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { useOnce } from '../../../widgets/useOnce';
-import type { UpgradeWait } from '../firmware/UpgradeWait';
+import type { Upgrade } from '../firmware/Upgrade';
 
 interface Upgradable {
-  upgrade: UpgradeWait;
+  upgrade: Upgrade;
   guJianShengJi(): void;
 }
 

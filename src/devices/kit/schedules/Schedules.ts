@@ -2,6 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { Value } from '../../../shell/backEnd/rest';
+import { limit } from '../../../shell/waiting';
 import type { DeviceRecord } from '../../record';
 import { numberOf } from '../readings/numberOf';
 
@@ -21,9 +22,9 @@ const saveIsLostAfter = 60_000;
 /** No screen reads this device's loop before the save has ended: the loop might not be there yet. */
 export function holdLoopReads(businessId: string, saving: Promise<unknown>): void {
   const ended = new Promise<void>(resolve => {
-    const timer = setTimeout(end, saveIsLostAfter);
+    const stopLimit = limit(saveIsLostAfter, end);
     function end() {
-      clearTimeout(timer);
+      stopLimit();
       if (loopSaves.get(businessId) === ended) loopSaves.delete(businessId);
       resolve();
     }
@@ -98,6 +99,7 @@ export class Schedules {
     if (saving) await saving;
     if (read !== this.loopRead || !this.screen.isOpen) return;
     const all = await this.records({ type: '3' });
+    if (read !== this.loopRead) return;
     this.loopRead = undefined;
     this.loopInDoubt = !all;
     if (all) {

@@ -4,8 +4,7 @@ import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { askFirst } from '../entry/askFirst';
 import { failureText, hasReached, productUpgradeText, wifiUpgradeText } from '../firmware/firmware';
-import { askModule, type Firmware } from '../firmware/UpgradeEnd';
-import { productUpgradeLimit, type UpgradeOrder, UpgradeWait } from '../firmware/UpgradeWait';
+import { askModule, type Firmware, productUpgradeLimit, Upgrade, type UpgradeOrder } from '../firmware/Upgrade';
 import type { DeviceLink } from '../line/DeviceLink';
 import { refreshText } from '../line/refreshText';
 import { is } from '../readings/readings';
@@ -13,12 +12,12 @@ import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import type { ValueRow } from './rows';
 
-interface Upgrade {
+interface Choice {
   /** None while anything of it is missing. */
   text: string | undefined;
   question: TextKey;
   isLatest: () => boolean;
-  wait: UpgradeWait;
+  wait: Upgrade;
   cover: UpgradeOrder['cover'];
 }
 
@@ -35,7 +34,7 @@ export class Upgrades {
     askStatus?: () => void,
   ) {
     const mac = (this.mac = screen.params.macAddress ?? '');
-    this.wifi = new UpgradeWait(screen, {
+    this.wifi = new Upgrade(screen, {
       version: () => info.state.guJianVersion,
       latest: () => screen.params.guJianBanBen,
       ask: () => askModule(mac),
@@ -48,7 +47,7 @@ export class Upgrades {
         askStatus?.();
       },
     };
-    this.product = new UpgradeWait(screen, product, productUpgradeLimit);
+    this.product = new Upgrade(screen, product, productUpgradeLimit);
   }
 
   wifiRow(): ValueRow {
@@ -83,14 +82,14 @@ export class Upgrades {
     });
   }
 
-  private start(upgrade: Upgrade): void {
-    const { text, wait, cover } = upgrade;
+  private start(choice: Choice): void {
+    const { text, wait, cover } = choice;
     if (!text) return this.screen.toast(failureText(undefined));
     const send = () => wait.begin(() => this.link.publish(`ServerProducerToClient${this.mac}`, text), cover);
-    askFirst(this.screen, t(upgrade.question), () => {
-      if (upgrade.isLatest()) this.screen.toast(t('SC1000350'));
+    askFirst(this.screen, t(choice.question), () => {
+      if (choice.isLatest()) this.screen.toast(t('SC1000350'));
       // Whoever has to wait for the broker is asked once more.
-      else this.link.command(send, () => this.start(upgrade));
+      else this.link.command(send, () => this.start(choice));
     });
   }
 

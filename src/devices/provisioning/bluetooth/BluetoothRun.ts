@@ -6,6 +6,7 @@ import { globals } from '../../../shell/globals';
 import { t, type TextKey } from '../../../shell/i18n';
 import { text } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
+import { stopwatch } from '../../../shell/waiting';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { is } from '../../kit/readings/readings';
 import { nearestTimezone } from '../../kit/settings/timezones';
@@ -126,9 +127,10 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
     this.replaceLastLine('保存产品信息到云端成功', '等待设备联网加载');
     this.askIfOnline();
     state.countdown = onlineWithin;
+    const gone = stopwatch();
     this.waiting = [
-      this.every(1000, () => state.countdown--),
-      this.later(onlineWithin * 1000, () => this.finish('等待设备联网失败')),
+      this.every(1000, () => (state.countdown = Math.max(onlineWithin - Math.floor(gone() / 1000), 0))),
+      this.limit(onlineWithin * 1000, () => this.finish('等待设备联网失败')),
     ];
   }
 

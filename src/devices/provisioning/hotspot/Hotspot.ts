@@ -233,7 +233,7 @@ export class Hotspot extends Screen<HotspotParams> {
     const { registersAfter, probesAgainAfter } = this.flow;
     try {
       await probeInternet();
-      this.later(registersAfter, () => void this.saveSheBei());
+      this.orderPause(registersAfter, () => void this.saveSheBei());
     } catch (error) {
       if (probesAgainAfter) this.later(probesAgainAfter, () => void this.checkNetwork());
       else if (this.isOpen) alert('', JSON.stringify(error));

@@ -64,7 +64,7 @@ export class SecondStep extends NamingStep {
     this.state.isLianJieZhong = true;
     try {
       const macAddress = await Smartconfig.startEspTouch(wifiSSID, anyRouter, wifiPassword);
-      this.later(300, () => void this.saveSheBei(macAddress));
+      this.orderPause(300, () => void this.saveSheBei(macAddress));
     } catch (error) {
       if (!this.isOpen) return;
       console.log('Touch', error);

@@ -2,7 +2,7 @@
 import { lan, type LanSocket } from '../../../platform/network/lan';
 import { wifi } from '../../../platform/network/wifi';
 import { hexOf } from '../../../shell/bytes';
-import { pause } from '../../../shell/waiting';
+import { limit, pause } from '../../../shell/waiting';
 import { guideLengths, touchLengths } from './touchLengths';
 
 const everybody = '255.255.255.255';
@@ -52,12 +52,12 @@ export const Smartconfig = {
       const over = new Promise<void>(done => (ended = done));
       const end = (outcome: string | Error) => {
         isOver = true;
-        clearTimeout(limit);
+        stopLimit();
         ended();
         if (typeof outcome === 'string') resolve(outcome);
         else reject(outcome);
       };
-      const limit = setTimeout(() => end(new Error('no module answered')), listenFor);
+      const stopLimit = limit(listenFor, () => end(new Error('no module answered')));
       stop = () => end(new Error('stopped'));
 
       async function run() {

@@ -62,7 +62,7 @@ export class History {
       stopWaiting();
       void this.chaXunShuJu(topic);
     });
-    const stopWaiting = this.screen.later(10_000, () => {
+    const stopWaiting = this.screen.limit(10_000, () => {
       if (this.realTopic) return;
       stopPoll();
       void this.huoQuTopic();

@@ -139,7 +139,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.state.waitModalShow = true;
     for (const input of this.focused) this.left(input);
     keyboard.dismiss();
-    this.laterAnyway(1500, () => this.updateWenKong());
+    this.orderPauseAnyway(1500, () => this.updateWenKong());
   }
 
   private updateWenKong(): void {

@@ -61,7 +61,7 @@ export class FramePanel {
   }
 
   writeLater(frame: string): void {
-    this.link.later(pause, () => this.write(frame));
+    this.link.orderPause(pause, () => this.write(frame));
   }
 
   private async readValue(): Promise<void> {

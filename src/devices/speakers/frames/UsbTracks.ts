@@ -53,7 +53,7 @@ export class UsbTracks {
   }
 
   private request(frame: string): void {
-    this.link.later(pause, () => {
+    this.link.orderPause(pause, () => {
       this.state.nextPageShow = true;
       this.bleFanhuiNeiRong = '';
       this.startListWatchdog();
@@ -63,7 +63,7 @@ export class UsbTracks {
 
   private startListWatchdog(): void {
     this.stopWatchdog?.();
-    this.stopWatchdog = this.link.later(patience, () => {
+    this.stopWatchdog = this.link.limit(patience, () => {
       this.state.nextPageShow = false;
       console.log('U盘列表请求超时，未收到结束帧');
     });

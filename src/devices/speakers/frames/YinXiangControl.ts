@@ -99,7 +99,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   }
 
   openEqualizer(): void {
-    this.link.later(pause, () => {
+    this.link.orderPause(pause, () => {
       this.panel.write(heads.openEqualizer);
       this.state.junHengQiDaKai = true;
     });
@@ -113,7 +113,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     const gains = this.state.eqValue?.map((old, n) => (n === band ? gain : old));
     if (!gains) return;
     this.state.eqValue = gains;
-    this.link.later(1000, () => this.panel.write(frames.gains(gains)));
+    this.link.orderPause(1000, () => this.panel.write(frames.gains(gains)));
   }
 
   /** The sliders wait for the speaker's answer. */

@@ -203,7 +203,7 @@ export class ThermostatLine {
     if (!status) return;
     this.state.dangQianWenDu = status.reading;
     this.stopBelieving?.();
-    this.stopBelieving = this.screen.later(believedFor, () => (this.state.dangQianWenDu = undefined));
+    this.stopBelieving = this.screen.limit(believedFor, () => (this.state.dangQianWenDu = undefined));
   }
 
   /** What the settings page is opened with. */

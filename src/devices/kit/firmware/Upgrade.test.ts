@@ -6,7 +6,7 @@ import { speak } from '../../../shell/i18n';
 import { testBroker, testPlace } from '../../../testing/desk';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { DeviceLink } from '../line/DeviceLink';
-import { UpgradeWait } from './UpgradeWait';
+import { Upgrade } from './Upgrade';
 
 class Page extends Screen {}
 
@@ -20,7 +20,7 @@ function start(version: string) {
   onTestFinished(() => page.end());
   const device = watched({ version, asked: 0 });
   const firmware = { version: () => device.version, latest: () => 'V1.2.0', ask: () => void device.asked++ };
-  const wait = new UpgradeWait(page, firmware, 300_000);
+  const wait = new Upgrade(page, firmware, 300_000);
   const link = new DeviceLink(page, { connectQjMqtt() {}, reports: {}, renewOn: [] });
   wait.request(link, { macAddress: 'M', guJianDownLoadUrl: 'http://f' }, { cover: true });
   return { wait, device, broker, link };
@@ -120,7 +120,7 @@ test('while one is under way no second command goes out, and one that is lost ha
   const device = { macAddress: 'M', guJianDownLoadUrl: 'http://f' };
   wait.request(link, device);
   expect(broker.sent).toHaveLength(1);
-  wait.over();
+  wait.end('done');
   vi.spyOn(broker, 'up', 'get').mockReturnValueOnce(true).mockReturnValue(false);
   wait.request(link, device, { cover: true });
   expect([broker.sent.length, wait.state.isUnderWay, wait.state.isShengJiVisable]).toEqual([1, false, false]);
