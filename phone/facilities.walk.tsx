@@ -1,5 +1,5 @@
 /** The phone forms that no screen uses merely by opening: what they ask of the native side, and what they make of its word. */
-import { expect, jest, test } from '@jest/globals';
+import { afterEach, expect, jest, test } from '@jest/globals';
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { File } from 'expo-file-system';
 import sharing from 'expo-sharing/build/SharingNativeModule';
@@ -39,18 +39,27 @@ import { Slider } from '../src/widgets/slider/Slider';
 import { Touch } from '../src/widgets/Touch';
 
 speak('en');
+afterEach(() => void jest.useRealTimers());
+/** In ms: how far a test has moved the phone's clock. */
+let ahead = 0;
+const { now } = performance;
+performance.now = () => now() + ahead;
 const settled = (ms = 0) => new Promise(resolve => setTimeout(resolve, ms));
+
+const tellApp = (state: AppStateStatus) =>
+  jest
+    .mocked(AppState.addEventListener)
+    .mock.calls.filter(([event]) => event === 'change')
+    .forEach(([, changed]) => changed(state));
 
 test('the line is in doubt on another network and back in front, not on the way to the back', async () => {
   const doubts = jest.fn();
-  const watching = jest.spyOn(AppState, 'addEventListener');
   onLineInDoubt(doubts);
   await settled();
   doubts.mockClear();
   DeviceEventEmitter.emit('netInfo.networkStatusDidChange', { type: 'cellular', isConnected: true, details: {} });
   expect(doubts).toHaveBeenCalledTimes(1);
-  const [, changed] = watching.mock.calls.at(-1)!;
-  for (const state of ['background', 'active'] as const) changed(state);
+  for (const state of ['background', 'active'] as const) tellApp(state);
   expect(doubts).toHaveBeenCalledTimes(2);
 });
 
@@ -119,34 +128,37 @@ test('a field is left once: by a tap before its own work, by the next field, wit
   stop();
 });
 
-/** Long after a field was entered. */
+/** Long after a field was entered, and the app came to the front. */
 function hideKeyboard() {
-  jest.spyOn(performance, 'now').mockReturnValueOnce(performance.now() + 1000);
+  ahead += 1000;
   DeviceEventEmitter.emit('keyboardDidHide');
 }
 
-test('whoever goes to another app has not finished typing, and comes back to the entry', async () => {
-  const app = (state: AppStateStatus) =>
-    jest
-      .mocked(AppState.addEventListener)
-      .mock.calls.filter(([event]) => event === 'change')
-      .forEach(([, changed]) => changed(state));
+test.each([
+  ['the app first', ['background', 'keyboard', 'sleep', 'active']],
+  ['the keyboard first', ['keyboard', 'background', 'sleep', 'active']],
+  ['the keyboard once the app is back', ['background', 'sleep', 'active', 'keyboard']],
+] as const)('whoever goes to another app comes back to the entry, when the phone tells of %s', async (_, steps) => {
   const left = jest.fn();
   const stop = keyboard.onGone(left);
   await render(<NumberField label="Start" onBlur={left} />);
   await fireEvent(screen.getByLabelText('Start'), 'focus');
-  app('background');
-  hideKeyboard();
-  await settled(300);
-  app('active');
-  // A gesture to the home screen takes the keyboard first.
-  hideKeyboard();
-  app('background');
-  await settled(300);
-  app('active');
+  jest.useFakeTimers();
+  const pass = () => {
+    ahead += 1000;
+    jest.advanceTimersByTime(1000);
+  };
+  pass();
+  for (const step of steps)
+    if (step === 'keyboard') DeviceEventEmitter.emit('keyboardDidHide');
+    // An Android's timers stand still until the return.
+    else if (step === 'sleep') Platform.OS === 'ios' && pass();
+    else tellApp(step);
+  pass();
   expect(left).not.toHaveBeenCalled();
-  hideKeyboard();
-  await waitFor(() => expect(left).toHaveBeenCalledTimes(2));
+  DeviceEventEmitter.emit('keyboardDidHide');
+  pass();
+  expect(left).toHaveBeenCalledTimes(2);
   stop();
 });
 

@@ -23,7 +23,10 @@ export interface Place<Params extends object = Record<string, unknown>> {
   /** Back to the tab bar. */
   popToTop(): void;
   isInFront(): boolean;
-  /** It has been closed and lives on only while it slides out, or a finger draws it back and may still let it go. */
+  /**
+   * It has been closed and lives on only while it slides out, or a finger draws it back and may still let it go. Either way it
+   * has lost the keyboard already.
+   */
   isLeaving(): boolean;
   /** Tells when another screen covers this one, and when it is in front again; never of its first showing. */
   onFront(listener: (inFront: boolean) => void): () => void;
@@ -47,7 +50,8 @@ interface Reading {
 export abstract class Screen<Params extends object = Record<string, unknown>> {
   private starts: (() => void)[] = [];
   private ends: (() => void)[] = [];
-  private phase: 'new' | 'open' | 'closed' = 'new';
+  private lastWords: (() => void)[] = [];
+  private phase: 'new' | 'open' | 'closing' | 'closed' = 'new';
   private readonly readings = new Map<string, Reading>();
   /** Where this screen's toasts stand, also those of its parts and of refused calls. */
   protected readonly toastPlace: ToastPlace = 'middle';
@@ -65,7 +69,11 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return this.place.params;
   }
   get isOpen(): boolean {
-    return this.phase === 'open';
+    return this.phase === 'open' || this.phase === 'closing';
+  }
+  /** What is said now is the last word: nobody waits here for a line that is down. */
+  get isClosing(): boolean {
+    return this.phase === 'closing';
   }
 
   /** `asScreen` calls these two: when the route is first shown, and when it has left the stack. */
@@ -77,7 +85,9 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
   end(): void {
     if (this.phase !== 'open') return;
+    this.phase = 'closing';
     try {
+      for (const say of this.lastWords) say();
       this.tellBelow();
       this.close();
     } finally {
@@ -93,6 +103,11 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   whenShown(start: () => void): void {
     if (this.phase === 'new') this.starts.push(start);
     else if (this.phase === 'open') start();
+  }
+
+  /** Runs when the screen leaves the stack, while all that is its own still works. */
+  beforeClosing(say: () => void): void {
+    this.lastWords.push(say);
   }
 
   /** Ends with the screen. Gives a function that ends it earlier. */

@@ -45,7 +45,7 @@ export function HeaderBand({
 }
 
 export const BackArrow = ({ onPress }: { onPress: () => void }) => (
-  <Touch label={t('返回')} onPress={onPress} keepsKeyboard style={styles.arrow} testID="back">
+  <Touch label={t('返回')} onPress={onPress} style={styles.arrow} testID="back">
     <Picture name="back" size={32} color={colors.card} />
   </Touch>
 );

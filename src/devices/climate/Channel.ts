@@ -36,7 +36,7 @@ export class Channel {
   readonly reported = watched<Record<Bound, string | undefined>>({ start: undefined, end: undefined });
   readonly typed = watched<Record<Bound, string | undefined>>({ start: undefined, end: undefined });
   /** Has the focus, so its text is the user's. */
-  private editing?: Bound;
+  editing?: Bound;
   /** The offset has been typed since its dialog opened. */
   private isOffsetTyped = false;
   readonly schedules: Schedules;

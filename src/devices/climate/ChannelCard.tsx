@@ -67,7 +67,8 @@ const Measured = observer(({ screen, channel, mode }: CardProps) => {
 
 const Fields = observer(({ screen, channel, mode }: CardProps) => {
   const { fields } = screen.look.cards[mode][channel.index];
-  useLayoutEffect(() => () => channel.drop(), [channel]);
+  // What stands there counts if the whole page goes.
+  useLayoutEffect(() => () => void (screen.place.isLeaving() || channel.drop()), [screen, channel]);
   return fields.map(bound => {
     const label = t(channelWords[channel.index][bound]);
     const text = channel.typed[bound];
@@ -85,9 +86,8 @@ const Fields = observer(({ screen, channel, mode }: CardProps) => {
             onChangeText={typed => screen.typeBound(channel, bound, typed)}
             onFocus={() => channel.enter(bound)}
             onBlur={() => {
-              if (screen.place.isLeaving()) return;
-              channel.leave();
-              screen.leaveBound?.(channel, bound, mode);
+              // A page that is drawn back may still be let go, and gets the keyboard back.
+              if (!screen.place.isLeaving()) screen.endEdit(channel, mode);
             }}
           />
         }

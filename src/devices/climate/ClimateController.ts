@@ -72,7 +72,15 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     return this.state.isZiDong ? 'automatic' : 'manual';
   }
 
+  /** The field that has the focus is left. */
+  endEdit(channel: Channel, mode: Mode): void {
+    const { editing } = channel;
+    channel.leave();
+    if (editing) this.leaveBound?.(channel, editing, mode);
+  }
+
   protected override open() {
+    this.beforeClosing(() => this.channels.forEach(channel => this.endEdit(channel, this.mode)));
     const all = this.channels.map(({ schedules }) => schedules);
     for (const count of ['getAllXunHuan', 'getAllDingShi', 'getAllYanShi'] as const)
       for (const schedules of all) void schedules[count]();

@@ -177,8 +177,8 @@ export class IndexWenShiDu02 extends ClimateController {
 
   override leaveBound(channel: Channel, bound: Bound, mode: Mode) {
     const text = channel.typed[bound];
-    // A field that goes with its card or its screen loses the focus too.
-    const isThere = this.isOpen && !this.place.isLeaving() && this.state.zaiXian && mode === this.mode;
+    // A field that goes with its card loses the focus too.
+    const isThere = this.isOpen && this.state.zaiXian && mode === this.mode;
     if (text === undefined || !isThere) return;
     if (channel.isTemperature) this.setstartendtemp(channel.filtered(text));
     else this.setstartendrh(bound, channel.filtered(text).replace(/^\.$/, ''));

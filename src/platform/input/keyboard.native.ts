@@ -1,13 +1,8 @@
 /** The phone's keyboard. */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import {
-  AppState,
-  Keyboard as PhoneKeyboard,
-  type KeyboardTypeOptions,
-  Platform,
-  type TextInputInstance,
-} from 'react-native';
+import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform, type TextInputInstance } from 'react-native';
 
+import { away } from '../away';
 import type { Keyboard, Visits } from './keyboard';
 
 const whenGone = new Set<() => void>();
@@ -28,17 +23,25 @@ const sliding = 500;
 PhoneKeyboard.addListener('keyboardDidHide', () => {
   if (performance.now() - enteredAt <= sliding) return;
   const left = leaveField;
-  setTimeout(() => isAway || leaveField !== left || endTyping(), notice);
+  soon(notice, () => leaveField === left && endTyping());
 });
 
-/** Who goes to another app has not finished typing: the system takes the keyboard along, and the field keeps its entry. */
-let isAway = false;
-AppState.addEventListener('change', state => (isAway = state !== 'active'));
-// Only Android tells these: also the way to the home screen begins with them.
-AppState.addEventListener('blur', () => (isAway = true));
-AppState.addEventListener('focus', () => (isAway = false));
-/** The keyboard may be gone some ms before the app hears that it goes too. */
+/**
+ * Who goes to another app has not finished typing: the system takes the keyboard along, and the field keeps its entry. The
+ * app may hear of the keyboard some ms before it hears that it goes too, or only when it is back.
+ */
 const notice = 200;
+let returnedAt = -Infinity;
+let ending: ReturnType<typeof setTimeout> | undefined;
+away.onChange(isAway => {
+  if (isAway) clearTimeout(ending);
+  else returnedAt = performance.now();
+});
+function soon(ms: number, end: () => void): void {
+  if (away.isAway || performance.now() - returnedAt <= sliding) return;
+  clearTimeout(ending);
+  ending = setTimeout(end, ms);
+}
 
 /** Within so many ms after one field is left, the next is entered. */
 const change = 50;
@@ -73,7 +76,7 @@ export function useVisits(visits: Visits): Visits {
     };
     return end;
   });
-  // What was typed into a field that goes away was abandoned.
+  // A field that goes away tells nothing: its page knows whether what stood there counts.
   useEffect(() => () => void (leaveField === leave && (leaveField = undefined)), [leave]);
   return {
     onFocus() {
@@ -83,10 +86,10 @@ export function useVisits(visits: Visits): Visits {
       latest.current.onFocus?.();
     },
     onBlur() {
-      if (leaveField !== leave) return;
+      if (leaveField !== leave || away.isAway) return;
       leave();
       // Whoever types on a connected keyboard sees none that could go.
-      setTimeout(() => leaveField ?? tellGone(), change);
+      soon(change, () => leaveField ?? tellGone());
     },
   };
 }

@@ -27,6 +27,7 @@ export class PendingEdit<Key extends string = string> {
 
   open(): void {
     this.screen.own(keyboard.onGone(() => this.keyboardDidHideHandler()));
+    this.screen.beforeClosing(() => this.state.dangQianBianJiXiangValue !== this.found && this.commit());
   }
 
   /** The field's own text while it is edited, else the device's. */
@@ -37,9 +38,9 @@ export class PendingEdit<Key extends string = string> {
   /** What was typed into another field goes out first. A field whose value nobody knows starts empty. */
   focus(key: Key, reported: string | undefined): void {
     const { dangQianBianJiXiang, dangQianBianJiXiangValue } = this.state;
-    // It had lost the focus to a page that was about to go.
+    // A finger that drew the page back has let it go.
     if (dangQianBianJiXiang === key) return;
-    if (dangQianBianJiXiangValue !== this.found) this.keyboardDidHideHandler();
+    if (dangQianBianJiXiangValue !== this.found) this.commit();
     this.found = reported ?? '';
     this.hold(key, this.found);
   }
@@ -57,15 +58,24 @@ export class PendingEdit<Key extends string = string> {
     Object.assign(this.state, { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text });
   }
 
-  /** The field is gone, and its edit with it. */
+  /** The field is gone. What stood there counts if all of its page goes. */
+  gone(key: Key): void {
+    if (!this.screen.place.isLeaving()) this.drop(key);
+  }
+
+  /** The edit is abandoned. */
   drop(key: Key): void {
     if (this.state.dangQianBianJiXiang === key) this.state.dangQianBianJiXiang = '';
   }
 
+  /** A page that is drawn back may still be let go, and gets the keyboard back: what stands there counts once it closes. */
   private keyboardDidHideHandler(): void {
+    if (!this.screen.place.isLeaving()) this.commit();
+  }
+
+  private commit(): void {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
-    // The navigator takes the keyboard away from a screen that closes: that entry was abandoned.
-    if (!key || this.screen.place.isLeaving()) return;
+    if (!key) return;
     this.drop(key);
     this.rules.commit(key, text);
   }

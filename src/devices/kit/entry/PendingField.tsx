@@ -14,7 +14,7 @@ type Props<Key extends string> = Omit<NumberFieldProps, 'value'> & {
 
 export const PendingField = observer(<Key extends string>({ edit, field, reported, ...rest }: Props<Key>) => {
   // Before the field leaves the page, for that takes the keyboard away.
-  useLayoutEffect(() => () => edit.drop(field), [edit, field]);
+  useLayoutEffect(() => () => edit.gone(field), [edit, field]);
   return (
     <NumberField
       {...rest}

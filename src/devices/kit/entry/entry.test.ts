@@ -82,11 +82,14 @@ test('what is typed goes out once, when the keyboard goes or the next field is t
   edit.type('start', '3');
   edit.drop('start');
   hide();
+  expect(sent).toEqual([]);
+  // A finger draws the page back, and the field goes with it.
   edit.type('start', '4');
   page.place.close();
   hide();
-  edit.type('start', '5');
+  edit.gone('start');
+  expect(sent).toEqual([]);
   page.end();
   hide();
-  expect(sent).toEqual([]);
+  expect(sent).toEqual(['start 4']);
 });

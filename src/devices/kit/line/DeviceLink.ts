@@ -86,6 +86,7 @@ export class DeviceLink {
    */
   command(act: () => void, again = act): void {
     if (mqttClient.isConnected()) return act();
+    if (this.screen.isClosing) return this.commandAnyway(act);
     const steps = [again, () => this.setUp()];
     if (this.plan.subscribesFirst) steps.reverse();
     mqttInit(() => this.screen.isOpen && steps.forEach(step => step()));
