@@ -143,7 +143,7 @@ test.each([
   const stop = keyboard.onGone(left);
   await render(<NumberField label="Start" onBlur={left} />);
   await fireEvent(screen.getByLabelText('Start'), 'focus');
-  jest.useFakeTimers();
+  jest.useFakeTimers({ doNotFake: ['performance'] });
   const pass = () => {
     ahead += 1000;
     jest.advanceTimersByTime(1000);
