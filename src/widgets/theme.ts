@@ -43,16 +43,21 @@ export const colors = {
   violetSoft: '#f1edfd',
 } as const;
 
-/** A word on a soft ground of its own colour. */
+const resting = { color: colors.quiet, backgroundColor: colors.page };
+/**
+ * What a colour can say, under the name that it has in `colors`: here as a word, with a soft ground for it. A picture that
+ * stands alone has the colour itself.
+ */
 export const tones = {
   accent: { color: colors.accentDeep, backgroundColor: colors.accentSoft },
-  blue: { color: colors.cool, backgroundColor: colors.coolSoft },
-  green: { color: colors.good, backgroundColor: colors.goodSoft },
-  grey: { color: colors.quiet, backgroundColor: colors.page },
-  red: { color: colors.bad, backgroundColor: colors.badSoft },
+  good: { color: colors.good, backgroundColor: colors.goodSoft },
+  bad: { color: colors.bad, backgroundColor: colors.badSoft },
+  cool: { color: colors.cool, backgroundColor: colors.coolSoft },
   teal: { color: colors.teal, backgroundColor: colors.tealSoft },
   violet: { color: colors.violet, backgroundColor: colors.violetSoft },
-} as const;
+  quiet: resting,
+  faint: resting,
+} as const satisfies Partial<Record<keyof typeof colors, object>>;
 export type Tone = keyof typeof tones;
 
 export const radius = { card: 14, button: 24, field: 12 } as const;

@@ -47,7 +47,7 @@ const Prize = ({ picture, name, chip, active, ticked, children }: PrizeProps) =>
     <View style={styles.body}>
       <View style={styles.head}>
         <Text style={styles.name}>{name}</Text>
-        <Pill text={chip} tone={active ? 'accent' : 'grey'} />
+        <Pill text={chip} tone={active ? 'accent' : 'quiet'} />
       </View>
       {children}
     </View>

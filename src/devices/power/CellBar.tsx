@@ -5,13 +5,8 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Card } from '../../widgets/Page';
 import { Picture, type PictureName } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, font, radius } from '../../widgets/theme';
+import { colors, font, radius, type Tone, tones } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
-
-type Tone = 'accent' | 'good' | 'bad' | 'cool' | 'violet' | 'quiet' | 'faint';
-
-/** Some colours are enough for a picture, but not for a word. */
-const inkOf = (tone: Tone = 'quiet') => colors[tone === 'accent' ? 'accentDeep' : tone === 'faint' ? 'quiet' : tone];
 
 export interface Cell {
   id: string;
@@ -41,27 +36,29 @@ export function Frame({ cell, style, children }: { cell: Cell; style: StyleProp<
   );
 }
 
+function StatusFace({ picture, text, tone = 'quiet' }: Cell) {
+  if (picture) return <Picture name={picture} size={26} color={colors[tone]} />;
+  const isAlarm = tone === 'bad';
+  return (
+    <View style={[styles.badge, isAlarm && styles.alarm]}>
+      <Text style={[styles.badgeText, { color: isAlarm ? colors.card : tones[tone].color }]}>{text}</Text>
+    </View>
+  );
+}
+
 /** The first cell is the wide button. */
 export function CellBar({ cells: [output, ...others] }: { cells: Cell[] }) {
   if (!output) return null;
   return (
     <Card style={styles.bar}>
-      <Frame cell={output} style={[styles.output, { backgroundColor: inkOf(output.tone) }]}>
+      <Frame cell={output} style={[styles.output, { backgroundColor: tones[output.tone ?? 'quiet'].color }]}>
         <Text numberOfLines={1} style={styles.outputText}>
           {output.text}
         </Text>
       </Frame>
       {others.map(cell => (
         <Frame key={cell.id} cell={cell} style={styles.status}>
-          {cell.picture ? (
-            <Picture name={cell.picture} size={26} color={colors[cell.tone ?? 'quiet']} />
-          ) : (
-            <View style={[styles.badge, cell.tone === 'bad' && styles.alarm]}>
-              <Text style={[styles.badgeText, { color: cell.tone === 'bad' ? colors.card : inkOf(cell.tone) }]}>
-                {cell.text}
-              </Text>
-            </View>
-          )}
+          <StatusFace {...cell} />
         </Frame>
       ))}
     </Card>

@@ -50,7 +50,7 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
         foot={{ confirm: t('确认删除'), danger: true, onConfirm: () => panel.onConfirmDelete() }}
       >
         <View style={styles.question}>
-          <Badge tone="red" picture="delete" size={52} />
+          <Badge tone="bad" picture="delete" size={52} />
           <Text style={styles.heading}>{t('确认删除')}</Text>
           <Text style={styles.centred}>{panel.deleteQuestion}</Text>
           <Text style={styles.warning}>{t('此操作不可撤销')}</Text>
@@ -69,14 +69,14 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
       />
       <Action
         picture="delete"
-        tone="red"
+        tone="bad"
         title={t('删除从机')}
         detail={t('从列表中移除此从机')}
         onPress={() => panel.switchMode('delete_confirm')}
       />
       <Action
         picture="home"
-        tone="blue"
+        tone="cool"
         title={t('首页设备')}
         detail={t('将此设备作为首页数据展示')}
         onPress={() => panel.onHomeData()}

@@ -20,19 +20,19 @@ const fieldsConfig: Record<
   (typeof foldedReadings)[number],
   { label: TextKey; unit?: string; picture: PictureName; tone: Tone }
 > = {
-  setV: { label: '设置电压', unit: 'V', picture: 'setVoltage', tone: 'blue' },
-  setI: { label: '设置电流', unit: 'A', picture: 'flash', tone: 'blue' },
-  inV: { label: '输入电压', unit: 'V', picture: 'input', tone: 'grey' },
-  tProbe: { label: '探头温度', picture: 'probe', tone: 'red' },
-  time: { label: '输出时间', unit: '', picture: 'timer', tone: 'grey' },
-  cap: { label: '输出容量', unit: 'Ah', picture: 'battery', tone: 'green' },
-  energy: { label: '输出能量', unit: 'Wh', picture: 'heat', tone: 'red' },
+  setV: { label: '设置电压', unit: 'V', picture: 'setVoltage', tone: 'cool' },
+  setI: { label: '设置电流', unit: 'A', picture: 'flash', tone: 'cool' },
+  inV: { label: '输入电压', unit: 'V', picture: 'input', tone: 'quiet' },
+  tProbe: { label: '探头温度', picture: 'probe', tone: 'bad' },
+  time: { label: '输出时间', unit: '', picture: 'timer', tone: 'quiet' },
+  cap: { label: '输出容量', unit: 'Ah', picture: 'battery', tone: 'good' },
+  energy: { label: '输出能量', unit: 'Wh', picture: 'heat', tone: 'bad' },
 };
 
 const modeTags: Partial<Record<string, (typeof tones)[Tone]>> = {
-  CV: tones.blue,
+  CV: tones.cool,
   CC: tones.teal,
-  CP: tones.green,
+  CP: tones.good,
   MPPT: tones.violet,
 };
 const alarmTag = { color: colors.card, backgroundColor: colors.bad };
@@ -63,7 +63,7 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
     <View style={styles.card} testID={`slave-${slave.id}`}>
       <View style={styles.head}>
         <View testID={face.isHomeDev ? 'home-slave' : undefined}>
-          <Badge tone={face.isHomeDev ? 'blue' : 'accent'} picture="supply" size={30} />
+          <Badge tone={face.isHomeDev ? 'cool' : 'accent'} picture="supply" size={30} />
         </View>
         <View style={styles.title}>
           <Touch onPress={() => screen.actions.openPanel(slave.id)} reach={6}>

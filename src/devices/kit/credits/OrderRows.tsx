@@ -58,7 +58,7 @@ export const twoLineOrder = (order: Order) => (
     </View>
     <View style={styles.right}>
       <Text style={styles.amount}>{order.amount}</Text>
-      <Pill text={stateOf(order)} tone={order.paid ? 'green' : 'accent'} />
+      <Pill text={stateOf(order)} tone={order.paid ? 'good' : 'accent'} />
     </View>
   </View>
 );

@@ -25,14 +25,14 @@ interface Props {
 
 /** A row without a badge of its own wears its unit. */
 const limits: { field: TypedField; tone: Tone; badge?: string }[] = [
-  { field: 'S-LVP', tone: 'blue' },
-  { field: 'S-OVP', tone: 'red' },
+  { field: 'S-LVP', tone: 'cool' },
+  { field: 'S-OVP', tone: 'bad' },
   { field: 'S-OCP', tone: 'accent' },
   { field: 'S-OPP', tone: 'accent' },
-  { field: 'S-OTP', tone: 'red' },
-  { field: 'S-ETP', tone: 'red' },
-  { field: 'S-OAH', tone: 'green' },
-  { field: 'S-OWH', tone: 'green', badge: 'Wh' },
+  { field: 'S-OTP', tone: 'bad' },
+  { field: 'S-ETP', tone: 'bad' },
+  { field: 'S-OAH', tone: 'good' },
+  { field: 'S-OWH', tone: 'good', badge: 'Wh' },
 ];
 const groups = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 
@@ -54,7 +54,7 @@ export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; t
           <View key={field} style={styles.fill}>
             <Card style={[styles.point, card]}>
               <View style={styles.pointHead}>
-                <Badge tone={field === 'V-SET' ? 'green' : 'blue'} text={registers[field].unit} />
+                <Badge tone={field === 'V-SET' ? 'good' : 'cool'} text={registers[field].unit} />
                 <Text style={label}>{field}</Text>
               </View>
               <Box form={form} palette={palette} field={field} />
@@ -64,7 +64,7 @@ export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; t
       </View>
       <Card style={card}>
         <CardHead title={chinese('保护参数')} palette={palette} />
-        <Line field="S-INI" palette={palette} tone="grey">
+        <Line field="S-INI" palette={palette} tone="quiet">
           {isOn === undefined ? <Text style={[styles.unknown, { color: palette.quiet }]}>--</Text> : null}
           <Switch on={isOn} label={t(registers['S-INI'].caption)} onPress={() => form.flipPowerOn()} testID="S-INI" />
         </Line>
@@ -75,7 +75,7 @@ export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; t
               <Box form={form} palette={palette} field={field} style={styles.limit} />
             </Line>
           ))}
-        <Line field="S-OHP_H" palette={palette} tone="grey" badge="H">
+        <Line field="S-OHP_H" palette={palette} tone="quiet" badge="H">
           <Box form={form} palette={palette} field="S-OHP_H" style={styles.time} />
           <Text style={{ color: palette.text }}>:</Text>
           <Box form={form} palette={palette} field="S-OHP_M" style={styles.time} />

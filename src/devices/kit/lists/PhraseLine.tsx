@@ -24,7 +24,7 @@ export const PhraseLine = ({ phrases, on, head }: { phrases: readonly Phrase[]; 
         <Text style={[phraseStyles.value, head && (label ? styles.plain : styles.title), !on && phraseStyles.off]}>
           {unbroken(value)}
         </Text>
-        {mark ? <Pill text={mark} tone="green" /> : null}
+        {mark ? <Pill text={mark} tone="good" /> : null}
       </View>
     ))}
   </View>

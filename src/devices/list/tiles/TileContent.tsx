@@ -6,11 +6,10 @@ import { t } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font } from '../../../widgets/theme';
+import { colors, font, tones } from '../../../widgets/theme';
 import { WorkPicture } from '../../kit/page/WorkPicture';
 import type { WorkState } from '../../kit/readings/workStates';
 import type { Channel, Chip, Line, Reading, Tile } from './tiles';
-import { tones } from './tones';
 
 const mostColumns = 3;
 
@@ -62,16 +61,19 @@ export const Offline = () => (
   </View>
 );
 
-export const ChipView = ({ text, picture, tone }: Chip) => (
-  <View style={[styles.chip, useSizes().chip, { backgroundColor: tones[tone].backgroundColor }]}>
-    {picture ? <Picture name={picture} size={13} color={tones[tone].color} /> : null}
-    {text ? (
-      <Text numberOfLines={1} style={[styles.chipText, { color: tones[tone].color }]}>
-        {text}
-      </Text>
-    ) : null}
-  </View>
-);
+export function ChipView({ text, picture, tone }: Chip) {
+  const { color, backgroundColor } = tones[tone];
+  return (
+    <View style={[styles.chip, useSizes().chip, { backgroundColor }, tone === 'quiet' && styles.quietChip]}>
+      {picture ? <Picture name={picture} size={13} color={color} /> : null}
+      {text ? (
+        <Text numberOfLines={1} style={[styles.chipText, { color }]}>
+          {text}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
 
 const ReadingView = ({ integer, fraction, symbol, small }: Reading & { small?: boolean }) => {
   const sizes = useSizes();
@@ -111,14 +113,16 @@ const LineView = ({ text, aside, tone, small }: Line & { small?: boolean }) => {
   );
 };
 
+const workTones = { warm: tones.accent, cool: tones.cool };
+
 const StatePicture = ({ picture, active, size = 24 }: WorkState & { size?: number }) => (
-  <WorkPicture {...{ picture, active, size }} color={active && tones[active].color} />
+  <WorkPicture {...{ picture, active, size }} color={active && workTones[active].color} />
 );
 
 const StateView = (state: WorkState) => (
   <View style={styles.state}>
     <StatePicture {...state} size={28} />
-    <Text numberOfLines={2} style={[styles.stateText, state.active && { color: tones[state.active].color }]}>
+    <Text numberOfLines={2} style={[styles.stateText, state.active && { color: workTones[state.active].color }]}>
       {t(state.text)}
     </Text>
   </View>
@@ -187,6 +191,8 @@ const styles = StyleSheet.create({
     gap: 3,
     ...center,
   },
+  // Half of it lies on the page, whose ground it would have.
+  quietChip: { backgroundColor: colors.line },
   chipText: { fontSize: font.tiny, lineHeight: 15, fontWeight: '600' },
   reading: { flexDirection: 'row', alignItems: 'center' },
   integer: { lineHeight: 42, fontVariant: ['tabular-nums'] },

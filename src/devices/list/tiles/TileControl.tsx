@@ -7,11 +7,10 @@ import { t } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font } from '../../../widgets/theme';
+import { colors, font, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { DeviceList } from '../DeviceList';
 import type { Control, PwmState } from './tiles';
-import { tones } from './tones';
 
 interface ControlProps {
   name: string;

@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius } from '../../../widgets/theme';
+import { colors, font, radius, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
@@ -15,7 +15,6 @@ import { type Live, live } from '../live';
 import { type Tile, tileOf } from './tiles';
 import { ChipView, Content, Offline, wordsOf } from './TileContent';
 import { TileControl } from './TileControl';
-import { tones } from './tones';
 
 export const tileHeight = 120;
 export const wideTileHeight = 150;

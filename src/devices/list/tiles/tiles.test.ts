@@ -246,7 +246,7 @@ test('what stands beside the status: channels, bus address, errors of the link, 
 
   const [meter, pad] = [device('acPowerMeterClassId'), device('heatingPadClassId', undefined, { share: true })];
   expect(seen(tileOf(meter, said(list({ 0: 500 }), { comError: true }))!)).toBe('---- ---- ');
-  expect(seen(tileOf(pad, said(list({}), { comError: true }))!)).toBe('on warm (Unheated) Cur:0℃ Set:0℃');
+  expect(seen(tileOf(pad, said(list({}), { comError: true }))!)).toBe('on accent (Unheated) Cur:0℃ Set:0℃');
   const away = { online: false };
   expect(seen(tileOf(meter, said(list({ 9: 1 }), away))!)).toBe('(Offline)');
   expect(seen(tileOf(pad, said(list({ 0: 30, 20: 1 }), away))!)).toBe('(Offline) Cur:30℃ Set:0℃');

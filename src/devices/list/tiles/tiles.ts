@@ -3,6 +3,7 @@ import { DateUtils } from '../../../shell/dates';
 import { t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 import type { PictureName } from '../../../widgets/Picture';
+import type { Tone } from '../../../widgets/theme';
 import {
   at,
   getYiChangZhuangTai,
@@ -51,7 +52,6 @@ export interface TileActions {
 }
 type Tap = (list: TileActions) => void;
 
-export type Tone = 'good' | 'bad' | 'warm' | 'cool' | 'teal' | 'violet' | 'quiet';
 export interface Chip {
   text?: string;
   picture?: PictureName;
@@ -104,7 +104,7 @@ export interface Tile {
   /** A red frame. */
   alarm?: boolean;
   /** Colours the whole card. */
-  ground?: 'bad' | 'warm';
+  ground?: Tone;
   chips: Chip[];
   readings: Reading[];
   /** Values in a line each, where a reading would be too much. */
@@ -369,8 +369,8 @@ function heatingPad(record: DeviceRecord, { comError, status }: Live): Part {
   const lines = [value('INDEXWENDU01当前', place.reading), value('DIANRETAN设定', place.setPoint)];
   const tools = [move(record), ...sharer(record)];
   return {
-    ground: isSet(at(status, place.fault)) ? 'bad' : comError ? 'warm' : undefined,
-    chips: [heats ? { text: t('DIANRETAN加热中'), tone: 'warm' } : { text: t('DIANRETAN未加热'), tone: 'quiet' }],
+    ground: isSet(at(status, place.fault)) ? 'bad' : comError ? 'accent' : undefined,
+    chips: [heats ? { text: t('DIANRETAN加热中'), tone: 'accent' } : { text: t('DIANRETAN未加热'), tone: 'quiet' }],
     lines,
     tools,
     footer: true,
@@ -396,7 +396,7 @@ function pwmGenerator({ macAddress: mac, controllerURL }: DeviceRecord, { status
     lines:
       controllerURL === 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen'
         ? [first]
-        : [first, { ...channel(channels[1]), tone: 'warm' }],
+        : [first, { ...channel(channels[1]), tone: 'accent' }],
     control: {
       kind: 'run',
       now,

@@ -24,7 +24,7 @@ export const MotorPanel = observer(({ screen }: { screen: Generator }) => {
         <Breaker powered={powered} onPress={() => screen.flip('DEVICE', powered)} />
         <Round
           text={t('启动')}
-          tone="green"
+          tone="good"
           bright={powered && running}
           glows={running}
           onPress={() => screen.run(true)}
@@ -32,7 +32,7 @@ export const MotorPanel = observer(({ screen }: { screen: Generator }) => {
         />
         <Round
           text={t('停止')}
-          tone="red"
+          tone="bad"
           bright={powered && !running}
           onPress={() => screen.run(false)}
           testID="stop"

@@ -43,7 +43,7 @@ const StatusCard = observer(({ screen: { line, switches, values, fields, calibra
       </CardHead>
       <NowRow work={<RelayWork line={line} />}>
         {[0, 1, 2, 3].includes(status.sensor) ? (
-          <Current line={line} calibration={calibration} mark={badge && <Pill text={badge} tone="red" />} />
+          <Current line={line} calibration={calibration} mark={badge && <Pill text={badge} tone="bad" />} />
         ) : null}
       </NowRow>
       <ValueRow {...value} name="setPoint" />
