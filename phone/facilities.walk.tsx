@@ -151,9 +151,9 @@ test.each([
   pass();
   for (const step of steps)
     if (step === 'keyboard') DeviceEventEmitter.emit('keyboardDidHide');
+    else if (step !== 'sleep') tellApp(step);
     // An Android's timers stand still until the return.
-    else if (step === 'sleep') Platform.OS === 'ios' && pass();
-    else tellApp(step);
+    else if (Platform.OS === 'ios') pass();
   pass();
   expect(left).not.toHaveBeenCalled();
   DeviceEventEmitter.emit('keyboardDidHide');
