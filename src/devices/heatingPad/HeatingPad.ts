@@ -55,7 +55,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     renewOn: [],
     connectQjMqtt: () => this.connectQjMqtt(),
     // Also one that can't be read is an answer.
-    heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.busy.lower(),
+    heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.busy.answered(),
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);

@@ -52,7 +52,7 @@ export class ClockSettings extends Screen<DeviceParams> {
     subscribes: { returnisonline: 0, returnupdate: 0, PROWT: 1, ClientProducerToServer: 0 },
     asks: () => this.link.ask('sysinfo'),
     waits: () => this.state.data.langue === undefined,
-    anyMessage: () => this.link.busy.lower(),
+    anyMessage: () => this.link.busy.answered(),
     reports: {
       sysinfo: ({ param }) => {
         if (!Array.isArray(param)) return;
@@ -73,13 +73,13 @@ export class ClockSettings extends Screen<DeviceParams> {
     this.cover();
     this.link.open();
     const isUnderWay = () => this.upgrade.state.isUnderWay;
-    this.own(reaction(isUnderWay, begins => begins || this.link.busy.lower()));
+    this.own(reaction(isUnderWay, begins => begins || this.link.busy.answered()));
   }
 
   /** Falls without a word, and not while the clock upgrades. */
   private cover() {
     this.link.busy.hold();
-    this.limit(10_000, () => this.upgrade.state.isUnderWay || this.link.busy.lower());
+    this.limit(10_000, () => this.upgrade.state.isUnderWay || this.link.busy.answered());
   }
 
   private set(setting: Setting, value: number) {

@@ -62,7 +62,7 @@ export class Theme extends Screen<BelowClock> {
     this.listen('refImageList', () => this.link.ask('img', 'gif'));
     const stopChecking = this.every(1000, () => {
       if (!this.state.album || !this.gifInit || !this.fonts.fontInit) return;
-      this.link.busy.lower();
+      this.link.busy.answered();
       stopChecking();
     });
     this.fonts.open();

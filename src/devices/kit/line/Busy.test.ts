@@ -21,6 +21,7 @@ test.each<[string, BusyOptions, answered: boolean, until: number, toast?: string
   ['the first time-out ends it too', {}, true, 10],
   ['a reply has cancelled the first time-out', { oneTimer: true }, true, 18],
   ['without a reply the first time-out ends it', { oneTimer: true, toast: true }, false, 10, 'Operation timeout'],
+  ['each command has its own time', { oneTimer: 'anew' }, false, 18],
 ])('busy: %s', (_, options, answered, until, toast) => {
   const busy = new Busy(open(), options);
   busy.caoZuoZhongEnable();
@@ -40,6 +41,6 @@ test('busy without a time-out: only an answer or the user ends it', () => {
   busy.hold();
   vi.advanceTimersByTime(600_000);
   expect(busy.state.kaiGuanZheZhao).toBe(true);
-  busy.lower();
+  busy.answered();
   expect(busy.state.kaiGuanZheZhao).toBe(false);
 });

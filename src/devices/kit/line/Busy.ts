@@ -6,13 +6,16 @@ import { t } from '../../../shell/i18n';
 const limit = 10_000;
 
 export interface BusyOptions {
-  /** A reply cancels the time-out that was started last, and so does one that runs out. Otherwise none is ever cancelled. */
-  oneTimer?: true;
+  /**
+   * A reply cancels the time-out that was started last, and so does one that runs out. Otherwise none is ever cancelled.
+   * "anew": the next command cancels it too, and so has ten seconds of its own.
+   */
+  oneTimer?: true | 'anew';
   /** Tells the user when the device stays silent. */
   toast?: true;
 }
 
-/** In every family the time-out of one command also ends the cover of the next. */
+/** In most families the time-out of one command also ends the cover of the next. */
 export class Busy {
   readonly state = watched({ kaiGuanZheZhao: false });
   private latest?: () => void;
@@ -26,17 +29,12 @@ export class Busy {
   /** Up until the device answers, the user goes back, or 10 seconds have gone. */
   caoZuoZhongEnable(): void {
     this.hold();
+    if (this.options.oneTimer === 'anew') this.latest?.();
     this.latest = this.screen.limit(limit, () => {
       if (!this.state.kaiGuanZheZhao) return this.answered();
       if (this.options.toast) this.screen.toast(t('SC1000168'));
       this.giveUp();
     });
-  }
-
-  /** The same with ten seconds of its own: with `oneTimer` no earlier command's time-out cuts them short. */
-  anew(): void {
-    this.answered();
-    this.caoZuoZhongEnable();
   }
 
   /** Up until the device answers or the user goes back, however long it takes. */
@@ -47,12 +45,8 @@ export class Busy {
   }
 
   answered(): void {
-    this.lower();
-    if (this.options.oneTimer) this.latest?.();
-  }
-
-  lower(): void {
     this.state.kaiGuanZheZhao = false;
+    if (this.options.oneTimer) this.latest?.();
   }
 
   /**

@@ -32,7 +32,7 @@ describe('the cover', () => {
     const { busy } = screen.line;
     tap('led');
     vi.advanceTimersByTime(6000);
-    busy.lower();
+    busy.answered();
     tap('led');
     vi.advanceTimersByTime(9999);
     expect([busy.state.kaiGuanZheZhao, toasted()]).toEqual([true, undefined]);

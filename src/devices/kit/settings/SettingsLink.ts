@@ -36,7 +36,7 @@ export class SettingsLink {
     private readonly plan: SettingsPlan,
   ) {
     const mac = (this.mac = screen.params.macAddress ?? '');
-    this.busy = new Busy(screen, plan.silent ? { oneTimer: true } : { oneTimer: true, toast: true });
+    this.busy = new Busy(screen, plan.silent ? { oneTimer: 'anew' } : { oneTimer: 'anew', toast: true });
     this.link = new DeviceLink(screen, {
       renewOn: [],
       connectQjMqtt: () => this.connectQjDyMqtt(),
@@ -86,14 +86,14 @@ export class SettingsLink {
 
   /** A setting, under the cover from the tap on. */
   wenDuSheBeiSet(method: string, value: string | number): void {
-    this.busy.anew();
+    this.busy.caoZuoZhongEnable();
     this.commonSingleMessage(method, value);
   }
 
   /** A setting, under the cover once it goes out. */
   commonSingleMessage(method: string, value: string | number): void {
     this.link.command(() => {
-      this.busy.anew();
+      this.busy.caoZuoZhongEnable();
       this.tell(method, value);
     });
   }

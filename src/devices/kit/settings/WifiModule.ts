@@ -47,7 +47,7 @@ export class WifiModule {
 
   /** Does not wait for the broker: while that is away the cover runs into its time-out. */
   setDianYuan(method: string, value: number): void {
-    this.busy.anew();
+    this.busy.caoZuoZhongEnable();
     this.write(`{"method":"${method}","param":${value}}`);
   }
 

@@ -101,7 +101,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
       tag: mode.tag,
       connectQjMqtt: () => this.link.broker.subscribe(topic, 0),
       heard: mode.anyWordAnswers
-        ? ({ destinationName }, said) => destinationName === topic && said !== undefined && this.busy.lower()
+        ? ({ destinationName }, said) => destinationName === topic && said !== undefined && this.busy.answered()
         : undefined,
       reported: report => this.reported(report),
       subscribed: () => this.read(),
@@ -122,7 +122,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
   private reported({ method, param }: Report): void {
     const { methods, settings, keepsRecord } = this.mode;
     if (method !== methods.reply) return;
-    this.busy.lower();
+    this.busy.answered();
     // Over Bluetooth the supply is asked twice, and its second answer must not undo an entry.
     if (!Array.isArray(param) || JSON.stringify(param) === this.lastReply) return;
     this.lastReply = JSON.stringify(param);

@@ -40,7 +40,7 @@ export class ModuleLine {
     private readonly plan: ModuleReports,
   ) {
     const mac = (this.mac = page.params.macAddress ?? '');
-    this.busy = new Busy(page, { oneTimer: true });
+    this.busy = new Busy(page, { oneTimer: 'anew' });
     this.link = new DeviceLink(page, {
       renewOn: [],
       connectQjMqtt: () => this.connectQjDyMqtt(),
@@ -88,7 +88,7 @@ export class ModuleLine {
 
   private commonSingleMessage(method: string, value: number): void {
     this.link.command(() => {
-      this.busy.anew();
+      this.busy.caoZuoZhongEnable();
       this.link.publish(`wifimodulewrite${this.mac}`, commandText(method, value));
     });
   }

@@ -125,10 +125,10 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   protected readonly moduleReports = {
     [`returnversion${this.mac}`]: ({ version }: Report) => {
       this.guJianVersion = textOf(version) ?? this.guJianVersion;
-      this.busy.lower();
+      this.busy.answered();
     },
     [`returnupdate${this.mac}`]: ({ update }: Report) => {
-      this.busy.lower();
+      this.busy.answered();
       this.toast(is(update, 2) ? t('SC1000161') : `${t('SC1000162')}${textOf(update) ?? ''}`);
     },
   };

@@ -69,7 +69,7 @@ export class ActionTable extends Screen<ProgramParams> {
     actions: undefined,
     ticked: undefined,
   });
-  readonly busy = new Busy(this, { oneTimer: true, toast: true });
+  readonly busy = new Busy(this, { oneTimer: 'anew', toast: true });
   readonly editing = new Editing(this, entry => {
     const key = this.actions.find(({ cells }) => cells.includes(entry))?.key;
     this.state.ticked = key;
@@ -118,7 +118,7 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   protected override open() {
-    this.busy.anew();
+    this.busy.caoZuoZhongEnable();
     this.link.open();
   }
 
@@ -177,8 +177,8 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   private command(message: Message): void {
-    this.busy.anew();
-    this.link.commonArrayMessage(message, () => this.busy.anew());
+    this.busy.caoZuoZhongEnable();
+    this.link.commonArrayMessage(message, () => this.busy.caoZuoZhongEnable());
   }
 
   addNewAction(): void {
@@ -197,7 +197,7 @@ export class ActionTable extends Screen<ProgramParams> {
     if (!action.isNew) return this.write(action);
     // Its position is its number, and another phone may have added a row meanwhile.
     this.unplaced = action;
-    this.busy.anew();
+    this.busy.caoZuoZhongEnable();
     this.link.commandToAsk(['rAiList', [type]]);
   }
 

@@ -33,7 +33,7 @@ export class Saving {
     private readonly isNew: boolean,
     counted: (param: unknown[]) => void,
   ) {
-    this.busy = new Busy(screen, { oneTimer: true, toast: true });
+    this.busy = new Busy(screen, { oneTimer: 'anew', toast: true });
     this.taken = new Set(screen.params.taken);
     this.link = new ProgramLink(screen, kind.side, {
       tag: `${kind.methods.write} editor`,
@@ -52,7 +52,7 @@ export class Saving {
     if (!this.isNew) return this.write(row);
     const { read } = this.kind.methods;
     this.unnumbered = row;
-    this.busy.anew();
+    this.busy.caoZuoZhongEnable();
     this.link.commandToAsk([read, [this.kind.type]]);
   }
 
@@ -60,7 +60,7 @@ export class Saving {
     this.unnumbered = undefined;
     this.isStored = false;
     this.sent = [number, ...row.slice(1)];
-    this.busy.anew();
+    this.busy.caoZuoZhongEnable();
     this.link.commonArrayMessage([this.kind.methods.write, this.sent], () => this.awaitReply());
   }
 

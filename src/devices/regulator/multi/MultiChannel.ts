@@ -54,7 +54,7 @@ export class MultiChannel extends Screen<DeviceParams> {
       [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.state.isOffline = isOnLine === false),
       [`PROWT${this.mac}`]: report => runInAction(() => this.reported(report)),
     },
-    lists: { [`PROWT${this.mac}`]: () => this.busy.lower() },
+    lists: { [`PROWT${this.mac}`]: () => this.busy.answered() },
   });
   private readonly commands = new Commands(this.link, this.busy, this.mac);
 
@@ -72,7 +72,7 @@ export class MultiChannel extends Screen<DeviceParams> {
   }
 
   private reported({ method, info, param }: Report) {
-    this.busy.lower();
+    this.busy.answered();
     this.state.isOffline = false;
     if (method !== 'front' || !Array.isArray(param)) return;
     const { state } = this;

@@ -76,10 +76,10 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
         rAiTotal: ({ param }) => runInAction(() => this.panel.counted(singleCountsOf(param) ?? {})),
         rself: ({ param }) => {
           if (Array.isArray(param)) this.panel.inching.reported(numberOf(at(param, 0)), numberOf(at(param, 1)));
-          this.busy.lower();
+          this.busy.answered();
         },
         upload: ({ param }) => {
-          this.busy.lower();
+          this.busy.answered();
           this.toast(wifiUpgradeResult(param));
         },
       },
@@ -155,7 +155,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     const { inching, keepTime } = this.panel.status;
     this.panel.inching.reported(inching, keepTime);
     this.offset.reported(this.alarms.offset);
-    this.busy.lower();
+    this.busy.answered();
   }
 
   /** The lists of programs count the actions, which all programs share. */

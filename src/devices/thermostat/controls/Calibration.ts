@@ -31,7 +31,7 @@ export class Calibration {
   /** Asks for a fresh status, and does not wait for it. */
   open(): void {
     this.line.wenDuSheBeiSet('find', '');
-    this.line.busy.lower();
+    this.line.busy.answered();
     this.state.isShowJiaoZheng = true;
   }
 

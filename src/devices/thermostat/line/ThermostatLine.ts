@@ -102,10 +102,10 @@ export class ThermostatLine {
         [`ClientProducerToServer${mac}`]: {
           rself: ({ param }) => {
             listeners.inching?.(param);
-            this.busy.lower();
+            this.busy.answered();
           },
           upload: ({ param }) => {
-            this.busy.lower();
+            this.busy.answered();
             screen.toast(wifiUpgradeResult(param));
           },
         },
@@ -185,10 +185,10 @@ export class ThermostatLine {
     const { state, dialect } = this;
     if (isProgram(report)) {
       this.listeners.program?.(report.param);
-      return this.busy.lower();
+      return this.busy.answered();
     }
     const status = this.take(report);
-    this.busy.lower();
+    this.busy.answered();
     this.loading.done();
     if (!this.lan.udpIsConnect) state.dangQianWenDu = undefined;
     if (!status) return;
