@@ -81,7 +81,6 @@ const styles = StyleSheet.create({
   names: { flex: 1, gap: 2 },
   small: { fontSize: font.small, color: colors.quiet },
   name: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  // Without a least width a browser would not break a word.
   nickName: { flexShrink: 1, fontSize: font.title, fontWeight: '600' },
   online: { fontSize: font.small, fontWeight: '600' },
   firmware: {
