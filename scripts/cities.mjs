@@ -45,9 +45,36 @@ const handWritten = `
 1843564 Incheon 仁川; 3191281 Sarajevo 萨拉热窝; 2314302 Kinshasa 金沙萨; 184745 Nairobi 内罗毕; 1651944 Vientiane 万象
 1248991 Colombo 科伦坡; 2332459 Lagos 拉各斯; 202061 Kigali 基加利; 909137 Lusaka 卢萨卡; 361058 Alexandria 亚历山大
 3413829 Reykjavik 雷克雅未克; 3441575 Montevideo 蒙得维的亚; 1566083 HoChiMinhCity 胡志明市
-1798425 Puyang 濮阳; 1785623 Kunshan 昆山; 1788046 Xuchang 许昌; 1788572 Xinxiang 新乡
+1798425 Puyang 浦阳; 9181182 Puyang 濮阳; 1785623 Kunshan 昆山; 1788046 Xuchang 许昌; 1788572 Xinxiang 新乡
 1787824 Xuzhou 徐州; 1802875 Liuyang 浏阳; 1817993 Anqing 安庆; 1529569 Changji 昌吉
 1786067 Qianjiang 潜江; 9931406 Jianshui 建水; 1793700 Taishan 台山
+1783988 Mizhou 密州; 1841811 Gwangju 光州; 3110458 SanLorenzodeElEscorial 圣洛伦索德埃莱斯科里亚尔
+4167634 PalmettoBay 帕尔梅托湾; 1795196 Tongchuan 铜川
+`;
+
+/** Country, the code of its state or province, and that one's two names: where cities of one country share a name. */
+const regions = `
+AR 01 BuenosAires 布宜诺斯艾利斯省; AR 06 Corrientes 科连特斯省; BR 02 Alagoas 阿拉戈斯州; BR 15 MinasGerais 米纳斯吉拉斯州
+BR 16 Pará 帕拉州; BR 17 Paraíba 帕拉伊巴州; CN 01 Anhui 安徽; CN 02 Zhejiang 浙江; CN 04 Jiangsu 江苏; CN 07 Fujian 福建
+CN 09 Henan 河南; CN 10 Hebei 河北; CN 12 Hubei 湖北; CN 20 InnerMongolia 内蒙古; CN 25 Shandong 山东; CN 26 Shaanxi 陕西
+CN 29 Yunnan 云南; CN 30 Guangdong 广东; CN 31 Hainan 海南; CN 32 Sichuan 四川; CN 33 Chongqing 重庆
+DE 01 Baden-Württemberg 巴登-符腾堡州; DE 05 Hesse 黑森州; DE 07 NorthRhine-Westphalia 北莱茵-威斯特法伦州; DE 13 Saxony 萨克森州
+GB ENG England 英格兰; GB NIR NorthernIreland 北爱尔兰; GB WLS Wales 威尔士; IN 10 Haryana 哈里亚纳邦; IN 36 UttarPradesh 北方邦
+JP 18 Kagoshima 鹿儿岛县; JP 24 Miyagi 宫城县; KR 13 Gyeonggi 京畿道; KR 18 Gwangju 光州广域市; MX 05 Chiapas 恰帕斯州
+MX 14 Jalisco 哈利斯科州; MX 26 Sonora 索诺拉州; MX 30 Veracruz 韦拉克鲁斯州; PH 01 Ilocos 伊罗戈斯大区; PH 03 CentralLuzon 中央吕宋大区
+RU 05 Amur 阿穆尔州; RU 08 Bashkortostan 巴什科尔托斯坦; RU 13 Chelyabinsk 车里雅宾斯克州; RU 23 Kaliningrad 加里宁格勒州
+RU 25 Kaluga 卡卢加州; RU 33 Kirov 基洛夫州; RU 42 Leningrad 列宁格勒州; RU 47 MoscowOblast 莫斯科州; RU 48 Moscow 莫斯科市
+RU 49 Murmansk 摩尔曼斯克州; RU 66 SaintPetersburg 圣彼得堡; RU 67 Saratov 萨拉托夫州; RU 86 Voronezh 沃罗涅日州
+US AL Alabama 亚拉巴马州; US AR Arkansas 阿肯色州; US AZ Arizona 亚利桑那州; US CA California 加利福尼亚州; US CO Colorado 科罗拉多州
+US CT Connecticut 康涅狄格州; US DE Delaware 特拉华州; US FL Florida 佛罗里达州; US GA Georgia 佐治亚州; US IA Iowa 艾奥瓦州
+US ID Idaho 爱达荷州; US IL Illinois 伊利诺伊州; US IN Indiana 印第安纳州; US KS Kansas 堪萨斯州; US KY Kentucky 肯塔基州
+US LA Louisiana 路易斯安那州; US MA Massachusetts 马萨诸塞州; US MD Maryland 马里兰州; US ME Maine 缅因州; US MI Michigan 密歇根州
+US MN Minnesota 明尼苏达州; US MO Missouri 密苏里州; US MS Mississippi 密西西比州; US MT Montana 蒙大拿州
+US NC NorthCarolina 北卡罗来纳州; US NE Nebraska 内布拉斯加州; US NH NewHampshire 新罕布什尔州; US NJ NewJersey 新泽西州
+US NM NewMexico 新墨西哥州; US NV Nevada 内华达州; US NY NewYork 纽约州; US OH Ohio 俄亥俄州; US OR Oregon 俄勒冈州
+US PA Pennsylvania 宾夕法尼亚州; US RI RhodeIsland 罗得岛州; US SC SouthCarolina 南卡罗来纳州; US SD SouthDakota 南达科他州
+US TN Tennessee 田纳西州; US TX Texas 得克萨斯州; US UT Utah 犹他州; US VA Virginia 弗吉尼亚州; US VT Vermont 佛蒙特州
+US WA Washington 华盛顿州; US WI Wisconsin 威斯康星州; US WV WestVirginia 西弗吉尼亚州
 `;
 
 /** Where the shortest name is not the usual one. */
@@ -71,13 +98,13 @@ function catalogue(language) {
 }
 const [english, mainland, chinese] = ['en', 'zh_CN', 'zh'].map(catalogue);
 
-const byHand = new Map(
-  handWritten
+const rowsOf = table =>
+  table
     .trim()
     .split(/[;\n]\s*/)
-    .map(row => row.split(' '))
-    .map(([number, ...names]) => [Number(number), names]),
-);
+    .map(row => row.split(' '));
+const byHand = new Map(rowsOf(handWritten).map(([number, ...names]) => [Number(number), names]));
+const regionNames = new Map(rowsOf(regions).map(([country, code, ...names]) => [`${country} ${code}`, names]));
 
 const joined = text => text.replace(/\s/g, '');
 
@@ -98,21 +125,38 @@ function countryName(code, language) {
 const byCountry = new Map();
 for (const place of places.toSorted((a, b) => b.population - a.population || a.cityId - b.cityId)) {
   const names = namesOf(place);
-  if (names) byCountry.set(place.country, [...(byCountry.get(place.country) ?? []), names.join(' ')]);
-  else if (place.featureCode === 'PPLC' || place.population > 1e6)
+  const region = `${place.country} ${place.adminCode}`;
+  const others = byCountry.get(place.country) ?? [];
+  if (names) {
+    // A city and its district or centre: the larger one stands for both.
+    if (!others.some(other => other.region === region && other.names[1] === names[1]))
+      byCountry.set(place.country, [...others, { names, region }]);
+  } else if (place.featureCode === 'PPLC' || place.population > 1e6)
     throw new Error(`place ${place.cityId} in ${place.country} needs hand-written names`);
+}
+
+/** Both names, and those of the state or province if another city of the country shares one. */
+function cityRow({ names, region }, _, all) {
+  if (!all.some(other => other.names !== names && other.names.some((name, language) => name === names[language])))
+    return names.join(' ');
+  if (!regionNames.has(region)) throw new Error(`${names} shares its name: ${region} needs hand-written names`);
+  return [...names, ...regionNames.get(region)].join(' ');
 }
 
 const rows = [...byCountry]
   .toSorted(([a], [b]) => countries.alpha2ToAlpha3(a).localeCompare(countries.alpha2ToAlpha3(b)))
   .map(([code, cities]) =>
-    JSON.stringify([usualNames[code] ?? countryName(code, 'en'), countryName(code, 'zh'), cities.join('|')]),
+    JSON.stringify([
+      usualNames[code] ?? countryName(code, 'en'),
+      countryName(code, 'zh'),
+      cities.map(cityRow).join('|'),
+    ]),
   );
 
 writeFileSync(
   new URL('../src/devices/cities/worldCities.ts', import.meta.url),
   `// City names from GeoNames (geonames.org), CC BY 4.0; selected and edited.
-/** Made by scripts/cities.mjs. A country in English and Chinese, then its cities in both, the largest first. */
+/** Made by scripts/cities.mjs. A country in English and Chinese, then its cities in both, the largest first; of those that share a name also the state or province. */
 export const worldCities: readonly (readonly [country: string, ccountry: string, cities: string])[] = [
 ${rows.map(row => `  ${row},\n`).join('')}];
 `,

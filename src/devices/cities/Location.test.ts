@@ -33,6 +33,16 @@ test('the table holds the world in both languages, without blanks', () => {
   expect(searchCities('  ')).toEqual(cities);
 });
 
+test('cities that share their name and country are told apart in both languages', () => {
+  for (const label of ['word', 'cword'] as const)
+    expect(new Set(cities.map(city => city[label])).size).toBe(cities.length);
+  expect(city('portland ore')).toMatchObject({
+    name: 'Portland',
+    word: 'PortlandOregon,UnitedStates',
+    cword: '波特兰俄勒冈州美国',
+  });
+});
+
 test.each([
   ['new york', '纽约美国'],
   ['são  pau', '圣保罗巴西'],

@@ -7,7 +7,7 @@ import { worldCities } from './worldCities';
 export interface City {
   name: string;
   cname: string;
-  /** The name followed by the country's. */
+  /** The name followed by the country's; between them the state's or province's, where cities of a country share a name. */
   word: string;
   cword: string;
   /** `word` in upper case. */
@@ -20,10 +20,10 @@ const ownNames: string[] = [];
 
 for (const [country, ccountry, rows] of worldCities)
   for (const row of rows.split('|')) {
-    const [name = '', cname = ''] = row.split(' ');
-    const word = name + country;
-    cities.push({ name, cname, word, cword: cname + ccountry, sword: word.toUpperCase() });
-    ownNames.push(row.toUpperCase());
+    const [name = '', cname = '', region, cregion = ''] = row.split(' ');
+    const word = name + (region ? `${region},` : '') + country;
+    cities.push({ name, cname, word, cword: cname + cregion + ccountry, sword: word.toUpperCase() });
+    ownNames.push(`${name} ${cname}`.toUpperCase());
   }
 
 /** Cities that are called so come before those that only lie in such a country. */
