@@ -86,7 +86,7 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.card },
   header: { height: 56, flexDirection: 'row', alignItems: 'center' },
   back: { width: 52, height: 56, alignItems: 'center', justifyContent: 'center' },
-  title: { flex: 1, fontSize: font.title, fontWeight: '600' },
+  title: { flex: 1, marginRight: space, fontSize: font.text, fontWeight: '600' },
   search: { paddingHorizontal: space, paddingBottom: 8 },
   line: {
     minHeight: 52,

@@ -87,7 +87,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.line,
   },
-  names: { flex: 1, flexDirection: 'row', flexWrap: 'wrap' },
+  names: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', columnGap: 4 },
   name: { maxWidth: '100%', fontSize: font.text },
   country: { color: colors.quiet },
 });

@@ -16,7 +16,7 @@ import { LogTable } from './records/LogTable';
 import { LevelLog, type Sample, SampleLog } from './SampleLog';
 
 const columns: Column[] = [
-  { width: 36, align: 'left' },
+  { width: 44, align: 'left' },
   { flex: 1, align: 'center' },
   { width: 70, align: 'right' },
 ];

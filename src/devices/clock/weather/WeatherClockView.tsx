@@ -28,6 +28,7 @@ interface Props {
 function WeatherClockView({ screen }: Props) {
   const { state, model, link } = screen;
   const closeZones = () => (state.choosingZone = false);
+  const zones = timezones();
   return (
     <View style={styles.fill}>
       <Page>
@@ -56,7 +57,8 @@ function WeatherClockView({ screen }: Props) {
       <ChoiceDialog
         visible={state.choosingZone}
         title={t('DIANYUAN时区')}
-        choices={timezones()}
+        choices={zones}
+        marked={zones.find(({ label }) => label === state.utc)?.value}
         onChoice={index => screen.chooseZone(index)}
         onClose={closeZones}
         onBack={closeZones}

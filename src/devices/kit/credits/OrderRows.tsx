@@ -2,17 +2,20 @@
 import { StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
+import { useColumn } from '../../../widgets/column';
 import { Pill } from '../../../widgets/marks/Pill';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { type Column, TableHead, TableRow } from '../lists/Table';
 import type { Order } from './orders';
 
+/** The smallest phones have no room for them: there an order has two lines, and the list no head. */
 const columns: Column[] = [
-  { width: 76, align: 'left' },
+  // A time whole.
+  { width: 118, align: 'left' },
   { flex: 1, align: 'left' },
-  { width: 50, align: 'right' },
-  { width: 78, align: 'right' },
+  { width: 40, align: 'right' },
+  { width: 70, align: 'right' },
 ];
 
 const stateOf = ({ paid }: Order) => t(paid ? 'ALISLSINDEX已完成' : 'ALISLSINDEX未付款');
@@ -22,29 +25,33 @@ const Small = ({ text, color = colors.text }: { text: string; color?: string }) 
   <Text style={[styles.small, { color }]}>{text}</Text>
 );
 
-export const OrderHead = () => (
-  <TableHead
-    columns={columns}
-    cells={(['ALISLSINDEX时间', 'ALISLSINDEX产品', 'ALISLSINDEX金额', 'ALISLSINDEX状态'] as const).map(key => (
-      <Small key={key} text={t(key)} color={colors.quiet} />
-    ))}
-  />
-);
+export const OrderHead = () =>
+  useColumn().narrow ? null : (
+    <TableHead
+      columns={columns}
+      cells={(['ALISLSINDEX时间', 'ALISLSINDEX产品', 'ALISLSINDEX金额', 'ALISLSINDEX状态'] as const).map(key => (
+        <Small key={key} text={t(key)} color={colors.quiet} />
+      ))}
+    />
+  );
 
-const OrderCells = ({ order, dot }: { order: Order; dot?: true }) => (
-  <TableRow
-    columns={columns}
-    cells={[
-      <Small key="time" text={order.time} color={colors.quiet} />,
-      <Small key="product" text={order.product} />,
-      <Small key="amount" text={order.amount} />,
-      <View key="state" style={styles.state}>
-        {dot && <View style={[styles.dot, { backgroundColor: order.paid ? colors.good : colors.accent }]} />}
-        <Small text={stateOf(order)} color={dot && inkOf(order)} />
-      </View>,
-    ]}
-  />
-);
+const OrderCells = ({ order, dot }: { order: Order; dot?: true }) =>
+  useColumn().narrow ? (
+    twoLineOrder(order)
+  ) : (
+    <TableRow
+      columns={columns}
+      cells={[
+        <Small key="time" text={order.time} color={colors.quiet} />,
+        <Small key="product" text={order.product} />,
+        <Small key="amount" text={order.amount} />,
+        <View key="state" style={styles.state}>
+          {dot && <View style={[styles.dot, { backgroundColor: order.paid ? colors.good : colors.accent }]} />}
+          <Small text={stateOf(order)} color={dot && inkOf(order)} />
+        </View>,
+      ]}
+    />
+  );
 
 export const dottedOrder = (order: Order) => <OrderCells order={order} dot />;
 export const plainOrder = (order: Order) => <OrderCells order={order} />;
@@ -64,7 +71,7 @@ export const twoLineOrder = (order: Order) => (
 );
 
 const styles = StyleSheet.create({
-  small: { fontSize: font.small, fontVariant: ['tabular-nums'] },
+  small: { fontSize: font.tiny, fontVariant: ['tabular-nums'] },
   state: { flexDirection: 'row', alignItems: 'center', gap: 3 },
   dot: { width: 6, height: 6, borderRadius: 3 },
   row: {
