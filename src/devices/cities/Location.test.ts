@@ -35,7 +35,7 @@ test('the table holds the world in both languages, without blanks', () => {
 
 test('cities that share their name and country are told apart in both languages', () => {
   for (const label of ['word', 'cword'] as const)
-    expect(new Set(cities.map(city => city[label])).size).toBe(cities.length);
+    expect(new Set(cities.map(one => one[label])).size).toBe(cities.length);
   expect(city('portland ore')).toMatchObject({
     name: 'Portland',
     word: 'PortlandOregon,UnitedStates',
