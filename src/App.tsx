@@ -1,36 +1,20 @@
 /** The root: the start-up cover, then the navigation tree, with everything that lies above it. */
-import { configure } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { StatusBar } from 'expo-status-bar';
 import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
 import { codeOf } from './firstScreens';
-import { expect, Loaded } from './navigation/Loaded';
+import { Loaded } from './navigation/Loaded';
 import { clipped } from './platform/display/clipped';
-import { survive } from './platform/uncaught';
-import { AppStart } from './shell/AppStart';
 import { t } from './shell/i18n';
-import { startReconnectCheck } from './shell/links/mqtt';
+import { start, tree } from './start';
 import { useColumn, widestColumn } from './widgets/column';
 import { OverlayHost } from './widgets/overlay/OverlayHost';
 import { Text } from './widgets/Text';
 import { colors, font } from './widgets/theme';
 import { Touch } from './widgets/Touch';
 import { VelmoraxLoading } from './widgets/brand/VelmoraxLoading';
-
-survive();
-// Screens write their own state, one field at a time, wherever an answer finds them.
-configure({ enforceActions: 'never' });
-startReconnectCheck();
-
-/** The tree's code comes while the network is waited for, so that the cover need not wait for it. */
-const tree = () => import('./navigation/Navigation');
-expect(tree);
-
-// Before anything is drawn: the first answers are under way while the cover appears.
-const start = new AppStart(signedIn => expect(codeOf(signedIn ? 'WoDeSheBeiIndexScreen' : 'Login')));
-start.begin();
 
 export const App = observer(() => {
   const { bootCover, requestFail, signedIn, loginEpoch } = start.state;

@@ -1,5 +1,5 @@
 /** Draws what is loaded only when it is needed. A fault in it, or on its way, stays inside and can be tried again. */
-import { type ComponentType, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { followNewBuild } from '../platform/newBuild';
@@ -8,22 +8,7 @@ import { Button } from '../widgets/buttons/Button';
 import { Fence } from '../widgets/Fence';
 import { Picture } from '../widgets/Picture';
 import { colors } from '../widgets/theme';
-
-/** Where the code of a component lies. */
-export type Loader<Props> = () => Promise<{ default: ComponentType<Props> }>;
-
-const loaded = new Map<unknown, unknown>();
-
-async function contentOf<Props>(load: Loader<Props>): Promise<ComponentType<Props>> {
-  const content = (loaded.get(load) as ComponentType<Props> | undefined) ?? (await load()).default;
-  loaded.set(load, content);
-  return content;
-}
-
-/** Gets the code on its way before it is needed. What fails now is tried again then. */
-export function expect<Props>(load: Loader<Props>): void {
-  contentOf(load).catch(() => undefined);
-}
+import { contentOf, loadedOf, type Loader } from './code';
 
 export const Loaded = <Props extends object>(props: { load: Loader<Props>; props: Props }) => (
   <Fence name="screen" instead={retry}>
@@ -33,7 +18,7 @@ export const Loaded = <Props extends object>(props: { load: Loader<Props>; props
 
 // Not `lazy` and `Suspense`: React holds back what has just been loaded for a third of a second.
 function Content<Props extends object>({ load, props }: { load: Loader<Props>; props: Props }) {
-  const [Ready, setReady] = useState(() => loaded.get(load) as ComponentType<Props> | undefined);
+  const [Ready, setReady] = useState(() => loadedOf(load));
   const [failure, setFailure] = useState<unknown>();
   useEffect(() => {
     contentOf(load).then(

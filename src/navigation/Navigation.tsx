@@ -12,7 +12,7 @@ import { type CodeOf, screenOf } from './screenOf';
 import { headerOf, isOpenable, type RouteName, routes } from './routes';
 import { ScreenHeader } from './ScreenHeader';
 import { endSlides, slideBegan } from './slide';
-import { tabBarNavigation } from './TabBar';
+import { tabBarNavigation } from './tabBarNavigation';
 
 const Stack = createStackNavigator();
 /**

@@ -4,7 +4,8 @@ import type { StackNavigationProp } from '@react-navigation/stack';
 import { type ReactNode, useEffect } from 'react';
 
 import { Owner } from '../widgets/overlay/Overlay';
-import { Loaded, type Loader } from './Loaded';
+import type { Loader } from './code';
+import { Loaded } from './Loaded';
 import type { RouteName, ShownRoute } from './routes';
 import { cameToRest, hasGone } from './slide';
 

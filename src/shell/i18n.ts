@@ -1,5 +1,6 @@
 /** Every text that a user reads, looked up by key in the current language. */
 import { setPageLanguage } from '../platform/display/pageLanguage';
+import { textIsRead } from './editedTexts';
 import { type BackEndLanguage, globals, type Language } from './globals';
 import { texts } from './strings';
 
@@ -12,6 +13,7 @@ const rows: Record<string, readonly [string, string]> = texts;
  */
 export function t<Key extends TextKey>(key: Key, options?: { locale: Language }): (typeof texts)[Key][number];
 export function t(key: TextKey, options?: { locale: Language }): string {
+  if (__DEV__) textIsRead();
   return rows[key]?.[(options?.locale ?? I18n.locale) === 'en' ? 0 : 1] ?? key;
 }
 

@@ -1,4 +1,6 @@
 /** Every text of the app: key, English, Chinese. Blanks at either end and line breaks belong to the texts. */
+import { followEdits } from './editedTexts';
+
 export const texts = {
   L000001: ['Devices', '我的设备'],
   L000002: ['Connected Device', '设备连接'],
@@ -1621,3 +1623,5 @@ export const texts = {
   更多选项: ['More options', '更多选项'],
   刷新: ['Refresh', '刷新'],
 } as const satisfies Record<string, readonly [string, string]>;
+
+if (__DEV__) followEdits(texts, typeof module === 'undefined' ? undefined : module);
