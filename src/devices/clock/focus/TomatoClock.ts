@@ -32,6 +32,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   /** Its cover is never drawn: only the time-out's toast is seen. */
   private readonly link: ClockLink = new ClockLink(this, this.params.macAddress!, {
     subscribes: { PROWT: 1 },
+    asksOnce: true,
     asks: () => {
       if (this.state.data.state !== 'running' && !this.ended) this.control('start');
       this.link.ask('tomatolist', 'tomato');

@@ -139,7 +139,7 @@ test('with the broker down there is one alert and no trace, then or later', asyn
   expect(traces).toEqual([undefined, [], '--.--A', 'None']);
   mqttInit();
   await pass(1000);
-  expect(commands().filter(step => !step.startsWith('+'))).toEqual([]);
+  expect(commands().filter(step => !/^(\+|findport|devlist)/.test(step))).toEqual([]);
 });
 
 test('the chips follow the choice; a chosen slave that drops out stays chosen, in its units', () => {

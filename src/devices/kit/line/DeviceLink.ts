@@ -20,14 +20,18 @@ export interface LinkPlan {
   lists?: Record<string, (list: unknown[], message: Message) => void>;
   /** Before these: every message of every topic, with what it says; nothing where it can't be read. */
   heard?: (message: Message, said: unknown) => void;
-  /** Events that renew the link. */
+  /** Events that renew the link. After an outage it asks anew in any case. */
   renewOn: EventName[];
+  /** No outage brings the first question again: it also does something at the device, or somebody else asks it then. */
+  asksOnce?: true;
   /** Its devices may answer at once: after an outage the set-up goes out before a command that waited, not behind it. */
   subscribesFirst?: true;
 }
 
 export class DeviceLink {
   private linked = false;
+  /** By the set-up that waited for this connection. */
+  private isAsked = false;
   private readonly firstReads: { ask: () => void; isDone: boolean }[] = [];
 
   constructor(
@@ -41,15 +45,25 @@ export class DeviceLink {
       mqttClient.removeListener('messageReceived', this.received);
       mqttClient.release(this);
     });
-    for (const event of this.plan.renewOn) this.screen.listen(event, () => this.connect());
+    const { renewOn } = this.plan;
+    for (const event of renewOn) this.screen.listen(event, () => this.connect());
     this.screen.listen('unanswered', key => key === this.screen.place.key && this.askAnew());
-    // A page that opens during an outage hears its device once that is over, whatever else renews it.
-    this.screen.listen('mqttChongLian', () => this.linked || this.connect());
+    if (!renewOn.includes('mqttChongLian')) this.screen.listen('mqttChongLian', () => this.lineIsBack());
     this.connect();
+  }
+
+  /**
+   * What the page shows may be hours old, if the phone was put away; and a page that opened during an outage has asked
+   * nothing yet. First reads are not repeated: a form that was filled in meanwhile would lose it.
+   */
+  private lineIsBack(): void {
+    if (!this.linked || !(this.isAsked || this.plan.asksOnce)) this.connect();
+    this.isAsked = false;
   }
 
   /** At once, or when the client has connected; never for a screen that has closed meanwhile. */
   private connect(): void {
+    this.isAsked = !mqttClient.isConnected();
     mqttInit(() => this.screen.isOpen && this.setUp());
   }
 
@@ -87,6 +101,7 @@ export class DeviceLink {
   command(act: () => void, again = act): void {
     if (mqttClient.isConnected()) return act();
     if (this.screen.isClosing) return this.commandAnyway(act);
+    this.isAsked = true;
     const steps = [again, () => this.setUp()];
     if (this.plan.subscribesFirst) steps.reverse();
     mqttInit(() => this.screen.isOpen && steps.forEach(step => step()));

@@ -42,17 +42,17 @@ describe('the cover', () => {
 });
 
 describe('while the broker is away', () => {
-  test('a page links when it is back, and a linked one asks nothing again', async () => {
+  test('a page links when it is back, and asks again after each outage', async () => {
     Object.assign(desk.broker, { up: false, reachable: false });
     const { tap } = await open('thermostat');
     tap('led');
     await settle();
     desk.broker.reachable = true;
-    for (const asks of [[...linking, find], []]) {
+    for (const _ of ['first', 'second']) {
       desk.broker.up = false;
       mqttInit();
       await settle();
-      expect(sent()).toEqual(asks);
+      expect(sent()).toEqual([...linking, find]);
     }
   });
 

@@ -118,7 +118,7 @@ describe('the list', () => {
     answer([]);
     expect([screen.state.list, screen.busy.state.kaiGuanZheZhao]).toEqual([[], false]);
     emit('mqttChongLian');
-    expect(sent()).toEqual([]);
+    expect(sent()).toEqual([findtemp]);
   });
 });
 
