@@ -120,7 +120,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
 
   /** Under the ordinary cover, whose time runs out while the upgrade goes on. */
   guJianShengJi(): void {
-    if (this.device.guJianDownLoadUrl) this.busy.caoZuoZhongEnable();
+    if (this.device.guJianDownLoadUrl) this.busy.caoZuoZhongEnable('upgrade');
     this.upgrade.request(this.link, this.device, { again: () => this.guJianShengJi() });
   }
 

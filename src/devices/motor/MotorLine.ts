@@ -111,7 +111,7 @@ export class MotorLine {
   }
 
   guJianShengJi() {
-    this.upgrade.request(this.link, this.device, { sending: () => this.busy.caoZuoZhongEnable() });
+    this.upgrade.request(this.link, this.device, { sending: () => this.busy.caoZuoZhongEnable('upgrade') });
   }
 
   sendFrequency(method: 'fre' | 'f-n' | 'f-u', { value, unit }: Quantity) {

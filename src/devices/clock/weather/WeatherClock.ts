@@ -60,11 +60,16 @@ export class WeatherClock extends Screen<DeviceParams> {
   });
   private lightParams: unknown = noLight;
   private weatherQueries = 0;
+  /** A page may lie open over night. */
+  private forecastIsOld = true;
   private openWeatherQueries = 0;
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
-    asks: () => this.link.ask('front', 'light'),
+    asks: () => {
+      this.forecastIsOld = true;
+      this.link.ask('front', 'light');
+    },
     waits: () => !this.state.init,
     anyReport: () => {
       this.state.init = true;
@@ -111,7 +116,7 @@ export class WeatherClock extends Screen<DeviceParams> {
       tempUnit: unit === undefined ? this.state.tempUnit : is(unit, 0) ? '℃' : '℉',
     });
     // The name shown in English never equals the Chinese one: there, every report asks for the weather.
-    if (shown !== names.zh || !this.weatherQueries) void this.get7DayWeather();
+    if (shown !== names.zh || this.forecastIsOld) void this.get7DayWeather();
   }
 
   private takeLight(param: unknown) {
@@ -124,6 +129,7 @@ export class WeatherClock extends Screen<DeviceParams> {
 
   private async get7DayWeather() {
     const query = ++this.weatherQueries;
+    this.forecastIsOld = false;
     // A slow service covers the page once: after the cover the clock is asked, and its answer leads here again.
     if (!this.openWeatherQueries++) this.link.busy.caoZuoZhongEnable();
     const answer = await this.ask(getWeatherInfo, { cityName: this.state.cityName, lang: I18n.locale });

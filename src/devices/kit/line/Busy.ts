@@ -20,19 +20,22 @@ export class Busy {
   readonly state = watched({ kaiGuanZheZhao: false });
   private latest?: () => void;
   private isInDoubt = false;
+  /** The order under the cover takes longer than that: nobody asks in the middle of it. */
+  private isLong = false;
 
   constructor(
     private readonly screen: Screen,
     private readonly options: BusyOptions = {},
   ) {}
 
-  /** Up until the device answers, the user goes back, or 10 seconds have gone. */
-  caoZuoZhongEnable(): void {
+  /** Up until the device answers, the user goes back, or 10 seconds have gone. "upgrade": it goes on after those. */
+  caoZuoZhongEnable(order?: 'upgrade'): void {
     this.hold();
+    this.isLong = order === 'upgrade';
     if (this.options.oneTimer === 'anew') this.latest?.();
     this.latest = this.screen.limit(limit, () => {
       if (!this.state.kaiGuanZheZhao) return this.answered();
-      if (this.options.toast) this.screen.toast(t('SC1000168'));
+      if (this.options.toast && !this.isLong) this.screen.toast(t('SC1000168'));
       this.giveUp();
     });
   }
@@ -55,6 +58,7 @@ export class Busy {
    */
   giveUp(): void {
     this.answered();
+    if (this.isLong) return;
     this.isInDoubt = true;
     emit('unanswered', this.screen.place.key);
     this.isInDoubt = false;
