@@ -216,7 +216,7 @@ test('a write during an outage goes out once, before the queries of both screens
   desk.broker.reachable = true;
   page.setAnalogControl(2);
   const params = (await sent()).map(text => /"param":(.*), ?"time"/.exec(text)![1]);
-  expect(params).toEqual(['[0,500,3,150,1,1000,2,33,1,10000,100,2000]', ...['""', '0'], ...['""', '0', '0']]);
+  expect(params).toEqual(['[0,500,3,150,1,1000,2,33,1,10000,100,2000]', '""', '0', '""', '0', '0']);
 });
 
 test.each([

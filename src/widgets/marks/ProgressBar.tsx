@@ -52,18 +52,14 @@ export function ProgressBar({
   );
 }
 
+const passing = ['#FF6B6B', '#4ECDC4', '#45B7D1'];
+
 interface RunningFillProps extends Pick<ProgressBarProps, 'duration' | 'colors' | 'showHighlight'> {
   percent: number;
   shape: ViewStyle;
 }
 
-function RunningFill({
-  percent,
-  shape,
-  duration = 1000,
-  colors = ['#FF6B6B', '#4ECDC4', '#45B7D1'],
-  showHighlight = true,
-}: RunningFillProps) {
+function RunningFill({ percent, shape, duration = 1000, colors = passing, showHighlight = true }: RunningFillProps) {
   const [fill] = useState(() => new Animated.Value(0));
   const [cycle] = useState(() => new Animated.Value(0));
   useEffect(() => {
