@@ -3,6 +3,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
+import { findTile, heldDevices } from '../heldDevices.mts';
 import { aTap, openPerson } from '../person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
@@ -323,4 +324,34 @@ test.concurrent('a finger leaves no frame around a button, and its swipe to the 
   await desk.swipe(desk.button('Share'), 290, 0);
   await page.waitForTimeout(500);
   expect(await page.getByTestId('relay').count()).toBe(1);
+});
+
+test.concurrent('a number that stands in a field counts, whichever way its page is left', async () => {
+  const desk = await openPerson();
+  const held = await heldDevices(desk);
+  const ways = { arrow: () => desk.back(), key: () => desk.page.keyboard.press('Escape') };
+  for (const [route, field, method] of [
+    ['SheBeiCaoZuoDianji', 'Duty', 'duty'],
+    ['SheBeiCaoZuoIndexLengKuScreen', '开机', 'c_start'],
+    ['SheBeiCaoZuoWenShiDu02', 'Stop Temp', 'otp'],
+  ] as const)
+    for (const [way, number] of [
+      ['arrow', '31'],
+      ['key', '32'],
+    ] as const) {
+      await (
+        await findTile(
+          desk,
+          held.find(({ record }) => record.controllerURL === route)!,
+        )
+      ).click();
+      const typed = desk.field(field).first();
+      await soon(async () => expect(await typed.inputValue()).toMatch(/\d/));
+      await desk.typeInto(typed, number);
+      await desk.clearLog();
+      await ways[way]();
+      const command = `"method":"${method}","param":${number}`;
+      await soon(async () => expect((await desk.published('APPWT')).join()).toContain(command));
+      await desk.page.getByRole('tab').first().click({ trial: true });
+    }
 });
