@@ -75,7 +75,7 @@ test.concurrent('weather, city and zone, night light and settings', async () => 
   await reads(page.getByTestId('weather-city'), 'SãoPaulo');
   await soon(async () => expect(await page.getByTestId('weather-days').innerText()).not.toBe(weather));
   await page.getByTestId('weather-zone').click();
-  await tap('UTC-3');
+  await page.getByRole('radio', { name: 'UTC-3', exact: true }).click();
   await reads(page.getByTestId('weather-zone'), 'UTC-3');
   await page.getByTestId('weather-today').hover();
   await page.mouse.wheel(300, 0);
