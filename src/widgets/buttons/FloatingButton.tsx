@@ -1,6 +1,14 @@
 /** A round button that floats above a page and can be dragged out of the way. It stands last in the page's outermost view. */
 import { useEffect, useState } from 'react';
-import { Animated, PanResponder, type PanResponderGestureState, Pressable, StyleSheet, View } from 'react-native';
+import {
+  Animated,
+  Image,
+  PanResponder,
+  type PanResponderGestureState,
+  Pressable,
+  StyleSheet,
+  View,
+} from 'react-native';
 
 import { nativeDriver } from '../../platform/display/animation';
 import { clamp } from '../../shell/clamp';
@@ -9,7 +17,7 @@ import { Picture, type PictureName } from '../Picture';
 import { colors } from '../theme';
 import { afterTyping } from '../Touch';
 
-/** From the upper right corner, so that the button keeps its edge when the page becomes wider. */
+/** From the upper corner at its own edge, which the button keeps when the page becomes wider. */
 interface Point {
   x: number;
   y: number;
@@ -19,12 +27,19 @@ interface Area {
   height: number;
 }
 
-const size = 45;
+type Edge = 'left' | 'right';
+
+/** A web address, a file's, or a picture as a text: each has a colon, and no name has. */
+type Address = `${string}:${string}`;
 
 export interface FloatingButtonProps {
-  icon?: PictureName;
+  icon?: PictureName | Address;
   /** What a screen reader says. */
   label: string;
+  /** Across the circle. */
+  size?: number;
+  /** From the left edge of the page. Unless told otherwise the button stands at the right one. */
+  initialX?: number;
   initialY?: number;
   /** After the tap has been played; never after a drag. */
   onPress?: () => void;
@@ -32,21 +47,22 @@ export interface FloatingButtonProps {
 }
 
 /** Where a dropped button comes to rest. */
-const restingPlace = ({ x, y }: Point, { width, height }: Area): Point => ({
-  x: clamp(x, 10 - width, -size - 10),
-  y: clamp(y, 20, height - size - 20),
-});
+function restingPlace({ x, y }: Point, { width, height }: Area, size: number, edge: Edge): Point {
+  const corner = edge === 'right' ? width : 0;
+  return { x: clamp(x, 10 - corner, width - corner - size - 10), y: clamp(y, 20, height - size - 20) };
+}
 
 /** No finger holds quite still. */
 const tremor = 3;
 
 /** The button's movements, outside React. */
-function movable(start: Point) {
+function movable(start: Point, size: number, edge: Edge) {
   const [place, scale, opacity] = [new Animated.ValueXY(start), new Animated.Value(1), new Animated.Value(1)];
   let base = start;
   let dragged = false;
   let tapped: (() => void) | undefined;
-  let area: Area = { width: Infinity, height: Infinity };
+  let area: Area | undefined;
+  const rest = (at: Point) => (base = area ? restingPlace(at, area, size, edge) : at);
 
   function press() {
     if (dragged) return;
@@ -57,8 +73,8 @@ function movable(start: Point) {
   function drop(_: unknown, { dx, dy }: PanResponderGestureState) {
     opacity.setValue(1);
     if (!dragged) return;
-    base = restingPlace({ x: base.x + dx, y: base.y + dy }, area);
-    Animated.spring(place, { toValue: base, useNativeDriver: nativeDriver }).start();
+    const toValue = rest({ x: base.x + dx, y: base.y + dy });
+    Animated.spring(place, { toValue, useNativeDriver: nativeDriver }).start();
     // A browser ends a drag with a click.
     setTimeout(() => (dragged = false));
   }
@@ -83,7 +99,7 @@ function movable(start: Point) {
   function within(measured: Area) {
     if (!measured.width || !measured.height) return;
     area = measured;
-    place.setValue((base = restingPlace(base, area)));
+    place.setValue(rest(base));
   }
   function onTap(listener: typeof tapped) {
     tapped = listener;
@@ -92,22 +108,42 @@ function movable(start: Point) {
   return { place, scale, opacity, panHandlers, press, onTap, within };
 }
 
-export function FloatingButton({ icon = 'brand', label, onPress, testID, initialY }: FloatingButtonProps) {
+const isAddress = (icon: string): icon is Address => icon.includes(':');
+
+export function FloatingButton({
+  icon = 'brand',
+  label,
+  size = 45,
+  initialX,
+  initialY,
+  onPress,
+  testID,
+}: FloatingButtonProps) {
   const { height } = useColumn();
+  const [edge] = useState<Edge>(initialX === undefined ? 'right' : 'left');
   const [{ place, scale, opacity, panHandlers, press, within, onTap }] = useState(() =>
-    movable({ x: -65, y: initialY ?? height / 2 - 150 }),
+    movable({ x: initialX ?? -size - 20, y: initialY ?? height / 2 - 150 }, size, edge),
   );
+  const inside = 0.6 * size;
   useEffect(() => onTap(afterTyping(onPress).onPress), [onTap, onPress]);
   return (
     <View style={styles.area} onLayout={({ nativeEvent }) => within(nativeEvent.layout)}>
       <Animated.View
         {...panHandlers}
-        style={[styles.button, { width: size, height: size, transform: [...place.getTranslateTransform(), { scale }] }]}
+        style={[
+          styles.button,
+          styles[edge],
+          { width: size, height: size, transform: [...place.getTranslateTransform(), { scale }] },
+        ]}
       >
         {/* For screen readers and keys. */}
         <Pressable role="button" aria-label={label} onPress={press} testID={testID} style={styles.face}>
           <Animated.View style={{ opacity }}>
-            <Picture name={icon} size={0.6 * size} color={colors.card} />
+            {isAddress(icon) ? (
+              <Image source={{ uri: icon }} resizeMode="contain" style={{ width: inside, height: inside }} />
+            ) : (
+              <Picture name={icon} size={inside} color={colors.card} />
+            )}
           </Animated.View>
         </Pressable>
       </Animated.View>
@@ -126,8 +162,9 @@ const styles = StyleSheet.create({
     pointerEvents: 'box-none',
     userSelect: 'none',
   },
+  left: { left: 0 },
+  right: { left: '100%' },
   button: {
-    left: '100%',
     borderRadius: 999,
     backgroundColor: colors.accentLit,
     boxShadow: '0 4px 12px rgba(31,35,41,0.22)',

@@ -1,56 +1,154 @@
-/** Radio buttons in a row that wraps. The owner says which is marked, and a tap on that one counts too. */
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+/** Radio buttons, below each other or in a row that wraps, and one alone. */
+import { type ReactNode, useState } from 'react';
+import { type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 
-import type { Choice } from './Segments';
 import { Text } from '../Text';
 import { colors, font } from '../theme';
 import { Touch } from '../Touch';
 
-export interface RadioGroupProps<T> {
+interface RadioLook {
+  disabled?: boolean;
+  /** Of the circle and the text while it is checked. */
+  themeColor?: string;
+  /** Across the circle. */
+  size?: number;
+  horizontal?: boolean;
+}
+
+export interface RadioProps extends RadioLook {
+  label?: ReactNode;
+  /** Below the label. */
+  description?: ReactNode;
+  /** At the right end. */
+  rightContent?: ReactNode;
+  /** Without it the button keeps its state itself: a tap checks it, and nothing takes that back. */
+  checked?: boolean;
+  defaultChecked?: boolean;
+  /** A tap on a checked one counts too. */
+  onSelect?: () => void;
+  style?: StyleProp<ViewStyle>;
+  labelStyle?: StyleProp<TextStyle>;
+}
+
+export function Radio({
+  label,
+  description,
+  rightContent,
+  checked,
+  defaultChecked = false,
+  disabled,
+  themeColor,
+  size = 20,
+  horizontal,
+  onSelect,
+  style,
+  labelStyle,
+}: RadioProps) {
+  const [own, setOwn] = useState(defaultChecked);
+  const on = checked ?? own;
+  const select = () => {
+    setOwn(true);
+    onSelect?.();
+  };
+  const round = (across: number) => ({ width: across, height: across, borderRadius: across / 2 });
+  const lit = themeColor ?? colors.accent;
+  const isTall = !horizontal && Boolean(description);
+  return (
+    <Touch
+      role="radio"
+      label={typeof label === 'string' ? label : undefined}
+      on={on}
+      disabled={disabled}
+      onPress={select}
+      reach={horizontal ? 4 : undefined}
+      style={[styles.radio, horizontal ? styles.inRow : styles.inColumn, isTall && styles.tall, style]}
+    >
+      <View style={[styles.circle, round(size), on && { borderColor: lit }, isTall && styles.atFirstLine]}>
+        {on ? <View style={[round(Math.round(size / 2)), { backgroundColor: lit }]} /> : null}
+      </View>
+      <View style={!horizontal && rightContent ? styles.wide : styles.words}>
+        {label ? (
+          <Text
+            style={[
+              horizontal ? styles.smallLabel : styles.label,
+              on && { color: themeColor ?? colors.accentDeep },
+              labelStyle,
+            ]}
+          >
+            {label}
+          </Text>
+        ) : null}
+        {description ? <Text style={styles.description}>{description}</Text> : null}
+      </View>
+      {rightContent ? <View style={styles.rightContent}>{rightContent}</View> : null}
+    </Touch>
+  );
+}
+
+/** What a group says of one of its buttons. */
+export interface RadioChoice<T> extends Omit<RadioProps, 'checked' | 'defaultChecked' | 'horizontal' | 'onSelect'> {
+  value: T;
+}
+
+export interface RadioGroupProps<T> extends RadioLook {
   /** What a screen reader calls the group. */
   label: string;
-  choices: readonly Choice<T>[];
-  value: T | undefined;
-  onChange: (value: T) => void;
+  choices: readonly RadioChoice<T>[];
+  /** The owner says which is marked, and null while nobody knows. Without it the group marks what is tapped. */
+  value?: T | null;
+  /** What it begins with then. */
+  defaultValue?: T;
+  /** A tap on the marked one counts too. */
+  onChange?: (value: T) => void;
   style?: StyleProp<ViewStyle>;
 }
 
-export const RadioGroup = <T,>({ label, choices, value, onChange, style }: RadioGroupProps<T>) => (
-  <View role="radiogroup" aria-label={label} style={[styles.group, style]}>
-    {choices.map(choice => (
-      <Radio
-        key={choice.label}
-        label={choice.label}
-        checked={choice.value === value}
-        onSelect={() => onChange(choice.value)}
-      />
-    ))}
-  </View>
-);
-
-const Radio = ({ label, checked, onSelect }: { label: string; checked: boolean; onSelect: () => void }) => (
-  <Touch role="radio" on={checked} onPress={onSelect} reach={4} style={styles.radio}>
-    <View style={[styles.circle, checked && { borderColor: colors.accent }]}>
-      {checked ? <View style={styles.dot} /> : null}
+export function RadioGroup<T>({
+  label,
+  choices,
+  value,
+  defaultValue,
+  onChange,
+  disabled,
+  style,
+  ...look
+}: RadioGroupProps<T>) {
+  const [own, setOwn] = useState(defaultValue);
+  const marked = value === undefined ? own : value;
+  return (
+    <View role="radiogroup" aria-label={label} style={[look.horizontal ? styles.row : styles.column, style]}>
+      {choices.map((choice, n) => (
+        <Radio
+          // oxlint-disable-next-line react/no-array-index-key -- a label may be a drawing, and choices never move
+          key={n}
+          {...look}
+          {...choice}
+          disabled={disabled || choice.disabled}
+          checked={choice.value === marked}
+          onSelect={() => {
+            setOwn(() => choice.value);
+            onChange?.(choice.value);
+          }}
+        />
+      ))}
     </View>
-    <Text style={[styles.label, checked && { color: colors.accentDeep }]}>{label}</Text>
-  </Touch>
-);
-
-const size = 14;
+  );
+}
 
 const styles = StyleSheet.create({
-  group: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 10 },
-  radio: { height: 40, flexDirection: 'row', alignItems: 'center', gap: 4 },
-  circle: {
-    width: size,
-    height: size,
-    borderRadius: size / 2,
-    borderWidth: 1.5,
-    borderColor: colors.faint,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  dot: { width: size / 2, height: size / 2, borderRadius: size / 4, backgroundColor: colors.accent },
-  label: { fontSize: font.small },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 10 },
+  column: { gap: 4 },
+  radio: { flexDirection: 'row', alignItems: 'center' },
+  inRow: { height: 40, gap: 4 },
+  inColumn: { minHeight: 44, gap: 8 },
+  tall: { alignItems: 'flex-start', paddingVertical: 8 },
+  circle: { borderWidth: 1.5, borderColor: colors.faint, alignItems: 'center', justifyContent: 'center' },
+  /** Beside a description the circle belongs to the label. */
+  atFirstLine: { marginTop: 1 },
+  words: { flexShrink: 1, gap: 2 },
+  wide: { flex: 1, gap: 2 },
+  label: { fontSize: font.text, lineHeight: 22 },
+  smallLabel: { fontSize: font.small },
+  description: { fontSize: font.small, lineHeight: 18, color: colors.quiet },
+  rightContent: { marginLeft: 6, alignItems: 'flex-end' },
 });

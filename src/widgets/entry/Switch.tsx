@@ -1,6 +1,6 @@
 /** The switch. */
 import { useEffect, useRef, useState } from 'react';
-import { Animated, Easing, Pressable, StyleSheet } from 'react-native';
+import { Animated, Easing, Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
 import { nativeDriver } from '../../platform/display/animation';
 import { Reach } from '../../platform/input/Reach';
@@ -12,17 +12,41 @@ export interface SwitchProps {
   on: boolean | undefined;
   label: string;
   onPress: () => void;
+  /** No tap counts, and it looks as ever. */
+  disabled?: boolean;
+  /** While it is off and on. */
+  trackColor?: { false: string; true: string };
+  thumbColor?: string;
+  trackWidth?: number;
+  trackHeight?: number;
+  /** Unless told otherwise it is round and fills the track. */
+  thumbWidth?: number;
+  thumbHeight?: number;
+  style?: StyleProp<ViewStyle>;
   testID?: string;
 }
 
-const trackWidth = 48;
-const trackHeight = 28;
 const inset = 3;
 const reach = 8;
+const orange = { false: colors.faint, true: colors.accent };
 
-export function Switch({ on: told, label, onPress, testID }: SwitchProps) {
+export function Switch({
+  on: told,
+  label,
+  onPress,
+  disabled,
+  trackColor = orange,
+  thumbColor = colors.card,
+  trackWidth = 48,
+  trackHeight = 28,
+  thumbWidth = trackHeight - 2 * inset,
+  thumbHeight = trackHeight - 2 * inset,
+  style,
+  testID,
+}: SwitchProps) {
   const on = told === true;
   const isUnknown = told === undefined;
+  const isLocked = disabled || isUnknown;
   const [place] = useState(() => new Animated.Value(Number(on)));
   const shown = useRef(on);
   useEffect(() => {
@@ -37,8 +61,7 @@ export function Switch({ on: told, label, onPress, testID }: SwitchProps) {
     slide.start();
     return () => slide.stop();
   }, [on, place]);
-  const thumb = trackHeight - 2 * inset;
-  const translateX = place.interpolate({ inputRange: [0, 1], outputRange: [0, trackWidth - trackHeight] });
+  const translateX = place.interpolate({ inputRange: [0, 1], outputRange: [0, trackWidth - 2 * inset - thumbWidth] });
   return (
     <Pressable
       {...afterTyping(onPress)}
@@ -46,25 +69,31 @@ export function Switch({ on: told, label, onPress, testID }: SwitchProps) {
       role="switch"
       aria-label={label}
       aria-checked={on}
-      disabled={isUnknown}
-      aria-disabled={isUnknown || undefined}
+      disabled={isLocked}
+      aria-disabled={isLocked || undefined}
       hitSlop={reach}
       style={({ pressed }) => [
         styles.track,
-        { width: trackWidth, height: trackHeight, backgroundColor: on ? colors.accent : colors.faint },
+        { width: trackWidth, height: trackHeight, backgroundColor: on ? trackColor.true : trackColor.false },
         pressed && styles.pressed,
         isUnknown && styles.unknown,
+        style,
       ]}
     >
       <Reach by={reach} />
-      <Animated.View style={[styles.thumb, { width: thumb, height: thumb, transform: [{ translateX }] }]} />
+      <Animated.View
+        style={[
+          styles.thumb,
+          { width: thumbWidth, height: thumbHeight, backgroundColor: thumbColor, transform: [{ translateX }] },
+        ]}
+      />
     </Pressable>
   );
 }
 
 const styles = StyleSheet.create({
-  track: { borderRadius: 99, padding: inset },
+  track: { borderRadius: 99, paddingHorizontal: inset, justifyContent: 'center' },
   pressed: { opacity: 0.7 },
   unknown: { opacity: 0.45 },
-  thumb: { borderRadius: 99, backgroundColor: colors.card },
+  thumb: { borderRadius: 99 },
 });

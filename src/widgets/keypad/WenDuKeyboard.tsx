@@ -20,6 +20,8 @@ export interface KeypadQuestion extends KeypadLimits {
   unit?: string;
   /** Two units to choose between. */
   units?: readonly [string, string];
+  /** "Confirm" unless told otherwise. */
+  confirmText?: string;
 }
 
 export interface WenDuKeyboardProps extends KeypadQuestion {
@@ -120,7 +122,7 @@ function Keypad(props: WenDuKeyboardProps) {
               </View>
             ) : null}
             <Key
-              label={t('确认')}
+              label={props.confirmText ?? t('确认')}
               color={colors.accentGround}
               style={styles.confirm}
               textStyle={styles.confirmText}

@@ -6,31 +6,26 @@ import { useRef, useState } from 'react';
 
 import { ifLost } from '../../shell/links/early';
 import { FingerArea } from '../FingerArea';
-import { thumbWidth, valueAt } from './sliderScale';
-import { Track, type TrackProps } from './Track';
+import { thumbSize, valueAt } from './sliderScale';
+import { type SliderLook, Track } from './Track';
 import { type HeldValueProps, useHeldValue } from './useHeldValue';
 
-export interface SliderProps extends HeldValueProps, Pick<TrackProps, 'bare' | 'disabled'> {
+export interface SliderProps extends HeldValueProps, SliderLook {
   maximumValue: number;
 }
 
-const locked = {
-  'aria-disabled': true,
-  pointerEvents: 'none',
-  onKeyDown: undefined,
-  onAccessibilityAction: undefined,
-} as const;
-
 /** Nothing happens before the finger has moved sideways or was lifted where it came down: it may be about to scroll. */
-export function Slider({ value, step = 1, disabled, bare, ...owner }: SliderProps) {
-  const [left, setLeft] = useState<{ at: number; insteadOf: number }>();
+export function Slider({ value, defaultValue, step = 1, ...owner }: SliderProps) {
+  const { thumbWidth = thumbSize } = owner;
+  const [left, setLeft] = useState<{ at: number; insteadOf: number | undefined }>();
   if (left && !Object.is(left.insteadOf, value)) setLeft(undefined);
-  const told = useRef(value);
-  const before = useRef(value);
+  const shown = left?.at ?? value ?? defaultValue ?? 0;
+  const told = useRef(shown);
+  const before = useRef(shown);
   const width = useRef(0);
   const { scale, share, start, isHeld, moveTo, finger } = useHeldValue({
     ...owner,
-    value: left?.at ?? value,
+    value: shown,
     step,
     onSlidingStart(from) {
       told.current = before.current = from;
@@ -42,10 +37,12 @@ export function Slider({ value, step = 1, disabled, bare, ...owner }: SliderProp
     onSlidingComplete(at) {
       const mine = { at, insteadOf: value };
       const from = before.current;
+      // A slider that keeps its value itself has nobody to tell what it was.
+      const instead = value === undefined ? { at: from, insteadOf: value } : undefined;
       setLeft(mine);
       ifLost(
         () => {
-          setLeft(now => (now === mine ? undefined : now));
+          setLeft(now => (now === mine ? instead : now));
           if (isHeld()) return;
           owner.onValueChange?.(from);
           owner.onSlidingCancel?.();
@@ -57,17 +54,16 @@ export function Slider({ value, step = 1, disabled, bare, ...owner }: SliderProp
   });
   const follow = ({ x }: { x: number }) => {
     if (!isHeld()) start();
-    moveTo(width.current ? valueAt(x - thumbWidth / 2, width.current, scale) : undefined);
+    moveTo(width.current ? valueAt(x - thumbWidth / 2, width.current, scale, thumbWidth) : undefined);
   };
   return (
-    <Track share={share} bare={bare} disabled={disabled}>
+    <Track {...owner} share={share}>
       <FingerArea
         {...finger}
         grip="waits"
         onLayout={({ nativeEvent }) => (width.current = nativeEvent.layout.width)}
         onMove={follow}
         onTap={follow}
-        {...(disabled && locked)}
       />
     </Track>
   );

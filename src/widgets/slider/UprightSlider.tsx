@@ -5,11 +5,18 @@ import type { Point } from '../charts/curve';
 import { FingerArea } from '../FingerArea';
 import { colors } from '../theme';
 import { onScale } from './sliderScale';
+import { bareThumb } from './Track';
 import { type HeldValueProps, useHeldValue } from './useHeldValue';
 
 const thumb = 20;
 
-export function UprightSlider({ height, disabled, ...props }: HeldValueProps & { height: number; disabled?: boolean }) {
+export interface UprightSliderProps extends HeldValueProps {
+  height: number;
+  /** Only a white thumb, over a track that its owner draws. */
+  bare?: boolean;
+}
+
+export function UprightSlider({ height, bare, disabled, ...props }: UprightSliderProps) {
   const { scale, share, start, moveTo, finger } = useHeldValue(props);
   const way = height - thumb;
   const follow = ({ y }: Point) => {
@@ -22,10 +29,12 @@ export function UprightSlider({ height, disabled, ...props }: HeldValueProps & {
   };
   return (
     <View style={[styles.box, { height }]}>
-      <View style={styles.track}>
-        {disabled ? null : <View style={[styles.filled, { height: thumb / 2 + share * way }]} />}
-      </View>
-      <View style={[styles.thumb, { bottom: share * way }, disabled && styles.idle]} />
+      {bare ? null : (
+        <View style={styles.track}>
+          {disabled ? null : <View style={[styles.filled, { height: thumb / 2 + share * way }]} />}
+        </View>
+      )}
+      <View style={[styles.thumb, { bottom: share * way }, bare && bareThumb, disabled && styles.idle]} />
       {disabled ? null : <FingerArea {...finger} grip="firm" onStart={jump} onMove={follow} />}
     </View>
   );

@@ -8,7 +8,8 @@ export interface Scale {
   step: number;
 }
 
-export const thumbWidth = 26;
+/** Across the round thumb of a lying slider. */
+export const thumbSize = 26;
 
 /** The nearest value that the slider can take. */
 export function onScale(value: number, { minimumValue, maximumValue, step }: Scale): number {
@@ -18,7 +19,7 @@ export function onScale(value: number, { minimumValue, maximumValue, step }: Sca
 }
 
 /** The finger, `x` from the left edge, stands for the left edge of the thumb. */
-export function valueAt(x: number, width: number, scale: Scale): number {
+export function valueAt(x: number, width: number, scale: Scale, thumbWidth = thumbSize): number {
   const usable = width - thumbWidth;
   const share = usable > 0 ? clamp(x, 0, usable) / usable : 0;
   return onScale(scale.minimumValue + share * (scale.maximumValue - scale.minimumValue), scale);

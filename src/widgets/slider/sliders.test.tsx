@@ -5,7 +5,7 @@ import { layOut } from '../../testing/reactPrivates';
 import { ifThisIsLost } from '../../shell/links/early';
 import { Slider } from './Slider';
 import { DragSlider } from './DragSlider';
-import { shareOf, thumbWidth, valueAt } from './sliderScale';
+import { shareOf, thumbSize, valueAt } from './sliderScale';
 
 test.each([
   // minimum, maximum, step, the finger on a way of 1,000, value
@@ -19,7 +19,7 @@ test.each([
   [0.5, 10.5, 1, 0, 1],
   [50, 50, 1, 600, 50],
 ])('from %d to %d by %d, a finger at %d gives %d', (minimumValue, maximumValue, step, x, value) => {
-  expect(valueAt(x, 1000 + thumbWidth, { minimumValue, maximumValue, step })).toBe(value);
+  expect(valueAt(x, 1000 + thumbSize, { minimumValue, maximumValue, step })).toBe(value);
 });
 
 test('the thumb stays on the track', () => {
@@ -36,8 +36,8 @@ function laidOutSlider() {
     const event = new MouseEvent(type, { bubbles: true, buttons: 1, clientX: pageX, clientY: pageY });
     fireEvent(area, Object.defineProperties(event, { pageX: { value: pageX }, pageY: { value: pageY } }));
   };
-  vi.spyOn(area, 'getBoundingClientRect').mockReturnValue(new DOMRect(200, 0, 100 + thumbWidth, 44));
-  act(() => layOut(area, 100 + thumbWidth));
+  vi.spyOn(area, 'getBoundingClientRect').mockReturnValue(new DOMRect(200, 0, 100 + thumbSize, 44));
+  act(() => layOut(area, 100 + thumbSize));
   return { area, shown, mouse };
 }
 
@@ -114,7 +114,7 @@ test('the plain slider jumps to the finger, stays until its value changes, and s
   unmount();
   expect(told).toEqual([]);
 });
-const middleAt = (value: number) => 200 + thumbWidth / 2 + value;
+const middleAt = (value: number) => 200 + thumbSize / 2 + value;
 
 const [up, across] = [
   [
@@ -165,3 +165,33 @@ test('a slider whose command is lost goes back, and so does what its owner has t
   fireEvent.keyUp(area, { key: 'ArrowRight' });
   expect([...told, shown()]).toEqual(['start 20', 'move 21', 'move 20', '20']);
 });
+
+test.each([Slider, DragSlider])(
+  'without an owner’s value it keeps its own, and one that is locked keeps it too',
+  Kind => {
+    const { told, handlers } = noting();
+    const slider = (disabled: boolean) => (
+      <Kind label="Duty" defaultValue={20} maximumValue={100} step={1} disabled={disabled} {...handlers} />
+    );
+    const { rerender } = render(slider(false));
+    const { area, shown } = laidOutSlider();
+    const press = () => {
+      fireEvent.keyDown(area, { key: 'ArrowRight' });
+      fireEvent.keyUp(area, { key: 'ArrowRight' });
+    };
+    press();
+    press();
+    expect([...told.splice(0), shown()]).toEqual([
+      'start 20',
+      'move 21',
+      'end 21',
+      'start 21',
+      'move 22',
+      'end 22',
+      '22',
+    ]);
+    rerender(slider(true));
+    press();
+    expect([...told, shown()]).toEqual(['22']);
+  },
+);

@@ -8,7 +8,12 @@ import { onScale, type Scale, shareOf } from './sliderScale';
 export interface HeldValueProps extends Partial<Scale> {
   /** What a screen reader calls it. */
   label: string;
-  value: number;
+  /** Without it the slider keeps the value itself. */
+  value?: number;
+  /** What it begins with then. */
+  defaultValue?: number;
+  /** No finger and no key moves it. */
+  disabled?: boolean;
   /** With the value shown before the touch. */
   onSlidingStart?: (value: number) => void;
   /** At every move, also one that changes nothing. */
@@ -31,9 +36,27 @@ interface Touch {
   byKey?: boolean;
 }
 
+const locked = {
+  'aria-disabled': true,
+  pointerEvents: 'none',
+  onKeyDown: undefined,
+  onAccessibilityAction: undefined,
+} as const;
+
 /** `finger` goes to the slider's `FingerArea`, whose moves the slider turns into values for `moveTo`. */
-export function useHeldValue({ label, value, minimumValue = 0, maximumValue = 1, step = 0, ...owner }: HeldValueProps) {
+export function useHeldValue({
+  label,
+  value: told,
+  defaultValue = 0,
+  disabled,
+  minimumValue = 0,
+  maximumValue = 1,
+  step = 0,
+  ...owner
+}: HeldValueProps) {
   const scale = { minimumValue, maximumValue, step };
+  const [own, setOwn] = useState(defaultValue);
+  const value = told ?? own;
   const [held, setHeld] = useState<number>();
   /** For a release that comes before the last move has been drawn. */
   const touch = useRef<Touch>(undefined);
@@ -61,6 +84,7 @@ export function useHeldValue({ label, value, minimumValue = 0, maximumValue = 1,
     const { at } = touch.current;
     touch.current = undefined;
     setHeld(undefined);
+    setOwn(at);
     if (how === 'gone' || (how === 'taken' && owner.onSlidingCancel)) owner.onSlidingCancel?.();
     else owner.onSlidingComplete?.(at);
   };
@@ -90,6 +114,7 @@ export function useHeldValue({ label, value, minimumValue = 0, maximumValue = 1,
     'aria-valuetext': String(shown),
     onEnd: end,
     testID: owner.testID,
+    ...(disabled && locked),
   };
   return { scale, share, start, isHeld: () => touch.current !== undefined, moveTo, finger };
 }

@@ -1,61 +1,101 @@
-/** Asks for a date or a time of day, on wheels. Its owner closes it, after a choice too. */
-import { useState } from 'react';
+/** Asks for a date or a time of day, on wheels. */
+import { type Ref, use, useImperativeHandle, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { clamp } from '../../shell/clamp';
 import { withDay, withTime } from '../../shell/dates';
 import { t } from '../../shell/i18n';
 import { CustomModal } from '../overlay/dialogs';
+import { Owner } from '../overlay/Overlay';
+import { toast } from '../overlay/overlays';
 import { Text } from '../Text';
 import { WheelColumn } from './WheelColumn';
 import { font } from '../theme';
 
+export interface DateTimePickerHandle {
+  openPicker(): void;
+  closePicker(): void;
+}
+
 export interface DateTimePickerProps {
-  show: boolean;
+  /** The owner closes it then, after a choice too. Without it `openPicker` shows it, and it closes itself. */
+  show?: boolean;
   /** Changing it while the dialog shows is a new opening. */
   mode: 'date' | 'time';
-  /** Read once at each opening. What the wheels don't show stays as it is here. */
-  value: Date;
+  /**
+   * Read once at each opening. What the wheels don't show stays as it is here. Without it they open on this moment, which
+   * counts once a wheel has been turned.
+   */
+  value?: Date;
+  /** A third wheel beside hour and minute. */
+  showSecond?: boolean;
   locale?: string;
   /** Of the two buttons, where they don't follow the app's language. */
   words?: { cancel: string; confirm: string };
   onChange: (date: Date) => void;
   /** The cancel button, or the back key. */
   closeEvent: () => void;
+  ref?: Ref<DateTimePickerHandle>;
 }
 
 const years = { first: 1990, last: 2050 };
 const getMaxDay = (year: number, month: number): number => new Date(year, month, 0).getDate();
 
-export const DateTimePicker = ({ show, ...picker }: DateTimePickerProps) =>
-  show ? <Opened key={picker.mode} {...picker} /> : null;
+export function DateTimePicker({ show, ref, ...picker }: DateTimePickerProps) {
+  const [visible, setVisible] = useState(false);
+  const closePicker = () => setVisible(false);
+  useImperativeHandle(ref, () => ({ openPicker: () => setVisible(true), closePicker }), []);
+  if (!(show ?? visible)) return null;
+  return (
+    <Opened
+      key={picker.mode}
+      {...picker}
+      onChange={date => {
+        picker.onChange(date);
+        closePicker();
+      }}
+      closeEvent={() => {
+        picker.closeEvent();
+        closePicker();
+      }}
+    />
+  );
+}
 
 /** A wheel that rests on one of its blank ends has no number. */
-type Selection = Record<'year' | 'month' | 'day' | 'hour' | 'minute', number | undefined>;
+type Selection = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', number | undefined>;
 
 const daysOf = ({ year, month }: Selection): number => (year && month ? getMaxDay(year, month) : 0);
 
-function resultOf(mode: 'date' | 'time', origin: Date, { year, month, day, hour, minute }: Selection) {
+function resultOf(mode: 'date' | 'time', origin: Date, { year, month, day, hour, minute, second }: Selection) {
   if (mode === 'date') return year && month && day ? withDay(origin, new Date(year, month - 1, day, 12)) : undefined;
-  return hour === undefined || minute === undefined ? undefined : withTime(origin, new Date(2000, 0, 1, hour, minute));
+  if (hour === undefined || minute === undefined || second === undefined) return undefined;
+  const atMinute = withTime(origin, new Date(2000, 0, 1, hour, minute));
+  return new Date(atMinute.getTime() + (second - atMinute.getSeconds()) * 1000);
 }
 
-function Opened({ mode, value, locale, words, onChange, closeEvent }: Omit<DateTimePickerProps, 'show'>) {
-  const [origin] = useState(value);
+function Opened(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
+  const { mode, value, showSecond, locale, words, onChange, closeEvent } = props;
+  const [origin] = useState(() => value ?? new Date());
+  const [isUserSelect, setUserSelect] = useState(value !== undefined);
+  const owner = use(Owner);
   const [selection, setSelection] = useState<Selection>({
     year: clamp(origin.getFullYear(), years.first, years.last),
     month: origin.getMonth() + 1,
     day: origin.getDate(),
     hour: origin.getHours(),
     minute: origin.getMinutes(),
+    second: origin.getSeconds(),
   });
-  const select = (wheel: keyof Selection, number?: number) =>
+  const select = (wheel: keyof Selection, number?: number) => {
+    setUserSelect(true);
     setSelection(before => {
       const now = { ...before, [wheel]: number };
       const days = daysOf(now);
       // Without a month the day wheel is empty, and keeps its day for the next one.
       return { ...now, day: days ? now.day && Math.min(now.day, days) : before.day };
     });
+  };
   const column = (wheel: keyof Selection, label: string, range: { first?: number; last: number }) => (
     <WheelColumn
       {...range}
@@ -79,6 +119,7 @@ function Opened({ mode, value, locale, words, onChange, closeEvent }: Omit<DateT
       onCancel={closeEvent}
       onBack={closeEvent}
       onConfirm={() => {
+        if (!isUserSelect) return toast(t(mode === 'date' ? '请选择日期' : '请选择时间'), 1000, 'middle', owner);
         const result = resultOf(mode, origin, selection);
         if (result) onChange(result);
       }}
@@ -94,6 +135,12 @@ function Opened({ mode, value, locale, words, onChange, closeEvent }: Omit<DateT
           {column('hour', t('SC100064'), { last: 23 })}
           <Text style={styles.colon}>:</Text>
           {column('minute', t('SC100065'), { last: 59 })}
+          {showSecond ? (
+            <>
+              <Text style={styles.colon}>:</Text>
+              {column('second', t('SC1000176'), { last: 59 })}
+            </>
+          ) : null}
         </View>
       )}
     </CustomModal>

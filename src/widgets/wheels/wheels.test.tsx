@@ -34,7 +34,7 @@ test('a notch of the mouse turns by one row however far it scrolls, and a trackp
   expect(turned(...Array<number>(25).fill(2))).toEqual([7]);
 });
 
-function picker(mode: 'date' | 'time', value: Date) {
+function picker(mode: 'date' | 'time', value?: Date) {
   const onChange = vi.fn();
   const draw = (more?: Partial<DateTimePickerProps>) => (
     <OverlayHost>
@@ -92,4 +92,18 @@ test('the value counts once for each opening, and untouched wheels give it back,
   expect(numberOn('hour')).toBe('2');
   redraw({ mode: 'date' });
   expect(confirm()).toEqual(secondTime);
+});
+
+test('without a value this moment stands on the wheels, and counts once one of them has been turned', () => {
+  const now = new Date(2024, 0, 31, 9, 5, 7);
+  vi.setSystemTime(now);
+  const { confirm, redraw } = picker('time');
+  redraw({ showSecond: true });
+  expect([confirm(), numberOn('second'), screen.getByTestId('toast').textContent]).toEqual([
+    undefined,
+    '7',
+    '请选择时间',
+  ]);
+  scroll('second', 59 * 44);
+  expect(confirm()).toEqual(new Date(2024, 0, 31, 9, 5, 58));
 });

@@ -12,6 +12,10 @@ export interface ValueQuestion {
   text: string;
   options?: readonly Choice<number>[];
   unitVal?: number;
+  /** Below the field, in whole steps. Whatever it is moved to stands in the field. */
+  showSlider?: boolean;
+  sliderLowerLimit?: number;
+  sliderTopLimit?: number;
   /** The entry is a proper number with the decimals that were typed; nothing where it has no digit. */
   onSubmit(entry: string | undefined, unit: number): void;
 }
@@ -19,7 +23,7 @@ export interface ValueQuestion {
 export class ValueEdit {
   readonly state = watched({ question: undefined as ValueQuestion | undefined, inputVal: '', sliderUnit: 0 });
 
-  constructor(private readonly screen: Screen) {}
+  constructor(private readonly screen: Pick<Screen, 'later'>) {}
 
   init(question: ValueQuestion): void {
     Object.assign(this.state, { question, inputVal: question.value ?? '', sliderUnit: question.unitVal ?? 0 });

@@ -2,10 +2,12 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
+import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Segments } from '../../../widgets/entry/Segments';
+import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import type { ValueEdit } from './ValueEdit';
@@ -13,7 +15,7 @@ import type { ValueEdit } from './ValueEdit';
 export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
   const { question, inputVal, sliderUnit } = edit.state;
   if (!question) return null;
-  const { name, options, inputMaxLength, text } = question;
+  const { name, options, inputMaxLength, text, showSlider, sliderLowerLimit = 0, sliderTopLimit = 100 } = question;
   return (
     <CustomModal
       visible
@@ -44,6 +46,17 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
           />
         ) : null}
       </View>
+      {showSlider ? (
+        <View style={styles.slider}>
+          <Slider
+            label={name}
+            value={clamp(Number(inputVal) || 0, sliderLowerLimit, sliderTopLimit)}
+            minimumValue={sliderLowerLimit}
+            maximumValue={sliderTopLimit}
+            onValueChange={to => edit.type(String(to))}
+          />
+        </View>
+      ) : null}
       <HelpLine text={text} />
     </CustomModal>
   );
@@ -58,5 +71,6 @@ const styles = StyleSheet.create({
   name: { marginBottom: 8, color: colors.quiet },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   field: { flex: 1, height: 40 },
+  slider: { marginTop: 12 },
   help: { marginTop: 12, fontSize: font.small, lineHeight: 18, color: colors.quiet },
 });

@@ -22,8 +22,10 @@ function OperationView({ screen }: { screen: PwmCaoZuo }) {
       <RadioGroup
         label={t('外部信号模式')}
         choices={signalModes.map((key, value) => ({ label: t(key), value }))}
-        value={settingParam.SIGEMODE}
+        value={settingParam.SIGEMODE ?? null}
         onChange={mode => screen.sheBeiSet('SIGEMODE', mode)}
+        horizontal
+        size={14}
         style={styles.radios}
       />
     ),
