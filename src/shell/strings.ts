@@ -521,6 +521,7 @@ export const texts = {
   WEATHER懒床模式: ['Three times', '提醒三次'],
   WEATHER亮度: ['Brightness', '亮度'],
   WEATHER色盘: ['Colour wheel', '色盘'],
+  WEATHER色相: ['Hue', '色相'],
   WEATHER红色: ['Red', '红色'],
   WEATHER绿色: ['Green', '绿色'],
   WEATHER蓝色: ['Blue', '蓝色'],

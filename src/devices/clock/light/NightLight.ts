@@ -3,7 +3,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { ifLost, showEarly } from '../../../shell/links/early';
 import { type BelowClock, ClockLink } from '../ClockLink';
 import { listOf } from '../lists';
-import type { Hsv } from './colors';
+import type { Hsv } from '../../../widgets/color/colors';
 import { lightOf } from './lightState';
 
 export interface NightLightParams extends BelowClock {

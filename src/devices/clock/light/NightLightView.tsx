@@ -4,13 +4,13 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { t, type TextKey } from '../../../shell/i18n';
+import { ColorPicker } from '../../../widgets/color/ColorPicker';
 import { Card } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { BusyCover } from '../../kit/line/BusyCover';
-import { ColorPicker } from './ColorPicker';
 import { NightLight } from './NightLight';
 
 /** The clock knows each by its place. */
@@ -47,6 +47,7 @@ function NightLightView({ screen }: { screen: NightLight }) {
       <ColorPicker
         color={state.color}
         lightOpen={state.lightOpen === true}
+        noSnap
         onColorChange={color => (state.color = color)}
         onColorChangeComplete={color => screen.completeColor(color)}
         onKaiguanPress={() => screen.onKaiguanPress()}

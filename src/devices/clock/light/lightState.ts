@@ -1,6 +1,6 @@
 /** What a clock reports of its night light. */
 import { numbersAt } from '../lists';
-import type { Hsv } from './colors';
+import type { Hsv } from '../../../widgets/color/colors';
 
 export interface LightState {
   on: boolean;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { hex2Hsv, hsv2Hex, onWheel } from './colors';
+import { hex2Hsv, hsv2Hex, onWheel, snapped, turned } from './colors';
 
 test.each([
   [0, 0, 0, '#000000'],
@@ -24,6 +24,7 @@ test.each([
   ['#123456', { h: 210, s: 79, v: 34 }],
   ['#000000', { h: 0, s: 0, v: 0 }],
   ['#ff0001', { h: 360, s: 100, v: 100 }],
+  ['#F80', { h: 32, s: 100, v: 100 }],
   ['#12345', undefined],
 ])('%s is %j', (text, color) => expect(hex2Hsv(text)).toEqual(color));
 
@@ -34,3 +35,25 @@ test.each([
   [0, 100, { h: -180, s: 100 }],
   [10, 10, undefined],
 ])('at %i, %i the wheel has %j', (x, y, color) => expect(onWheel({ x, y }, 200)).toEqual(color));
+
+test.each([
+  [10, { h: 0, s: 0, v: 60 }],
+  [11, { h: 80, s: 11, v: 60 }],
+  [95, { h: 80, s: 100, v: 60 }],
+])('a finger that is lifted at %i percent of the way to the rim', (s, color) =>
+  expect(snapped({ h: 80, s, v: 60 })).toEqual(color),
+);
+
+const [from, to] = [
+  { h: 10, s: 20, v: 30 },
+  { h: 40, s: 50, v: 60 },
+];
+test.each([
+  [undefined, undefined, to],
+  ['hs', undefined, { h: 40, s: 50, v: 30 }],
+  ['hs', true, { h: 40, s: 100, v: 30 }],
+  ['v', undefined, { h: 10, s: 20, v: 60 }],
+  ['v', false, { h: 10, s: 20, v: 0 }],
+] as const)('one colour turned into another, part %s, full %s', (part, full, color) =>
+  expect(turned(from, to, part, full)).toEqual(color),
+);

@@ -1,4 +1,4 @@
-/** Colours as the night light knows them, as texts, and as places on the colour wheel. */
+/** Colours by hue, saturation and value, as texts, and as places on the colour wheel. */
 
 /** Hue in degrees, saturation and value from 0 to 100. */
 export interface Hsv {
@@ -22,8 +22,11 @@ export function hsv2Hex({ h, s, v }: Hsv): string {
   return `#${channels.map(channel => channel.toString(16).padStart(2, '0')).join('')}`;
 }
 
+/** The three digits of #abc are short for #aabbcc. */
+const long = (text: string) => (/^#[\da-f]{3}$/i.test(text) ? text.replace(/[^#]/g, '$&$&') : text);
+
 export function hex2Hsv(text: string): Hsv | undefined {
-  const bytes = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(text);
+  const bytes = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(long(text));
   if (!bytes) return undefined;
   const [red = 0, green = 0, blue = 0] = bytes.slice(1).map(byte => parseInt(byte, 16) / 255);
   const most = Math.max(red, green, blue);
@@ -47,3 +50,21 @@ export function onWheel({ x, y }: { x: number; y: number }, size: number): Omit<
   const radius = Math.hypot(x - rim, y - rim) / rim;
   return radius <= 1 ? { h: (-Math.atan2(y - rim, x - rim) * 180) / Math.PI + 0, s: 100 * radius } : undefined;
 }
+
+/** A finger that meant the middle of the wheel or its rim hits neither. */
+export const snapped = (color: Hsv): Hsv =>
+  color.s <= 10 ? { ...color, h: 0, s: 0 } : color.s >= 95 ? { ...color, s: 100 } : color;
+
+/** "hs" leaves the value as it is, and "v" the rest. */
+export type ColorPart = 'hs' | 'v';
+
+/** One colour turned into another, or a part of it. A part that is `full` or not goes to that end of its scale. */
+export function turned(color: Hsv, to: Hsv, part?: ColorPart, full?: boolean): Hsv {
+  const end = full === undefined ? undefined : full ? 100 : 0;
+  if (part === 'hs') return { h: to.h, s: end ?? to.s, v: color.v };
+  if (part === 'v') return { ...color, v: end ?? to.v };
+  return to;
+}
+
+/** Of the discs from dark to bright. */
+export const valueOfDisc = (disc: number): number => (disc < 9 ? 11 * disc : 100);

@@ -1,0 +1,159 @@
+/** Chooses a colour: a slider or discs for its brightness, a wheel and swatches for the rest. */
+import { memo, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Svg, { Circle, Defs, Path, RadialGradient, Stop } from 'react-native-svg';
+
+import { t } from '../../shell/i18n';
+import type { Point } from '../charts/curve';
+import { FingerArea } from '../FingerArea';
+import { Picture } from '../Picture';
+import { colors, space } from '../theme';
+import { Touch } from '../Touch';
+import { BrightnessBar } from './ColorBar';
+import { type Hsv, hsv2Hex, onWheel, snapped } from './colors';
+import { Discs } from './Discs';
+import { PickerCard, type PickerLook } from './PickerCard';
+import { type PickedColorProps, usePickedColor } from './usePickedColor';
+
+export interface ColorPickerProps extends PickedColorProps, PickerLook {
+  /** Nothing but the light's button and the swatches. */
+  swatchesOnly?: boolean;
+  /** Discs in place of the slider, from black to the colour at its brightest. */
+  discrete?: boolean;
+  discreteLength?: number;
+  sliderHidden?: boolean;
+  /** A finger that is lifted near the wheel's middle or rim does not mean them. */
+  noSnap?: boolean;
+  /** A touch on the wheel makes the colour as bright as it can be. */
+  autoResetSlider?: boolean;
+  /** Half of it stays free on both sides of the wheel. */
+  thumbSize?: number;
+}
+
+export function ColorPicker({
+  swatches = true,
+  swatchesOnly,
+  discrete,
+  discreteLength = 10,
+  sliderHidden,
+  noSnap,
+  autoResetSlider,
+  thumbSize = 2 * space,
+  ...props
+}: ColorPickerProps) {
+  const picked = usePickedColor(props);
+  const { color, change, complete } = picked;
+  const at = (v: number) => ({ ...color, v });
+  const brightness = discrete ? (
+    <Discs
+      color={color}
+      count={discreteLength}
+      row={props.row}
+      reach={props.swatchesHitSlop}
+      onChoice={v => complete(at(v))}
+    />
+  ) : (
+    <BrightnessBar picked={picked} look={props} />
+  );
+  return (
+    <PickerCard {...props} picked={picked} swatches={swatches || swatchesOnly}>
+      {swatchesOnly || sliderHidden ? null : brightness}
+      {swatchesOnly ? null : (
+        <Wheel
+          color={autoResetSlider ? at(100) : color}
+          margin={thumbSize / 2}
+          onStart={props.onInteractionStart}
+          onChange={change}
+          onComplete={now => complete(noSnap ? now : snapped(now))}
+          onReset={() => complete({ h: 0, s: 0, v: color.v })}
+        />
+      )}
+    </PickerCard>
+  );
+}
+
+interface WheelProps {
+  /** Its value goes with every hue. */
+  color: Hsv;
+  margin: number;
+  onStart?: () => void;
+  onChange: (color: Hsv) => void;
+  onComplete: (color: Hsv) => void;
+  /** The white disc in the middle. */
+  onReset: () => void;
+}
+
+function Wheel({ color, margin, onStart, onChange, onComplete, onReset }: WheelProps) {
+  const [size, setSize] = useState(0);
+  /** The finger's last colour inside the rim. */
+  const touched = useRef<Hsv>(undefined);
+  const touch = (at: Point) => {
+    const found = onWheel(at, size);
+    if (found) onChange((touched.current = { ...found, v: color.v }));
+  };
+  const lift = () => {
+    onComplete(touched.current ?? color);
+    touched.current = undefined;
+  };
+  return (
+    <View
+      style={[styles.wheelBox, { marginHorizontal: margin }]}
+      onLayout={({ nativeEvent: { layout } }) => setSize(Math.floor(Math.min(layout.width, layout.height)))}
+    >
+      {size > 0 ? (
+        <View style={[styles.wheel, { width: size, height: size }]}>
+          <Hues size={size} />
+          <FingerArea
+            grip="firm"
+            aria-label={t('WEATHER色盘')}
+            onStart={at => {
+              onStart?.();
+              touch(at);
+            }}
+            onMove={touch}
+            onEnd={lift}
+            testID="wheel"
+          />
+          <Touch label={t('WEATHER白色')} onPress={onReset} style={styles.reset}>
+            <Picture name="theme" size={26} color={colors.faint} />
+          </Touch>
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const onRim = (hue: number) => `${100 * Math.cos((hue * Math.PI) / 180)} ${-100 * Math.sin((hue * Math.PI) / 180)}`;
+
+/** Wedges that overlap a little, so that no seam shows, under a white that fades toward the rim. */
+const Hues = memo(({ size }: { size: number }) => (
+  <View style={styles.disc}>
+    <Svg width={size} height={size} viewBox="-100 -100 200 200">
+      <Defs>
+        <RadialGradient id="paleness" cx={0} cy={0} r={100} gradientUnits="userSpaceOnUse">
+          <Stop offset={0} stopColor="#fff" />
+          <Stop offset={1} stopColor="#fff" stopOpacity={0} />
+        </RadialGradient>
+      </Defs>
+      {Array.from({ length: 180 }, (_, wedge) => wedge * 2).map(h => (
+        <Path key={h} d={`M0 0L${onRim(h - 1)}L${onRim(h + 2)}Z`} fill={hsv2Hex({ h, s: 100, v: 100 })} />
+      ))}
+      <Circle r={100} fill="url(#paleness)" />
+    </Svg>
+  </View>
+));
+
+const styles = StyleSheet.create({
+  wheelBox: { flex: 1, alignItems: 'center', justifyContent: 'center' },
+  wheel: { position: 'absolute', alignItems: 'center', justifyContent: 'center' },
+  disc: { position: 'absolute', top: 0, left: 0 },
+  reset: {
+    width: 60,
+    height: 60,
+    borderRadius: 30,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.card,
+    boxShadow: '0 1px 6px rgba(31,35,41,0.2)',
+  },
+});

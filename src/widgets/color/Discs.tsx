@@ -1,0 +1,57 @@
+/** One colour from its brightest to black, as discs to choose from. */
+import { useState } from 'react';
+import { Animated, StyleSheet, View } from 'react-native';
+
+import { nativeDriver } from '../../platform/display/animation';
+import { t } from '../../shell/i18n';
+import { colors } from '../theme';
+import { Touch } from '../Touch';
+import { type Hsv, hsv2Hex, valueOfDisc } from './colors';
+
+interface DiscsProps {
+  color: Hsv;
+  count: number;
+  /** Below each other. */
+  row?: boolean;
+  reach?: number;
+  onChoice: (value: number) => void;
+}
+
+export const Discs = ({ color, count, row, reach, onChoice }: DiscsProps) => (
+  <View style={[styles.discs, row && styles.column]}>
+    {Array.from({ length: count }, (_, n) => valueOfDisc(count - 1 - n)).map((v, n) => (
+      // oxlint-disable-next-line react/no-array-index-key -- the last of many are all the brightest
+      <Disc key={n} value={v} tint={hsv2Hex({ ...color, v })} reach={reach} onPress={() => onChoice(v)} />
+    ))}
+  </View>
+);
+
+const [atRest, atTop] = [0.8, 1];
+
+function Disc({ value, tint, reach, onPress }: { value: number; tint: string; reach?: number; onPress: () => void }) {
+  const [scale] = useState(() => new Animated.Value(atRest));
+  const pulse = () =>
+    Animated.sequence(
+      [atTop, atRest].map(toValue => Animated.timing(scale, { toValue, duration: 250, useNativeDriver: nativeDriver })),
+    ).start();
+  return (
+    <Touch
+      label={`${t('WEATHER亮度')} ${value}%`}
+      reach={reach}
+      onPress={() => {
+        pulse();
+        onPress();
+      }}
+      style={styles.room}
+    >
+      <Animated.View style={[styles.disc, { backgroundColor: tint, transform: [{ scale }] }]} />
+    </Touch>
+  );
+}
+
+const styles = StyleSheet.create({
+  discs: { flexDirection: 'row', justifyContent: 'center' },
+  column: { width: 44, flexDirection: 'column' },
+  room: { flex: 1, height: 44, maxWidth: 44, alignItems: 'center', justifyContent: 'center' },
+  disc: { width: '100%', aspectRatio: 1, borderRadius: 99, boxShadow: `0 0 0 1px ${colors.line}` },
+});

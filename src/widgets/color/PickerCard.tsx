@@ -1,0 +1,114 @@
+/** What a colour picker stands in: below its own parts the light's button, and a few colours that are a tap away. */
+import type { ReactNode } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+
+import { t, type TextKey } from '../../shell/i18n';
+import { Picture } from '../Picture';
+import { colors, radius, space } from '../theme';
+import { Touch } from '../Touch';
+import { hex2Hsv } from './colors';
+import type { Picked } from './usePickedColor';
+
+/** Of both layouts. */
+export interface PickerLook {
+  lightOpen?: boolean;
+  /** It changes nothing by itself. */
+  onKaiguanPress?: () => void;
+  /** A finger has begun to choose. */
+  onInteractionStart?: () => void;
+  /** The colours of the swatches. */
+  palette?: readonly string[];
+  swatches?: boolean;
+  /** Without it a gap follows them. */
+  swatchesLast?: boolean;
+  /** More room for the finger around each swatch and disc. */
+  swatchesHitSlop?: number;
+  /** Across the bars. */
+  sliderSize?: number;
+  gapSize?: number;
+  /** The parts stand side by side, and the bars upright. */
+  row?: boolean;
+  style?: StyleProp<ViewStyle>;
+}
+
+export const fiveColors = ['#ff0000', '#00ff00', '#0000ff', '#ffff00', '#ff00ff'];
+
+/** What a screen reader calls them; any other goes by its text. */
+const names: Record<string, TextKey> = {
+  '#ff0000': 'WEATHER红色',
+  '#00ff00': 'WEATHER绿色',
+  '#0000ff': 'WEATHER蓝色',
+  '#ffff00': 'WEATHER黄色',
+  '#ff00ff': 'WEATHER紫色',
+  '#ffffff': 'WEATHER白色',
+};
+
+interface PickerCardProps extends PickerLook {
+  picked: Picked;
+  children: ReactNode;
+}
+
+export const PickerCard = ({
+  lightOpen = true,
+  onKaiguanPress,
+  palette = fiveColors,
+  swatches = true,
+  swatchesLast = true,
+  swatchesHitSlop,
+  gapSize = 12,
+  row,
+  style,
+  picked,
+  children,
+}: PickerCardProps) => (
+  <View style={[styles.card, { gap: gapSize }, row && styles.row, style]}>
+    {children}
+    <View style={styles.bottom}>
+      <Touch
+        role="switch"
+        label={t('SHOUSHI开关')}
+        on={lightOpen}
+        onPress={onKaiguanPress}
+        style={[styles.power, lightOpen && styles.powerOn]}
+      >
+        <Picture name="power" size={30} color={colors.card} />
+      </Touch>
+      {swatches ? (
+        <View style={[styles.swatches, row && styles.column, !swatchesLast && { marginBottom: gapSize }]}>
+          {palette.map(text => {
+            const color = hex2Hsv(text);
+            const name = names[text.toLowerCase()];
+            return color ? (
+              <Touch
+                key={text}
+                label={name ? t(name) : text}
+                onPress={() => picked.complete({ ...color, v: picked.color.v })}
+                reach={swatchesHitSlop}
+                style={[styles.swatch, { backgroundColor: text }]}
+              />
+            ) : null;
+          })}
+        </View>
+      ) : null}
+    </View>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  card: { flex: 1, maxHeight: 600, padding: space, borderRadius: radius.card, backgroundColor: colors.card },
+  row: { flexDirection: 'row' },
+  bottom: { gap: 12 },
+  power: {
+    width: 52,
+    height: 52,
+    borderRadius: 26,
+    alignSelf: 'center',
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.faint,
+  },
+  powerOn: { backgroundColor: colors.accentLit },
+  swatches: { flexDirection: 'row', justifyContent: 'space-around' },
+  column: { flex: 1, flexDirection: 'column', alignItems: 'center' },
+  swatch: { width: 44, height: 44, borderRadius: 22, borderWidth: 3, borderColor: colors.page },
+});
