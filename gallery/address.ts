@@ -49,6 +49,8 @@ const listen = (tell: () => void) => {
 };
 export const useAddress = () => useSyncExternalStore(listen, () => window.location.hash);
 
+/** Without an entry in the browser's history: "back" belongs to the open dialog, as in the app. */
 export const goTo = (address: string): void => {
-  window.location.hash = address;
+  window.history.replaceState(null, '', address);
+  window.dispatchEvent(new Event('hashchange'));
 };

@@ -41,7 +41,7 @@ test('every widget of the gallery is drawn in all its forms, and none complains'
     for (let n = 0; n < (await dialogs.count()); n++) {
       await dialogs.nth(n).locator('xpath=preceding-sibling::*').click();
       await page.locator('[aria-hidden=true]').getByTestId('form').waitFor({ state: 'attached' });
-      await page.goBack();
+      await page.getByRole('radio', { name: 'All forms' }).click();
     }
     expect(errors, name).toEqual([]);
   }
