@@ -1,5 +1,5 @@
 /** Icons, marks and pictures in motion. */
-import type { ReactNode } from 'react';
+import type { ComponentType } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import LoadingPage from '../../src/accounts/signIn/LoadingPage';
@@ -24,15 +24,25 @@ import { told } from '../owner';
 const small = { small: true };
 const keysOf = <T extends object>(of: T) => Object.keys(of) as (keyof T & string)[];
 
-const BleIcons = { ...ble };
-type BleIcon = Extract<keyof typeof BleIcons, `${string}Icon`>;
-const bleIcons = keysOf(BleIcons).filter((name): name is BleIcon => name.endsWith('Icon'));
-
 /** Their own colour is white. */
 const whiteIcons = new Set(['PauseIcon', 'BatchIcon', 'TabBatchIcon', 'ModeListIcon', 'ModeGridIcon', 'ModeCardIcon']);
-const ground = (icon: string, color: string | undefined, children: ReactNode) => (
-  <View style={[styles.icon, !color && whiteIcons.has(icon) && styles.dark]}>{children}</View>
-);
+
+const icons = (name: string, set: Readonly<Record<string, ComponentType<{ size?: number; color?: string }>>>) =>
+  exhibit(
+    name,
+    { icon: Object.keys(set), size: [undefined, 48], color: [undefined, colors.teal] },
+    ({ icon, ...chosen }) => {
+      const Icon = set[icon]!;
+      return (
+        <View style={[styles.icon, !chosen.color && whiteIcons.has(icon) && styles.dark]}>
+          <Icon {...chosen} />
+        </View>
+      );
+    },
+    small,
+  );
+
+const { readRssi: _, rssiLevel: __, ...BleIcons } = ble;
 
 const found = [
   { id: 'A4:C1', name: 'Velmorax speaker', rssi: -48 },
@@ -47,15 +57,7 @@ export const marks: Exhibit[] = [
     chosen => <Picture {...chosen} />,
     small,
   ),
-  exhibit(
-    'BleIcons',
-    { icon: bleIcons, size: [undefined, 48], color: [undefined, colors.accent] },
-    ({ icon, ...chosen }) => {
-      const Icon = BleIcons[icon];
-      return ground(icon, chosen.color, <Icon {...chosen} />);
-    },
-    small,
-  ),
+  icons('BleIcons', BleIcons),
   exhibit(
     'SignalIcon',
     {
@@ -67,24 +69,8 @@ export const marks: Exhibit[] = [
     chosen => <BleIcons.SignalIcon {...chosen} />,
     small,
   ),
-  exhibit(
-    'PowerIcons',
-    { icon: keysOf(PowerIcons), size: [undefined, 48], color: [undefined, colors.teal] },
-    ({ icon, ...chosen }) => {
-      const Icon = PowerIcons[icon];
-      return ground(icon, chosen.color, <Icon {...chosen} />);
-    },
-    small,
-  ),
-  exhibit(
-    'ClockIcons',
-    { icon: keysOf(ClockIcons), size: [undefined, 48], color: [undefined, colors.teal] },
-    ({ icon, ...chosen }) => {
-      const Icon = ClockIcons[icon];
-      return <Icon {...chosen} />;
-    },
-    small,
-  ),
+  icons('PowerIcons', PowerIcons),
+  icons('ClockIcons', ClockIcons),
   exhibit(
     'WorkPicture',
     {
