@@ -18,12 +18,22 @@ import { addressOf, addressOfAll, type Form, formsOf, goTo, read, useAddress } f
 import type { Choices, Exhibit } from './exhibit';
 import { Alone } from './owner';
 import { charts } from './rooms/charts';
+import { dialogs } from './rooms/dialogs';
 import { entry } from './rooms/entry';
 import { history } from './rooms/history';
 import { marks } from './rooms/marks';
+import { sliders } from './rooms/sliders';
 import { page } from './rooms/page';
 
-const rooms = { Charts: charts, History: history, Entry: entry, Page: page, Marks: marks };
+const rooms = {
+  Charts: charts,
+  History: history,
+  Entry: entry,
+  Sliders: sliders,
+  Dialogs: dialogs,
+  Page: page,
+  Marks: marks,
+};
 const exhibits = Object.values(rooms).flat();
 
 const languages = [
