@@ -124,7 +124,7 @@ function List({ chosen, all }: { chosen: Exhibit; all: boolean }) {
 }
 
 const nameOf = (choice: Choices[string][number]) =>
-  choice === '' ? '""' : choice === undefined ? 'as it is' : String(choice);
+  choice === '' ? '""' : choice === undefined ? 'not given' : String(choice);
 
 function Shown({ exhibit, form, all }: { exhibit: Exhibit; form: Form; all: boolean }) {
   const differs = Object.entries(form.other).map(([option, choice]) => `${option}: ${nameOf(choice)}`);
@@ -135,7 +135,7 @@ function Shown({ exhibit, form, all }: { exhibit: Exhibit; form: Form; all: bool
           <Text style={styles.quiet}>{differs.join() || 'as it is'}</Text>
         </Touch>
       ) : null}
-      <View style={styles.card} testID="form">
+      <View style={!exhibit.ownGround && styles.card} testID="form">
         <Alone value={!all}>
           <Fence name={exhibit.name} instead={() => <Text style={{ color: colors.bad }}>See the console.</Text>}>
             <Drawn exhibit={exhibit} form={form} />

@@ -14,11 +14,13 @@ export interface Exhibit {
   draw: (chosen: never) => ReactNode;
   /** Where all its forms are shown, several stand side by side. */
   small?: boolean;
+  /** It is a card itself, or a whole page: it stands in no other card. */
+  ownGround?: boolean;
 }
 
 export const exhibit = <const C extends Choices>(
   name: string,
   options: C,
   draw: (chosen: { [Option in keyof C]: C[Option][number] }) => ReactNode,
-  more: Pick<Exhibit, 'small'> = {},
+  more: Pick<Exhibit, 'small' | 'ownGround'> = {},
 ): Exhibit => ({ name, options, draw, ...more });

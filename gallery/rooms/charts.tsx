@@ -1,7 +1,6 @@
-/** Charts, gauges and the web chart. */
+/** Rings, bars and live charts. */
 import { View } from 'react-native';
 
-import { RingProgress } from '../../src/devices/kit/firmware/UpgradeProgress';
 import { ArcProgressCard } from '../../src/devices/kit/page/ArcProgressCard';
 import { formatChartCurrent, formatVoltage } from '../../src/devices/kit/readings/formats';
 import { HeatArc } from '../../src/widgets/charts/gauges/HeatArc';
@@ -9,6 +8,7 @@ import { emptyTrace, pushData, type TraceOptions } from '../../src/widgets/chart
 import { VoltAmpChart } from '../../src/widgets/charts/live/VoltAmpChart';
 import { WaveBar } from '../../src/widgets/charts/live/WaveBar';
 import { ProgressBar } from '../../src/widgets/marks/ProgressBar';
+import { RingProgress } from '../../src/widgets/marks/RingProgress';
 import { Text } from '../../src/widgets/Text';
 import { colors } from '../../src/widgets/theme';
 import { exhibit, type Exhibit } from '../exhibit';

@@ -92,9 +92,12 @@ export const marks: Exhibit[] = [
   exhibit('Empty', { picture: ['devices', 'search'], hint: [true, false] }, ({ picture, hint }) => (
     <Empty picture={picture} lines={['No devices here', ...(hint ? ['Add one with the button below'] : [])]} />
   )),
-  exhibit('Instruction', { picture: ['bluetooth', 'phone'] }, chosen => (
-    <Instruction {...chosen} text="Hold the button for three seconds, until the light flashes." />
-  )),
+  exhibit(
+    'Instruction',
+    { picture: ['bluetooth', 'phone'] },
+    chosen => <Instruction {...chosen} text="Hold the button for three seconds, until the light flashes." />,
+    { ownGround: true },
+  ),
   exhibit(
     'VelmoraxLoading',
     {

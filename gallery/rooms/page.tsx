@@ -1,15 +1,64 @@
-/** The pieces that pages are made of. */
+/** The pieces that pages are made of, and whole pages. */
+import { View } from 'react-native';
+
+import { DataGroupForm } from '../../src/devices/kit/dataGroups/DataGroupForm';
+import { DataGroupPage } from '../../src/devices/kit/dataGroups/DataGroupPage';
 import { StepTimeline } from '../../src/devices/kit/firmware/UpgradeProgress';
 import { AlarmMark, BigReading, CalibrateMark } from '../../src/devices/kit/page/BigReading';
 import { Fact } from '../../src/devices/kit/page/Fact';
 import { SplitReading } from '../../src/devices/kit/page/SplitReading';
 import { TileGrid } from '../../src/devices/kit/page/TileGrid';
+import { Screen } from '../../src/navigation/Screen';
+import { adModule } from '../../src/platform/partners/adModule';
+import { settings } from '../../src/shell/settings';
+import { OrvikBanner, OrvikFeed } from '../../src/widgets/ads';
 import { Row } from '../../src/widgets/Page';
+import { Text } from '../../src/widgets/Text';
+import { colors } from '../../src/widgets/theme';
+import { Touch } from '../../src/widgets/Touch';
+import { ReliableWebView } from '../../src/widgets/web/ReliableWebView';
 import { exhibit, type Exhibit } from '../exhibit';
 import { told } from '../owner';
 
 const small = { small: true };
+const ownGround = { ownGround: true };
 const readings = ['21.5', undefined, '-3', '1234.56'] as const;
+
+const ownPage = {
+  html: `<button onclick="ReactNativeWebView.postMessage('hello')">A page of our own</button>`,
+};
+
+/** Plays the ad network's views: a tap on a word is what the network tells. */
+const playedAd = (props: Record<string, unknown>) => (
+  <View style={[props['style'] as object, { flexDirection: 'row', gap: 10, backgroundColor: colors.coolSoft }]}>
+    {Object.entries(props).map(([name, tell]) =>
+      typeof tell === 'function' ? (
+        <Touch key={name} onPress={() => (tell as () => void)()}>
+          <Text>{name.replace(/on(Banner|Feed)/, '')}</Text>
+        </Touch>
+      ) : null,
+    )}
+  </View>
+);
+const tellsAll = <const Name extends string>(...names: Name[]) =>
+  Object.fromEntries(names.map(name => [name, told(name)])) as Record<Name, () => void>;
+const bannerEvents = tellsAll('onAdLoad', 'onAdShow', 'onAdError', 'onAdClick', 'onAdClose');
+const feedEvents = tellsAll('onFeedLoad', 'onFeedShow', 'onFeedError', 'onFeedClick', 'onFeedClose');
+const beneath = <Text style={{ height: 60 }}>What the ad covers</Text>;
+adModule.views = { OrvikBannerView: playedAd, OrvikFeedView: playedAd };
+
+/** A supply that has ten groups, each with its number in it. */
+class Supply extends Screen {
+  readonly form: DataGroupForm = new DataGroupForm(this, {
+    probeRow: true,
+    link: { command: send => send() },
+    units: () => ({ model: 0x6000, 'F-C': 0 }),
+    read: group => this.form.replied({ param: [1200 + group, 1500, 1000, 1500, 1600, 1500, 0, 30, 0, 0, 80, 1, 60] }),
+    write: () => true,
+  });
+}
+const supply = new Supply({ key: 'gallery', params: {} } as never);
+supply.form.powerGDRead();
 
 export const page: Exhibit[] = [
   exhibit(
@@ -42,6 +91,7 @@ export const page: Exhibit[] = [
           .map(picture => ({ ...chosen, picture, label: picture, onPress: told(picture) }))}
       />
     ),
+    ownGround,
   ),
   exhibit(
     'BigReading',
@@ -68,14 +118,54 @@ export const page: Exhibit[] = [
     chosen => <Fact {...chosen} />,
     small,
   ),
-  exhibit('StepTimeline', { activeIdx: [1, undefined, 0, 2, -1] }, chosen => (
-    <StepTimeline
-      {...chosen}
-      steps={[
-        { title: 'Download', detail: 'From the cloud' },
-        { title: 'Write', detail: 'Keep the power on', value: '40%' },
-        { title: 'Restart' },
-      ]}
-    />
+  exhibit(
+    'StepTimeline',
+    { activeIdx: [1, undefined, 0, 2, -1] },
+    chosen => (
+      <StepTimeline
+        {...chosen}
+        steps={[
+          { title: 'Download', detail: 'From the cloud' },
+          { title: 'Write', detail: 'Keep the power on', value: '40%' },
+          { title: 'Restart' },
+        ]}
+      />
+    ),
+    ownGround,
+  ),
+  exhibit(
+    'ReliableWebView',
+    { source: ['uri', 'html'], containerStyle: ['plain', 'framed'], checkOnForeground: [true, false] },
+    ({ source, containerStyle, ...chosen }) => (
+      <View style={{ height: 200 }}>
+        <ReliableWebView
+          {...chosen}
+          uri={`${settings.manualSite}?lang=en`}
+          source={source === 'html' ? ownPage : undefined}
+          containerStyle={containerStyle === 'framed' && { padding: 8, backgroundColor: colors.accentSoft }}
+          onMessage={told('onMessage')}
+        />
+      </View>
+    ),
+  ),
+  exhibit('OrvikBanner', { adWidth: [300, 0], adHeight: [60] }, chosen => (
+    <OrvikBanner {...chosen} {...bannerEvents} codeId="1">
+      {beneath}
+    </OrvikBanner>
   )),
+  exhibit('OrvikFeed', { adWidth: [300, 0], adHeight: [60], adNum: [1, 3] }, chosen => (
+    <OrvikFeed {...chosen} {...feedEvents} codeId="2">
+      {beneath}
+    </OrvikFeed>
+  )),
+  exhibit(
+    'DataGroupPage',
+    { theme: ['light', 'dark'] },
+    chosen => (
+      <View style={{ height: 860 }}>
+        <DataGroupPage {...chosen} form={supply.form} />
+      </View>
+    ),
+    ownGround,
+  ),
 ];

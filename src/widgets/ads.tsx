@@ -4,7 +4,6 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { adModule } from '../platform/partners/adModule';
 
-type AdEvent = (event: unknown) => void;
 interface AdProps {
   codeId?: string | number;
   userId?: string;
@@ -16,16 +15,17 @@ interface AdProps {
 
 interface BoxProps extends AdProps {
   view: 'OrvikBannerView' | 'OrvikFeedView';
-  native: Record<string, unknown>;
+  /** All else is for the network's own view. */
+  [more: string]: unknown;
 }
-function AdBox({ view, native, codeId, userId = '', adWidth = 0, adHeight = 0, style, children }: BoxProps) {
+function AdBox({ view, codeId, userId = '', adWidth = 0, adHeight = 0, style, children, ...more }: BoxProps) {
   const Ad = adModule.views?.[view];
   return (
     <View style={style}>
       {children}
       {Ad && codeId && adWidth > 0 && adHeight > 0 ? (
         <Ad
-          {...native}
+          {...more}
           style={StyleSheet.absoluteFill}
           codeId={String(codeId)}
           userId={userId}
@@ -37,52 +37,26 @@ function AdBox({ view, native, codeId, userId = '', adWidth = 0, adHeight = 0, s
   );
 }
 
-interface BannerProps extends AdProps {
-  onAdLoad?: AdEvent;
-  onAdShow?: AdEvent;
-  onAdError?: AdEvent;
-  onAdClick?: AdEvent;
-  onAdClose?: AdEvent;
-}
+type Events<Name extends string> = Partial<Record<Name, (event: unknown) => void>>;
+
+type BannerProps = AdProps & Events<'onAdLoad' | 'onAdShow' | 'onAdError' | 'onAdClick' | 'onAdClose'>;
 export const OrvikBanner = ({ onAdLoad, onAdShow, onAdError, onAdClick, onAdClose, ...ad }: BannerProps) => (
   <AdBox
     {...ad}
     view="OrvikBannerView"
-    native={{
-      onBannerLoad: onAdLoad,
-      onBannerShow: onAdShow,
-      onBannerError: onAdError,
-      onBannerClick: onAdClick,
-      onBannerClose: onAdClose,
-    }}
+    onBannerLoad={onAdLoad}
+    onBannerShow={onAdShow}
+    onBannerError={onAdError}
+    onBannerClick={onAdClick}
+    onBannerClose={onAdClose}
   />
 );
 
-/** The network's own names. */
-type FeedEvents = Partial<Record<'onFeedLoad' | 'onFeedShow' | 'onFeedError' | 'onFeedClick' | 'onFeedClose', AdEvent>>;
-interface FeedProps extends AdProps, FeedEvents {
+interface FeedProps
+  extends AdProps, Events<'onFeedLoad' | 'onFeedShow' | 'onFeedError' | 'onFeedClick' | 'onFeedClose'> {
   /** How many ads. */
   adNum?: number;
 }
-export const OrvikFeed = ({
-  adNum = 1,
-  onFeedLoad,
-  onFeedShow,
-  onFeedError,
-  onFeedClick,
-  onFeedClose,
-  ...ad
-}: FeedProps) => (
-  <AdBox
-    {...ad}
-    view="OrvikFeedView"
-    native={{
-      adNum: adNum > 0 ? Math.round(adNum) : 1,
-      onFeedLoad,
-      onFeedShow,
-      onFeedError,
-      onFeedClick,
-      onFeedClose,
-    }}
-  />
+export const OrvikFeed = ({ adNum = 1, ...ad }: FeedProps) => (
+  <AdBox {...ad} view="OrvikFeedView" adNum={Math.max(1, Math.round(adNum))} />
 );

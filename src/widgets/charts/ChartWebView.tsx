@@ -10,7 +10,7 @@ export type ChartOption = EChartsOption;
 
 export interface ChartWebViewProps {
   /** Each new object is merged into the chart that is shown. */
-  option: ChartOption | undefined;
+  option?: ChartOption;
   height?: number;
   /** Without one it is as wide as its parent. */
   width?: number;

@@ -4,21 +4,23 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Circle, Line, Rect, Text as SvgText, type TextProps } from 'react-native-svg';
 
 import { t } from '../../shell/i18n';
+import { useColumn } from '../column';
 import { Text } from '../Text';
 import { colors, drawingFont, font } from '../theme';
 import type { Point } from './curve';
 import { FadingCurve } from './FadingCurve';
 import { FingerArea } from '../FingerArea';
 import { chipHeight, chipPad, type LineLayout, lineLayout, type LineSizes, type Marker, padLeft } from './lineLayout';
-import type { Series } from './series';
+import { noSeries, type Series } from './series';
 
 /** A finger that moves less than this has tapped. */
 const tapSlack = 8;
 const dashes = [4, 3];
 
 export interface LineChartProps extends Partial<LineSizes> {
-  series: Series;
-  width: number;
+  series?: Series;
+  /** Without one it is as wide as the page. */
+  width?: number;
   lineColor?: string;
   backgroundColor?: string;
   /** The largest and the smallest value; a tap on one shows their times. */
@@ -35,8 +37,8 @@ export interface LineChartProps extends Partial<LineSizes> {
 }
 
 export const LineChartClass = memo(function LineChart({
-  series,
-  width,
+  series = noSeries,
+  width: given,
   height = 150,
   markerFontSize = 12,
   averageFontSize = font.small,
@@ -51,6 +53,8 @@ export const LineChartClass = memo(function LineChart({
   probeLineColor,
   probeTextColor = colors.text,
 }: LineChartProps) {
+  const column = useColumn();
+  const width = given ?? column.width;
   const layout = useMemo(
     () => lineLayout(series, width, { height, markerFontSize, averageFontSize }),
     [series, width, height, markerFontSize, averageFontSize],

@@ -1,7 +1,7 @@
 import { render } from '@testing-library/react';
 import { expect, test } from 'vitest';
 
-import { RingProgress } from './UpgradeProgress';
+import { RingProgress } from './RingProgress';
 
 /** The turns of the right and the left half disc: each comes out of its window clockwise. */
 test.each([

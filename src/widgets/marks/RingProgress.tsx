@@ -1,0 +1,83 @@
+/** A ring that is filled, clockwise from the top, as far as something has come. */
+import { type ReactNode, useEffect, useState } from 'react';
+import { Animated, Easing, StyleSheet, View } from 'react-native';
+
+import { nativeDriver } from '../../platform/display/animation';
+import { clamp } from '../../shell/clamp';
+import { colors } from '../theme';
+
+export interface RingProgressProps {
+  size?: number;
+  /** The filled share, 0 to 1. */
+  progress?: number;
+  thickness?: number;
+  color?: string;
+  trackColor?: string;
+  /** Of the disc that holds the children. */
+  centerColor?: string;
+  children?: ReactNode;
+}
+
+const shareOf = (progress: number): number => clamp(progress || 0, 0, 1);
+
+/** Each half of the ring is a half disc that turns into its own window. */
+export function RingProgress({
+  size = 168,
+  progress = 0,
+  thickness = 12,
+  color = colors.accent,
+  trackColor = colors.line,
+  centerColor = colors.card,
+  children,
+}: RingProgressProps) {
+  const [shown] = useState(() => new Animated.Value(shareOf(progress)));
+  useEffect(() => {
+    const easing = Easing.out(Easing.quad);
+    Animated.timing(shown, {
+      toValue: shareOf(progress),
+      duration: 400,
+      easing,
+      useNativeDriver: nativeDriver,
+    }).start();
+  }, [progress, shown]);
+  const half = size / 2;
+  const window = (side: 'left' | 'right', from: number) => {
+    const rotate = shown.interpolate({
+      inputRange: [from, from + 0.5],
+      outputRange: ['-180deg', '0deg'],
+      extrapolate: 'clamp',
+    });
+    const round =
+      side === 'left'
+        ? { borderTopLeftRadius: half, borderBottomLeftRadius: half }
+        : { borderTopRightRadius: half, borderBottomRightRadius: half };
+    return (
+      <View style={[styles.window, { [side]: 0, width: half, height: size }]}>
+        <Animated.View style={[styles.rotor, { [side]: 0, width: size, height: size, transform: [{ rotate }] }]}>
+          <View style={[styles.rotor, { [side]: 0, width: half, height: size, backgroundColor: color }, round]} />
+        </Animated.View>
+      </View>
+    );
+  };
+  return (
+    <View
+      role="progressbar"
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={Math.round(shareOf(progress) * 100)}
+      style={{ width: size, height: size, borderRadius: half, backgroundColor: trackColor }}
+    >
+      {window('right', 0)}
+      {window('left', 0.5)}
+      <View style={[styles.center, { inset: thickness, borderRadius: half - thickness, backgroundColor: centerColor }]}>
+        {children}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  window: { position: 'absolute', top: 0, overflow: 'hidden' },
+  rotor: { position: 'absolute', top: 0 },
+  center: { position: 'absolute', alignItems: 'center', justifyContent: 'center' },
+});
