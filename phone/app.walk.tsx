@@ -31,7 +31,7 @@ const user = userEvent.setup();
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /** What only a development build says, about things that are meant so. */
-const harmless = /Non-serializable values|\[Reanimated\] (Dependencies should only|animatedRef is not initialized)/;
+const harmless = /\[Reanimated\] (Dependencies should only|animatedRef is not initialized)/;
 /** What the app and React complain of; a good walk leaves it empty. */
 const complaints: string[] = [];
 

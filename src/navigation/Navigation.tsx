@@ -6,6 +6,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Easing, StyleSheet } from 'react-native';
 
 import { onBackKey } from '../platform/input/backKey';
+import { unpacked } from '../shell/routeParams';
 import { screens as known } from '../widgets/overlay/overlays';
 import { type HeaderKind, headers } from './headers';
 import { type CodeOf, screenOf } from './screenOf';
@@ -31,7 +32,7 @@ function optionsOf(name: RouteName): StackNavigationOptions {
       <ScreenHeader
         name={name}
         kind={kind}
-        params={(route.params ?? {}) as Record<string, unknown>}
+        params={(unpacked(route.params) ?? {}) as Record<string, unknown>}
         onBack={back && (() => navigation.goBack())}
       />
     ),

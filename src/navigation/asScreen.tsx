@@ -3,9 +3,10 @@
 import { CommonActions, StackActions, type ParamListBase, useNavigation, useRoute } from '@react-navigation/native';
 import type { StackNavigationProp } from '@react-navigation/stack';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 
 import { globals } from '../shell/globals';
+import { packed, unpacked } from '../shell/routeParams';
 import { isOpenable } from './routes';
 import type { Place, Screen } from './Screen';
 
@@ -17,7 +18,7 @@ type Nav = StackNavigationProp<ParamListBase>;
  */
 function openRoute(navigation: Nav, name: string, params?: object): void {
   if (name === 'SignedOut' && isSigningIn(navigation)) return;
-  if (isOpenable(name)) navigation.dispatch(CommonActions.navigate(name, params));
+  if (isOpenable(name)) navigation.dispatch(CommonActions.navigate(name, packed(params)));
   else console.log(`no screen is called ${name}`);
 }
 
@@ -37,9 +38,10 @@ const isSigningIn = (navigation: Nav): boolean =>
 function usePlace<Params extends object>(): Place<Params> {
   const navigation = useNavigation<Nav>();
   const route = useRoute();
-  const now = useRef(route.params);
+  const given = useMemo(() => unpacked(route.params), [route.params]);
+  const now = useRef(given);
   useLayoutEffect(() => {
-    now.current = route.params;
+    now.current = given;
   });
   /** The stack takes the keyboard away as soon as a finger begins to draw the page back, long before the route goes. */
   const isDrawnBack = useRef(false);
@@ -58,13 +60,14 @@ function usePlace<Params extends object>(): Place<Params> {
     navigate: (name, params) => openRoute(navigation, name, params),
     replace: (name, params) =>
       navigation.dispatch({
-        ...StackActions.replace(name, params),
+        ...StackActions.replace(name, packed(params)),
         source: route.key,
         target: navigation.getState().key,
       }),
     setParams(params) {
       // On a slow phone a screen may be left before it has begun.
-      if (navigation.getState().routes.some(({ key }) => key === route.key)) navigation.setParams(params as never);
+      if (navigation.getState().routes.some(({ key }) => key === route.key))
+        navigation.setParams(packed(params) as never);
     },
     isInFront: () => navigation.isFocused(),
     isLeaving: () => isDrawnBack.current || navigation.getState().routes.every(({ key }) => key !== route.key),

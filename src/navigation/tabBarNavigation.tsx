@@ -4,6 +4,7 @@ import { createStackNavigator } from '@react-navigation/stack';
 
 import { globals } from '../shell/globals';
 import { t } from '../shell/i18n';
+import { unpacked } from '../shell/routeParams';
 import { type CodeOf, screenOf } from './screenOf';
 import { routeTitle, type ShownRoute } from './routes';
 import { BackArrow, HeaderBand } from './ScreenHeader';
@@ -34,7 +35,7 @@ export function tabBarNavigation(codeOf: CodeOf) {
   const GuideStackNavigator = () => (
     <Stack.Navigator
       screenOptions={({ route: { params } }) => ({
-        header: () => <GuideHeader {...(params as GuideParams | undefined)} />,
+        header: () => <GuideHeader {...unpacked(params as GuideParams | undefined)} />,
       })}
     >
       {route('ChanPinWenDangScreen')}

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { WebPageProps } from '../../platform/display/WebPage';
 import { speak } from '../../shell/i18n';
+import { unpacked } from '../../shell/routeParams';
 import { settings } from '../../shell/settings';
 import { ManualPage, NoticePage } from './webPages';
 
@@ -39,7 +40,10 @@ test('the manual steps back through its pages while it is in front', () => {
   speak('en');
   const params: { showBack?: boolean; navigateCaoZuoPress?: () => void } = {};
   let focused = true;
-  const navigation = { setParams: (more: object) => void Object.assign(params, more), isFocused: () => focused };
+  const navigation = {
+    setParams: (more: object) => void Object.assign(params, unpacked(more)),
+    isFocused: () => focused,
+  };
   render(<ManualPage navigation={navigation} />);
   expect(uri()).toBe(`${settings.manualSite}?lang=en&p=1700000000000`);
   const visit = (url: string, canGoBack: boolean) => drawn.onNavigationStateChange!({ url, canGoBack });

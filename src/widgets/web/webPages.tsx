@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react';
 import { onBackKey } from '../../platform/input/backKey';
 import type { WebPagePlace } from '../../platform/display/WebPage';
 import { globals } from '../../shell/globals';
+import { packed } from '../../shell/routeParams';
 import { settings } from '../../shell/settings';
 import type { ReliablePage } from './reliablePage';
 import { ReliableWebView } from './ReliableWebView';
@@ -43,7 +44,7 @@ export function ManualPage({ navigation }: ManualPageProps) {
       page.current?.goBack();
       return true;
     };
-    navigation.setParams({ showBack: false, navigateCaoZuoPress: () => void handleBack() });
+    navigation.setParams(packed({ showBack: false, navigateCaoZuoPress: () => void handleBack() }));
     return onBackKey(handleBack);
   }, [navigation]);
 
