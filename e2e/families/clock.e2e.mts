@@ -151,6 +151,10 @@ test.concurrent('an alarm is changed, and a focus period runs, pauses and ends',
 
   await tap('Tomato');
   await page.getByText('Piano practice').click();
+  // A finger takes the slider while its number is still being typed.
+  await desk.field('Focus').click();
+  await desk.swipe(page.getByRole('slider', { name: 'Focus' }), 60, 5);
+  await soon(async () => expect(Number(await desk.field('Focus').inputValue())).toBeGreaterThan(60));
   await desk.fill('Focus', '20');
   await desk.picture('clock-plan');
   await tap('Confirm');

@@ -18,6 +18,9 @@ document.addEventListener('scroll', () => (scrolledAt = performance.now()), true
 /** Longer than the ms from one step of a gliding page to the next. */
 const step = 100;
 
+// A field selects its text anew when a slider changes that, and whoever follows the finger would lose it at this event.
+document.addEventListener('select', event => event.stopPropagation(), true);
+
 export const holding: Holding = {
   style: firm => ({ touchAction: firm ? 'none' : 'pan-y' }),
   props: taken => ({
