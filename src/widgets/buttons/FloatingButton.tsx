@@ -11,6 +11,7 @@ import {
 } from 'react-native';
 
 import { nativeDriver } from '../../platform/display/animation';
+import { holding } from '../../platform/input/holding';
 import { clamp } from '../../shell/clamp';
 import { useColumn } from '../column';
 import { Picture, type PictureName } from '../Picture';
@@ -132,6 +133,7 @@ export function FloatingButton({
         {...panHandlers}
         style={[
           styles.button,
+          holding.style(true),
           styles[edge],
           { width: size, height: size, transform: [...place.getTranslateTransform(), { scale }] },
         ]}
