@@ -45,7 +45,10 @@ export const dialogs: Exhibit[] = [
                 told('onConfirm')(...entry);
                 close();
               }}
-              onClose={close}
+              onClose={(...entry) => {
+                told('onClose')(...entry);
+                close();
+              }}
             />
           ) : null
         }
@@ -157,12 +160,19 @@ export const dialogs: Exhibit[] = [
     'ValueEditDialog',
     {
       options: ['none', 'Hz and Khz'],
+      title: [undefined, 'Set '],
+      text: ['Freq range:310M~580M', undefined],
       inputMaxLength: [6, 2],
       showSlider: [false, true],
       sliderLowerLimit: [undefined, 310],
       sliderTopLimit: [undefined, 580],
     },
-    chosen => <Opened>{(visible, close) => visible && <Edited {...chosen} onClose={close} />}</Opened>,
+    chosen => (
+      <Opened>
+        {/* It takes its question when it opens. */}
+        {(visible, close) => visible && <Edited key={JSON.stringify(chosen)} {...chosen} onClose={close} />}
+      </Opened>
+    ),
   ),
   exhibit('Sheet', { onConfirm: ['none', 'closes'], action: ['none', 'adds'] }, ({ onConfirm, action }) => (
     <Opened>
@@ -191,7 +201,7 @@ function Waiting({ visible, onClose }: { visible: boolean; onClose: () => void }
   return <WaitModal ref={modal} modalShow={visible} onClose={onClose} />;
 }
 
-interface EditedProps extends Omit<ValueQuestion, 'name' | 'value' | 'text' | 'options' | 'onSubmit'> {
+interface EditedProps extends Omit<ValueQuestion, 'name' | 'value' | 'options' | 'onSubmit'> {
   options: string;
   onClose: () => void;
 }
@@ -202,7 +212,6 @@ function Edited({ options, onClose, ...question }: EditedProps) {
       ...question,
       name: 'Frequency',
       value: '433',
-      text: 'Freq range:310M~580M',
       options: options === 'none' ? undefined : ['Hz', 'Khz'].map((label, value) => ({ label, value })),
       onSubmit(...entry) {
         told('onSubmit')(...entry);

@@ -81,11 +81,18 @@ const wheels = [
   )),
   exhibit(
     'DateTimePicker',
-    { mode: ['date', 'time'], value: ['a date', undefined], showSecond: [false, true], words: ['none', 'Chinese'] },
+    {
+      mode: ['date', 'time'],
+      value: ['a date', undefined],
+      showSecond: [false, true],
+      locale: [undefined, 'en'],
+      words: ['none', 'Chinese'],
+    },
     ({ value, words, ...chosen }) => (
       <Opened>
         {(show, close) => (
           <DateTimePicker
+            key={value}
             {...chosen}
             show={show}
             value={value && new Date(2024, 1, 29, 18, 30, 15)}

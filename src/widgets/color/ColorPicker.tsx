@@ -50,7 +50,10 @@ export function ColorPicker({
       count={discreteLength}
       row={props.row}
       reach={props.swatchesHitSlop}
-      onChoice={v => complete(at(v))}
+      onChoice={v => {
+        change(at(v));
+        complete(at(v));
+      }}
     />
   ) : (
     <BrightnessBar picked={picked} look={props} />

@@ -38,7 +38,7 @@ export function Radio({
   defaultChecked = false,
   disabled,
   themeColor,
-  size = 20,
+  size,
   horizontal,
   onSelect,
   style,
@@ -50,8 +50,12 @@ export function Radio({
     setOwn(true);
     onSelect?.();
   };
-  const round = (across: number) => ({ width: across, height: across, borderRadius: across / 2 });
-  const lit = themeColor ?? colors.accent;
+  /** The circle, or the dot in it. */
+  const round = (share: number) => {
+    const across = Math.round((size || 20) * share);
+    return { width: across, height: across, borderRadius: across / 2 };
+  };
+  const lit = themeColor || colors.accent;
   const isTall = !horizontal && Boolean(description);
   return (
     <Touch
@@ -63,15 +67,15 @@ export function Radio({
       reach={horizontal ? 4 : undefined}
       style={[styles.radio, horizontal ? styles.inRow : styles.inColumn, isTall && styles.tall, style]}
     >
-      <View style={[styles.circle, round(size), on && { borderColor: lit }, isTall && styles.atFirstLine]}>
-        {on ? <View style={[round(Math.round(size / 2)), { backgroundColor: lit }]} /> : null}
+      <View style={[styles.circle, round(1), on && { borderColor: lit }, isTall && styles.atFirstLine]}>
+        {on ? <View style={[round(0.5), { backgroundColor: lit }]} /> : null}
       </View>
       <View style={!horizontal && rightContent ? styles.wide : styles.words}>
         {label ? (
           <Text
             style={[
               horizontal ? styles.smallLabel : styles.label,
-              on && { color: themeColor ?? colors.accentDeep },
+              on && { color: themeColor || colors.accentDeep },
               labelStyle,
             ]}
           >

@@ -27,13 +27,13 @@ export interface KeypadQuestion extends KeypadLimits {
 export interface WenDuKeyboardProps extends KeypadQuestion {
   /** Gets the text as it was typed: it may be empty, "-" or end with a point. The owner closes the keypad. */
   onConfirm: (input: string, unit: string) => void;
-  /** A tap beside the keypad, or "back". */
-  onClose: () => void;
+  /** A tap beside the keypad, with what `onConfirm` would have got, or "back", with nothing. */
+  onClose: (input?: string, unit?: string) => void;
 }
 
 export const WenDuKeyboard = (props: WenDuKeyboardProps) => (
-  <Overlay visible layer="keypad" onBack={props.onClose}>
-    <Keypad key={props.title + props.value} {...props} />
+  <Overlay visible layer="keypad" onBack={() => props.onClose()}>
+    <Keypad key={[props.title, props.value, props.unit].join()} {...props} />
   </Overlay>
 );
 
@@ -85,7 +85,7 @@ function Keypad(props: WenDuKeyboardProps) {
 
   return (
     <View style={styles.screen}>
-      <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={props.onClose} />
+      <Pressable aria-label={t('取消')} style={styles.backdrop} onPress={() => props.onClose(result, unit)} />
       <View style={[styles.panel, { paddingBottom: bottom }]}>
         <View style={styles.display}>
           <Text numberOfLines={2} style={[styles.title, isLong(title, width) && styles.longTitle]}>

@@ -55,14 +55,15 @@ export function Track({
   children,
 }: TrackProps) {
   const along = `${share * 100}%` as const;
-  const bar = { height: trackHeight, borderRadius: trackHeight / 2 };
+  const bar = [styles.bar, { height: trackHeight, borderRadius: trackHeight / 2 }];
   const thumb = { width: thumbWidth, height: thumbHeight };
   return (
     <View style={[styles.box, { height: Math.max(leastHeight, thumbHeight) }, disabled && styles.disabled, style]}>
       {bare ? null : (
-        <View style={[bar, { backgroundColor: maximumTrackTintColor }, trackStyle]}>
+        <>
+          <View style={[bar, { width: '100%', backgroundColor: maximumTrackTintColor }, trackStyle]} />
           <View style={[bar, { width: along, backgroundColor: minimumTrackTintColor }, trackStyle]} />
-        </View>
+        </>
       )}
       <View style={[styles.way, { right: thumbWidth, height: thumbHeight }]}>
         {thumbImage ? (
@@ -87,6 +88,7 @@ export function Track({
 const styles = StyleSheet.create({
   box: { justifyContent: 'center' },
   disabled: { opacity: 0.45 },
+  bar: { position: 'absolute', left: 0 },
   way: { position: 'absolute', left: 0 },
   thumb: { borderRadius: 999 },
   picture: { alignItems: 'center', justifyContent: 'center' },

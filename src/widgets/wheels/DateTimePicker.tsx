@@ -29,6 +29,7 @@ export interface DateTimePickerProps {
   value?: Date;
   /** A third wheel beside hour and minute. */
   showSecond?: boolean;
+  /** With "en" in it the title is English, whatever the app speaks. */
   locale?: string;
   /** Of the two buttons, where they don't follow the app's language. */
   words?: { cancel: string; confirm: string };
@@ -108,12 +109,14 @@ function Opened(props: Omit<DateTimePickerProps, 'show' | 'ref'>) {
       testID={`wheel-${wheel}`}
     />
   );
-  const dateTitle = locale?.includes('en') ? 'Select Date' : t('选择日期');
+  const titles = locale?.includes('en')
+    ? { date: 'Select Date', time: 'Set Time' }
+    : { date: t('选择日期'), time: t('设置时间') };
 
   return (
     <CustomModal
       visible
-      title={mode === 'date' ? dateTitle : t('设置时间')}
+      title={titles[mode]}
       button1={words?.cancel ?? t('取消')}
       button2={words?.confirm ?? t('确定')}
       onCancel={closeEvent}

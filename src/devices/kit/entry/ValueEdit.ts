@@ -4,12 +4,14 @@ import type { Choice } from '../../../widgets/entry/Segments';
 import { decimalTextFilter, onWire } from './typed';
 
 export interface ValueQuestion {
-  /** Stands in the title, behind "Edit", and before the field. */
+  /** "Edit" unless told otherwise; the name follows it. */
+  title?: string;
+  /** Stands before the field too. */
   name: string;
   value: string | undefined;
   inputMaxLength: number;
   /** The help line. */
-  text: string;
+  text?: string;
   options?: readonly Choice<number>[];
   unitVal?: number;
   /** Below the field, in whole steps. Whatever it is moved to stands in the field. */

@@ -15,11 +15,12 @@ import type { ValueEdit } from './ValueEdit';
 export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
   const { question, inputVal, sliderUnit } = edit.state;
   if (!question) return null;
-  const { name, options, inputMaxLength, text, showSlider, sliderLowerLimit = 0, sliderTopLimit = 100 } = question;
+  const { title = t('SHEBEICAOZUO修改'), name, options, inputMaxLength, text } = question;
+  const { showSlider, sliderLowerLimit = 0, sliderTopLimit = 100 } = question;
   return (
     <CustomModal
       visible
-      title={t('SHEBEICAOZUO修改') + name}
+      title={title + name}
       buttonAlone={t('SC1000320')}
       onConfirm={() => edit.submit()}
       onOutside={() => edit.close()}
@@ -57,7 +58,7 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
           />
         </View>
       ) : null}
-      <HelpLine text={text} />
+      {text ? <HelpLine text={text} /> : null}
     </CustomModal>
   );
 });
