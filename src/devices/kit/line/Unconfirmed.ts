@@ -1,12 +1,14 @@
 /**
- * A setting that only one of the device's reports tells, while any other lowers the cover: the cover never ends without an
- * answer, and yet the device may have missed the command. So the setting is asked for when nothing has told it in time.
+ * A setting that the device may have missed without a cover telling: none was raised, or another report has lowered it. So
+ * the setting is asked for when nothing has told it in time, and again until something has.
  */
 import type { Screen } from '../../../navigation/Screen';
 
 const answerTakes = 10_000;
 
 export class Unconfirmed {
+  /** The device has been asked: whatever it tells now is how things stand. */
+  isInDoubt = false;
   private stop?: () => void;
 
   constructor(
@@ -16,10 +18,19 @@ export class Unconfirmed {
 
   changed(): void {
     this.told();
-    this.stop = this.screen.limit(answerTakes, this.ask);
+    this.wait();
   }
 
   told(): void {
     this.stop?.();
+    this.isInDoubt = false;
+  }
+
+  private wait(): void {
+    this.stop = this.screen.limit(answerTakes, () => {
+      this.isInDoubt = true;
+      this.wait();
+      this.ask();
+    });
   }
 }

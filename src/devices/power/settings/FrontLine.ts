@@ -5,6 +5,7 @@ import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { failureText, hasFailed, stages } from '../../kit/firmware/firmware';
+import { Chosen } from '../../kit/line/Chosen';
 import { GuestLink } from '../../kit/line/GuestLink';
 import { refreshText } from '../../kit/line/refreshText';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -62,8 +63,10 @@ export class FrontLine {
   private readonly addr: Address;
   /** The slider under the finger, which no reply moves. */
   private held: SliderName | undefined;
+  private readonly slid: Chosen<SliderName, number | undefined>;
 
   constructor(private readonly page: Screen<SettingsPageParams> & { info: ProductInfo }) {
+    this.slid = new Chosen(page, () => this.askFront());
     const { macAddress: mac = '', addr, shebeiValue } = page.params;
     this.addr = numberOf(addr) || numberOf(shebeiValue?.deviceAddress) || null;
     this.link = new GuestLink(page, 'settings', {
@@ -94,13 +97,19 @@ export class FrontLine {
     this.link.whenLinked(() => this.link.send(texts.front(this.addr)));
   }
 
+  private askFront(): void {
+    this.send(() => texts.front(this.addr));
+  }
+
   private takeFront(param: unknown[]): void {
     const [chinese, zone, , , , english, wechat] = param;
     if (!isTimezone(zone)) return;
     const cityName = cityNameOf([chinese, english]) || defaultCityName();
     Object.assign(this.state, { zone: numberOf(zone), cityName, wechatValue: numberOf(wechat) });
-    for (const name of ['backlightValue', 'sleepTimeValue'] as const)
-      if (name !== this.held) this.state[name] = numberOf(param[sliders[name].at]) || sliders[name].minimumValue;
+    for (const name of ['backlightValue', 'sleepTimeValue'] as const) {
+      const told = numberOf(param[sliders[name].at]) || sliders[name].minimumValue;
+      if (name !== this.held) this.state[name] = this.slid.after(name, told, this.state[name]);
+    }
   }
 
   private send(text: () => string): void {
@@ -116,7 +125,7 @@ export class FrontLine {
   }
 
   cityRow() {
-    return cityRow(this.page, this.state.cityName, { callback: () => this.send(() => texts.front(this.addr)) });
+    return cityRow(this.page, this.state.cityName, { callback: () => this.askFront() });
   }
 
   noticeRow() {
@@ -142,6 +151,7 @@ export class FrontLine {
       onSlidingComplete: now => {
         this.held = undefined;
         this.state[name] = now;
+        this.slid.made(name, now);
         this.commonSingleMessage(method, now);
       },
     };

@@ -198,7 +198,7 @@ test('the doors', async () => {
   expect([classic.line('timers'), classic.line('delays')]).toEqual(['Timer=2>', 'Delay=1>']);
 });
 
-test('no reply pulls a slider from under the finger; after an outage its value goes out once', async () => {
+test('no reply pulls a slider from under the finger; its value goes out once after an outage, and is asked for if missed', async () => {
   const { page, line, tap } = await open('second');
   const sleep = () => page.rows.find(row => row && row.id === 'sleep') as SliderRow;
   expect(sleep().text).toBe('--');
@@ -211,8 +211,10 @@ test('no reply pulls a slider from under the finger; after an outage its value g
   tap('sleep', 5);
   await pass();
   expect(steps().join()).toBe(`${guestTopics},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`);
-  say('PROWT', front(usualFront));
-  expect(line('sleep')).toBe('Sleep=3');
+  const answer = () => (say('PROWT', front(usualFront)), line('sleep'));
+  expect(answer()).toBe('Sleep=5');
+  await pass(10_000);
+  expect([steps(), answer()]).toEqual([['APPWT 1 {"method":"front","add":null,"time":T}'], 'Sleep=3']);
 });
 
 test.each([

@@ -76,6 +76,25 @@ describe('a list', () => {
     expect(steps()).toEqual([samples.timers.read, samples.timers.read]);
   });
 
+  test('a switch stands against the answer to the tap before it, and goes back when the device turns out to have missed it', () => {
+    const list = listOf('timers', [timer(1)]);
+    const isOn = () => list.list[0]!.status === 1;
+    const answer = (status: number) => (say([[4], timer(1).with(2, status)]), isOn());
+    list.toggle(list.list[0]!);
+    reply('wTimeCtl', 4, 1, 0);
+    list.toggle(list.list[0]!);
+    expect([answer(0), isOn()]).toEqual([true, true]);
+    steps();
+    vi.advanceTimersByTime(9999);
+    expect(steps()).toEqual([]);
+    vi.advanceTimersByTime(1);
+    expect([steps(), answer(0)]).toEqual([[samples.timers.read], false]);
+
+    list.toggle(list.list[0]!);
+    reply('wTimeCtl', 4, 1, 7);
+    expect(answer(0)).toBe(false);
+  });
+
   test("a regulator's sequences are read once after any stored write, and correct the count that they were given", () => {
     const list = listOf('thermostatSequences', [samples.thermostatSequences.row], { count: { current: 1, total: 10 } });
     list.toggle(list.list[0]!);

@@ -97,6 +97,7 @@ export class MultiChannel extends Screen<DeviceParams> {
       set,
       steer: set,
       tell: (method, value) => this.commands.tell(method, `[${ch},${value}]`),
+      find: () => this.commands.find(),
       faultBlocks: () => true,
       isAllOff: () => this.info.e_stop === 0,
       restarts: 'changed',

@@ -1,12 +1,15 @@
 /** A regulator's inching as its dialog edits it: the switch goes out at once, the keep time with Confirm. */
-import { watched } from '../../../navigation/Screen';
+import { type Screen, watched } from '../../../navigation/Screen';
 import { showEarly } from '../../../shell/links/early';
 import { decimalTextFilter } from '../../kit/entry/typed';
+import { Chosen } from '../../kit/line/Chosen';
 import { cut, scaled, shifted } from '../../kit/readings/decimals';
 import type { Param } from '../Commands';
 
 export interface KeepTimePlan {
   tell(method: 'insh_sw' | 'insh_time', value: Param): void;
+  /** Asks for the status, which tells the switch too. */
+  find(): void;
   /**
    * Asks the device when the dialog opens. The field then follows the device until it is touched, and again after the
    * switch has moved. Without this the field opens with the last report and is the user's from then on.
@@ -25,14 +28,22 @@ export class KeepTime {
     typed: undefined as string | undefined,
   });
 
-  constructor(private readonly plan: KeepTimePlan) {}
+  private readonly switched: Chosen<'isOn', boolean | undefined>;
+
+  constructor(
+    screen: Screen,
+    private readonly plan: KeepTimePlan,
+  ) {
+    this.switched = new Chosen(screen, () => plan.find());
+  }
 
   get text(): string {
     return this.state.typed ?? scaled(this.state.baoChiShiJian, 1, 1) ?? '';
   }
 
   reported(mode: number, tenths: number): void {
-    this.state.isOn = Number.isNaN(mode) ? undefined : mode !== 0;
+    const isOn = Number.isNaN(mode) ? undefined : mode !== 0;
+    this.state.isOn = this.switched.after('isOn', isOn, this.state.isOn);
     this.state.baoChiShiJian = tenths;
   }
 
@@ -53,6 +64,7 @@ export class KeepTime {
 
   jiDianQiZiSuoKaiGuan(on: boolean): void {
     if (this.plan.getJiDianQiZiSuo) this.state.typed = undefined;
+    this.switched.made('isOn', on);
     showEarly(this.state, { isOn: on }, () => this.plan.tell('insh_sw', on ? 1 : 0));
   }
 

@@ -60,7 +60,7 @@ export class Panel {
     private readonly screen: Screen,
     readonly plan: PanelPlan,
   ) {
-    this.inching = new KeepTime(plan);
+    this.inching = new KeepTime(screen, plan);
     screen.own(() => {
       this.programTime.stop();
       this.loopTime.stop();

@@ -7,6 +7,7 @@ import { emit } from '../../../shell/events';
 import { chinese, t, type TextKey } from '../../../shell/i18n';
 import { showEarly } from '../../../shell/links/early';
 import { renameDevice } from '../../kit/binding/calls';
+import { Chosen } from '../../kit/line/Chosen';
 import { numberOf } from '../../kit/readings/numberOf';
 import { shareRow } from '../../kit/settings/links';
 import type { SettingsParams } from '../../kit/settings/params';
@@ -21,6 +22,7 @@ export interface MultiChannelSettingsParams extends SettingsParams {
   sheBeiValueChilds: DeviceRecord[];
 }
 
+type DisplaySetting = 'light_lv' | 'sleep';
 const highestLevel = 8;
 const levelOf = (value: unknown) => clamp(numberOf(value) || 0, 0, highestLevel);
 
@@ -35,8 +37,9 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
     nowUpdateTongDao: undefined as DeviceRecord | undefined,
     nowUpdateSheBeiNickName: '',
   });
-  /** Where the sliders stand: as they were left, until the device's next record. */
+  /** Where the sliders stand: as they were left, until the device has told that or nothing at all. */
   private readonly thumbs = watched({ light_lv: 0, sleep: 0 });
+  private readonly slid = new Chosen<DisplaySetting, number>(this, () => this.line.tell('setting', ''));
   readonly info = new ProductInfo(this, thermostatProduct);
   readonly line: SettingsLink = new SettingsLink(this, this.info, {
     ask: () => {
@@ -63,7 +66,11 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
     const [city, zone, , , , backlight, minutes] = param;
     const cityName = cityNameOf(city) ?? this.state.cityName;
     Object.assign(this.state, { cityName, zone: numberOf(zone), xiuMianShiJian: numberOf(minutes) });
-    Object.assign(this.thumbs, { light_lv: levelOf(backlight), sleep: levelOf(minutes) });
+    for (const [method, told] of [
+      ['light_lv', backlight],
+      ['sleep', minutes],
+    ] as const)
+      this.thumbs[method] = this.slid.after(method, levelOf(told), this.thumbs[method]);
   }
 
   async xiuGaiTongDaoNickName(): Promise<void> {
@@ -108,8 +115,9 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
     return { kind: 'value', id: `name-${number}`, label, value: channel.nickName, picture: 'edit', onPress };
   }
 
-  private sliderRow(method: 'light_lv' | 'sleep', label: TextKey, text?: string): SliderRow {
+  private sliderRow(method: DisplaySetting, label: TextKey, text?: string): SliderRow {
     const onSlidingComplete = (level: number) => {
+      this.slid.made(method, level);
       showEarly(this.thumbs, { [method]: level }, () => this.line.tell(method, level));
     };
     const look = { id: method, label: t(label), text, textWidth: 42 };

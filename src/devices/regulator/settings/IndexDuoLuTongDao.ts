@@ -6,6 +6,7 @@ import { maybeText } from '../../../shell/backEnd/records';
 import { removeDevice } from '../../kit/binding/calls';
 import { commandText } from '../../kit/line/commandText';
 import { DeviceLink } from '../../kit/line/DeviceLink';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is } from '../../kit/readings/readings';
 import type { SettingsParams } from '../../kit/settings/params';
@@ -41,8 +42,9 @@ export class IndexDuoLuTongDao extends Screen<SettingsParams> {
     reports: {
       [`PROWT${this.mac}`]: {
         ch_info: ({ param, del }) => {
-          if (Array.isArray(param)) this.channelsReported(param);
-          if (is(del, 1)) this.state.shanChuSheBei = true;
+          const asksToPairAgain = is(del, 1);
+          if (Array.isArray(param)) this.channelsReported(param, asksToPairAgain);
+          if (asksToPairAgain) this.state.shanChuSheBei = true;
         },
         sensor_opt: ({ param }) => {
           if (Array.isArray(param)) this.state.chuanGanQiList = param.map(sensorOf);
@@ -61,10 +63,15 @@ export class IndexDuoLuTongDao extends Screen<SettingsParams> {
     this.tell('sensor_opt');
   }
 
-  private channelsReported(entries: unknown[]) {
-    const { state } = this;
-    const added = entries.slice(state.pro_type.length).map(entry => numberOf(at(entry, 0)));
-    state.pro_type = [...state.pro_type, ...added];
+  private readonly newTypes = new Unconfirmed(this, () => this.tell('ch_info'));
+
+  /** Types that the device has heard of stay as they were chosen, though it goes on with the old ones until it is paired. */
+  private channelsReported(entries: unknown[], asksToPairAgain: boolean) {
+    const { state, newTypes } = this;
+    const types = entries.map(entry => numberOf(at(entry, 0)));
+    const known = newTypes.isInDoubt && !asksToPairAgain ? [] : state.pro_type;
+    if (newTypes.isInDoubt || asksToPairAgain || String(types) === String(known)) newTypes.told();
+    state.pro_type = [...known, ...types.slice(known.length)];
     state.tongDaoInfo = entries.map(entry => numberOf(at(entry, 1)));
   }
 
@@ -75,6 +82,7 @@ export class IndexDuoLuTongDao extends Screen<SettingsParams> {
 
   /** The text carries every channel's type, so it waits until all are known. */
   setType(ch: number, type: number): void {
+    this.newTypes.changed();
     showEntryEarly(this.state, 'pro_type', ch, type, () => {
       const types = this.state.pro_type;
       if (types.every(Number.isFinite)) this.tell('pro_type', types);

@@ -72,7 +72,7 @@ describe('the settings page', () => {
     expect(sent()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);
   });
 
-  test('a slider stays where it was left until the next record; the zone’s cover ends silently', async () => {
+  test('a slider that the device missed goes back when that has been asked; the zone’s cover ends silently', async () => {
     const { page, line, tap } = open();
     say(record);
     sent();
@@ -80,12 +80,15 @@ describe('the settings page', () => {
     tap('sleep', 0);
     tap('zone', 'UTC-12');
     expect([line('light_lv'), page.line.busy.state.kaiGuanZheZhao]).toEqual(['Backlight=8', false]);
-    say(record);
-    expect(line('light_lv')).toBe('Backlight=5');
+    say({ ...record, param: [['深圳', 'Shenzhen'], 27, 0, 0, 0, 5, 0] });
+    expect(line('light_lv')).toBe('Backlight=8');
     tap('zone', 'UTC+8');
     expect(sent()).toEqual([command('light_lv', '8'), command('sleep', '0'), command('utc', '27')]);
     await pass(10_000);
     expect([page.line.busy.state.kaiGuanZheZhao, toasted()]).toEqual([false, undefined]);
+    expect(sent()).toContain(`APPWT 1 {"method":"setting","param":"","time":${time + 10}}`);
+    say(record);
+    expect(line('light_lv')).toBe('Backlight=5');
   });
 
   test('a channel’s new name reaches its card once the back end took it, also after the page has closed', async () => {
@@ -132,6 +135,22 @@ describe('the channel setup', () => {
     broker.up = false;
     page.setType(1, 0);
     expect([sent(), page.state.pro_type]).toEqual([[], [1, 1, 0]]);
+  });
+
+  test('takes the device’s word for types that it has missed, and not for those that it will have once it is paired', async () => {
+    const page = open();
+    types([0, 0]);
+    page.setType(0, 1);
+    types([1, 0], 1);
+    await pass(10_000);
+    types([0, 0]);
+    expect(page.state.pro_type).toEqual([1, 0]);
+    sent();
+    page.setType(1, 1);
+    await pass(10_000);
+    expect(sent().slice(1)).toEqual([`APPWT 1 {"method":"ch_info","param":"","time":${time + 20}}`]);
+    types([0, 0]);
+    expect(page.state.pro_type).toEqual([0, 0]);
   });
 
   test('guesses no type, and takes what it can of odd sensors', () => {

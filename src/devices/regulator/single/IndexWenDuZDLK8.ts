@@ -95,6 +95,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     set: (method, value) => this.commands.wenDuSheBeiSet(method, value),
     steer: (method, value) => this.commands.commonArrayMessage(method, [value]),
     tell: (method, value) => this.commands.tell(method, value),
+    find: () => this.commands.find(),
     getJiDianQiZiSuo: () => this.commands.tell('rself', '"0"'),
     faultBlocks: () => this.alarms.shutdown !== 0,
     keepsHeating: () => hasStartAndStop(this.panel.status.kind),
