@@ -6,8 +6,15 @@
 import type { Screen } from '../../../navigation/Screen';
 import { Unconfirmed } from './Unconfirmed';
 
+interface Choice<Value> {
+  value: Value;
+  /** Those that have no answer yet. */
+  taps: number;
+  answer: Unconfirmed;
+}
+
 export class Chosen<Name, Value> {
-  private readonly choices = new Map<Name, { value: Value; answer: Unconfirmed }>();
+  private readonly choices = new Map<Name, Choice<Value>>();
 
   constructor(
     private readonly screen: Screen,
@@ -17,18 +24,30 @@ export class Chosen<Name, Value> {
 
   /** It has gone out, and shows from now on. */
   made(name: Name, value: Value): void {
+    const taps = this.standing(name)?.taps ?? 0;
     this.forget(name);
     const answer = new Unconfirmed(this.screen, this.ask);
     answer.changed();
-    this.choices.set(name, { value, answer });
+    this.choices.set(name, { value, taps: taps + 1, answer });
+  }
+
+  private standing(name: Name): Choice<Value> | undefined {
+    const choice = this.choices.get(name);
+    return choice?.answer.isInDoubt ? undefined : choice;
   }
 
   /** What shows after a report. One that was lost on the way shows no more, and stands no more. */
   after(name: Name, told: Value, shown?: Value): Value {
-    const choice = this.choices.get(name);
-    if (choice && !choice.answer.isInDoubt && choice.value === shown && told !== shown) return choice.value;
+    const choice = this.standing(name);
+    if (choice && choice.value === shown && told !== shown) return choice.value;
     this.forget(name);
     return told;
+  }
+
+  /** For a device that answers each tap by itself: what it reports after the last of these answers counts. */
+  answered(name: Name): void {
+    const choice = this.choices.get(name);
+    if (choice && --choice.taps <= 0) this.forget(name);
   }
 
   forget(name: Name): void {

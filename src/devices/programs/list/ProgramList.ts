@@ -114,7 +114,7 @@ export class ProgramList extends Screen<ListParams> {
   private written(id: number, code: unknown): void {
     // The number is taken from now on, also if the list that the editor asks for never comes.
     if (is(code, 0)) this.numbers.add(id);
-    else this.switched.forget(id);
+    this.switched.answered(id);
     const recounts = this.kind.list.withActions && is(code, 0);
     if (this.isOwn(this.kind.methods.write) || recounts) this.link.ask(this.listRead);
     if (recounts) this.link.ask(['rAiTotal']);
