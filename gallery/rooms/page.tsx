@@ -47,14 +47,17 @@ const feedEvents = tellsAll('onFeedLoad', 'onFeedShow', 'onFeedError', 'onFeedCl
 const beneath = <Text style={{ height: 60 }}>What the ad covers</Text>;
 adModule.views = { OrvikBannerView: playedAd, OrvikFeedView: playedAd };
 
-/** A supply that has ten groups, each with its number in it. */
+/** A supply that has ten groups, each with its number in it, and stores what is submitted. */
 class Supply extends Screen {
+  private readonly groups = Array.from({ length: 10 }, (_, group): readonly number[] =>
+    [1200, 1500, 1000, 1500, 1600, 1500, 0, 30, 0, 0, 80, 1, 60].with(0, 1200 + group),
+  );
   readonly form: DataGroupForm = new DataGroupForm(this, {
     probeRow: true,
     link: { command: send => send() },
     units: () => ({ model: 0x6000, 'F-C': 0 }),
-    read: group => this.form.replied({ param: [1200 + group, 1500, 1000, 1500, 1600, 1500, 0, 30, 0, 0, 80, 1, 60] }),
-    write: () => true,
+    read: group => this.form.replied({ param: this.groups[group] }, 1),
+    write: (group, record) => Boolean((this.groups[group] = record)),
   });
 }
 const supply = new Supply({ key: 'gallery', params: {} } as never);

@@ -1,14 +1,12 @@
 /** The editor of the slaves' data groups: it reads one slave's, and writes to that slave or to all. It always sends over the broker. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import type { ConnType } from '../../../shell/links/lanLink';
-import type { Report } from '../../../shell/links/report';
 import { DataGroupForm } from '../../kit/dataGroups/DataGroupForm';
 import { groupFields, type GroupRecord } from '../../kit/dataGroups/groupRecord';
+import type { Question } from '../../kit/dataGroups/OpenQuestions';
 import { GuestLink, type GuestParams } from '../../kit/line/GuestLink';
 import { type Candidate, SlaveChoice } from '../choice/SlaveChoice';
-import { converted } from '../units';
-import { lostAfter, OpenQuestions, type Question } from './OpenQuestions';
+import { converted, sameUnits, type Units } from '../units';
 
 export interface SlaveGroupParams extends GuestParams {
   /** The slaves to choose from, each with its own units. */
@@ -31,12 +29,9 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
   private readonly link: GuestLink = new GuestLink(this, 'dataGroups', {
     tag: 'shujuzumonitor',
     connectQjMqtt: () => this.link.broker.subscribe(`PROWT${this.mac}`, 1),
-    reported: (report, way) => report['method'] === 'gp_return' && this.replied(report, way),
+    reported: (report, way) => report['method'] === 'gp_return' && this.form.replied(report, way),
     subscribed: () => this.form.powerGDRead(),
   });
-
-  private readonly questions = new OpenQuestions();
-  private cancelSecondRead: (() => void) | undefined;
 
   readonly choice: SlaveChoice = new SlaveChoice(() => {
     this.form.clear();
@@ -62,27 +57,16 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
     emit('refChuMoPingLieBiao');
   }
 
-  /** A record that may be in another slave's units stays out of the form, from where Submit would write it. */
-  private replied(report: Report, way: ConnType): void {
-    const { form } = this;
-    const { param, status } = report;
-    if (!Array.isArray(param)) return;
-    this.cancelSecondRead?.();
-    if (this.questions.answeredIn(this.choice.units, param, way)) return form.replied(report);
-    form.acknowledged(status);
-    // It may have been the one that the user waits for, behind an answer that was lost.
-    this.cancelSecondRead = this.later(lostAfter + 100, () => form.isWaiting && form.powerGDRead());
-  }
-
-  private send(text: string, question: Question): boolean {
+  /** `units` are those of the slave that is read or written. */
+  private send(text: string, units: Units, question: Question): boolean {
     const left = this.link.send(text);
-    if (left) this.questions.asked(question);
+    if (left) this.form.asked({ ...question, isReadable: () => sameUnits(units, this.choice.units) });
     return left;
   }
 
   private read(group: number): void {
     const address = this.choice.state.chosen?.id ?? this.params.firstOnLineDeviceId;
-    if (address !== undefined) this.send(texts.read(address, group, this.mac), { units: this.choice.units });
+    if (address !== undefined) this.send(texts.read(address, group, this.mac), this.choice.units, { group });
   }
 
   private write(group: number, record: GroupRecord): boolean {
@@ -92,7 +76,7 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
         const field = groupFields[position];
         return field ? converted(raw, field, choice.units, units) : raw;
       });
-      return this.send(texts.write(address, group, this.mac, own), { units, written: own });
+      return this.send(texts.write(address, group, this.mac, own), units, { group, written: own });
     });
   }
 }

@@ -42,3 +42,10 @@ export const fieldKeypad = (group: Supply, field: TypedField, take: (raw: number
   ...keypadFor(group, field, take),
   ...(isTemperature(field) && { maxIntegerDigits: 8, unit: fieldUnit(group, field) }),
 });
+
+/**
+ * Whether a supply holds what was sent to it. One that counts in binary fractions may give a value back off by one, but not
+ * the old one.
+ */
+export const isStored = (sent: { record: GroupRecord; before: GroupRecord }, back: GroupRecord): boolean =>
+  sent.record.every((raw, n) => back[n] === raw || (back[n] !== sent.before[n] && Math.abs(back[n]! - raw) <= 1));

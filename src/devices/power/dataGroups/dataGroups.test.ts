@@ -71,28 +71,32 @@ test.each<[number, TypedField, number, string, string, string, string | undefine
   expect(submit()[0]).toBe(`APPWT 1 {"ground": 0,"param":[${withValue(out).join(',')}]}`);
 });
 
+const [success, failure] = ['Operation success', 'Operation failed'];
 test.each([
-  ['classic', 'PowerGDReturn', 'PowerGDRead', 'PowerGDWrite', ['Operation success', 'Operation failed', undefined]],
-  ['second', 'PROWT', 'APPWT', 'APPWT', Array<string>(3).fill('Operation success')],
+  ['classic', 'PowerGDReturn', 'PowerGDRead', 'PowerGDWrite', failure],
+  ['second', 'PROWT', 'APPWT', 'APPWT', success],
 ] as const)(
-  '%s: only a group that was read is written, and the first reply decides',
-  (name, back, read, write, results) => {
+  '%s: only a group that was read is written, and it is a success when that comes back',
+  (name, back, read, write, refused) => {
     const { form, reply, shown, submit } = open(name);
     expect(brokerSteps(mac)).toEqual([`+${back} 1`, `${read} 1 {"ground": 0}`]);
     form.edit('V-SET');
-    expect([shown('V-SET'), form.keypad.state.row, submit(), toasted()]).toEqual([
-      '--V',
-      undefined,
-      [],
-      'Operation failed',
-    ]);
+    expect([shown('V-SET'), form.keypad.state.row, submit(), toasted()]).toEqual(['--V', undefined, [], failure]);
 
     reply(stored);
     form.select(2);
     expect([brokerSteps(mac), toasted()]).toEqual([[`${read} 1 {"ground": 2}`], undefined]);
-    expect([shown('V-SET'), submit(), toasted()]).toEqual(['12.00V', [], 'Operation failed']);
+    expect([shown('V-SET'), submit(), toasted()]).toEqual(['12.00V', [], failure]);
 
-    for (const [n, status] of [1, 0, 2].entries()) {
+    const sent = stored.with(11, 1);
+    for (const [told, status, result] of [
+      [sent, 1, success],
+      [sent, 0, refused],
+      // It counts in binary fractions; has a limit; has missed the write, also where that was a switch alone.
+      [sent.with(0, 1199), 1, success],
+      [sent.with(0, 1100), 1, failure],
+      [stored, 1, failure],
+    ] as const) {
       reply(stored);
       form.flipPowerOn();
       expect([toasted(), submit()]).toEqual([
@@ -102,11 +106,35 @@ test.each([
       reply('nothing', 0);
       broker.say(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');
       expect([shown('V-SET'), toasted()]).toEqual(['12.00V', undefined]);
-      reply(stored, status);
-      expect(toasted()).toBe(results[n]);
+      reply(told, status);
+      expect([toasted(), form.state.record]).toEqual([result, told]);
     }
   },
 );
+
+test('an answer counts for the group that was asked for, and a silent supply is asked until it has told', async () => {
+  const { form, reply, submit } = open('second');
+  const read = (group: number) => `APPWT 1 {"ground": ${group}}`;
+  reply(stored);
+  form.select(2);
+  form.select(3);
+  const [second, third] = [stored.with(0, 500), stored.with(0, 900)];
+  reply(second);
+  expect([form.state.record, submit(), toasted()]).toEqual([stored, [], failure]);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(brokerSteps(mac)).toEqual([read(3)]);
+  reply(third);
+  expect(form.state.record).toEqual(third);
+
+  form.flipPowerOn();
+  submit();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([brokerSteps(mac), toasted()]).toEqual([[read(3), read(3)], undefined]);
+  reply(third);
+  expect([form.state.record, toasted()]).toEqual([third, failure]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(brokerSteps(mac)).toEqual([]);
+});
 
 test('a short record goes back as short; one with a text or a fraction in it does not', () => {
   const { form, reply, shown, submit } = open('classic');
