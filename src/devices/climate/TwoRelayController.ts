@@ -306,7 +306,7 @@ export class IndexWenShiDu01 extends ClimateController {
     const seconds = inching.holdTime;
     if (!inching.accepts(seconds)) return;
     this.link.command(() => {
-      inching.saved();
+      inching.saved(seconds);
       this.busy.hold();
       this.tellAsJson('/setselflock', 'setselflock', `["${index}","${inching.mode}","${seconds}"]`);
     });

@@ -114,7 +114,7 @@ export class OfflineController extends Screen<DeviceParams> {
     if (!this.inching.accepts(seconds)) return;
     this.link.command(() => {
       this.busy.caoZuoZhongEnable();
-      this.inching.saved();
+      this.inching.saved(seconds);
       this.tell(`{"method":"wself","time":"${secMs()}","param":["${this.inching.mode}","${seconds}"]}`);
     });
   }

@@ -110,7 +110,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   jiDianQiZiSuoUpdate(seconds: number) {
     if (!this.inching.accepts(seconds)) return;
     this.link.command(() => {
-      this.inching.saved();
+      this.inching.saved(seconds);
       this.busy.hold();
       this.link.publish(
         `setselflock${this.mac}`,

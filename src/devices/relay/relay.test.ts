@@ -304,13 +304,17 @@ describe('the broker goes away', () => {
   test.each([
     ['relay', RelaySwitch, 'returnselflock', '{"param":[1,30]}'],
     ['offline controller', OfflineController, 'ClientProducerToServer', '{"param":[0,0,0,1,30]}'],
-  ])('%s: a save that may be lost is not called a success', async (_, Class, verb, text) => {
+  ])('%s: a save that was missed or may be lost is not called a success', async (_, Class, verb, text) => {
     const screen = open<RelaySwitch | OfflineController>(Class);
     const report = () => say(verb, text);
     report();
     screen.jiDianQiZiSuoUpdate(30);
     report();
     expect(toasted()).toBe('successfully');
+    report();
+    expect(toasted()).toBeUndefined();
+
+    screen.jiDianQiZiSuoUpdate(60);
     report();
     expect(toasted()).toBeUndefined();
 

@@ -14,8 +14,8 @@ export class Inching {
     baoChiShiJianFen: '',
     baoChiShiJian: '',
   });
-  /** The connection that a save went out on, until the device has answered. */
-  private savedOn?: number;
+  /** What has gone out, and on which connection, until the device tells the same. */
+  private sent?: { mode: 0 | 1; seconds: number; connection: number };
 
   constructor(
     private readonly screen: Screen,
@@ -24,6 +24,7 @@ export class Inching {
   ) {}
 
   open(): void {
+    this.sent = undefined;
     this.state.isShowZiSuo = true;
     this.getJiDianQiZiSuo();
   }
@@ -57,12 +58,12 @@ export class Inching {
   }
 
   /** The setting has gone out. */
-  saved(): void {
+  saved(seconds: number): void {
     this.state.isShowZiSuo = false;
-    this.savedOn = mqttClient.connection;
+    this.sent = { mode: this.mode, seconds, connection: mqttClient.connection };
   }
 
-  /** Whatever the device reports while a save is under way confirms it; but not when the save may have been lost. */
+  /** A report may have been under way before the save, which may have been lost or missed. */
   reported(mode: unknown, seconds: unknown): void {
     const total = numberOf(seconds) || 0;
     Object.assign(this.state, {
@@ -70,7 +71,9 @@ export class Inching {
       baoChiShiJianFen: String(Math.floor(total / 60)),
       baoChiShiJian: String(total % 60),
     });
-    if (this.savedOn === mqttClient.connection) this.screen.toast(t('SC1000206'));
-    this.savedOn = undefined;
+    const { sent } = this;
+    if (!sent || sent.mode !== this.mode || (sent.mode && sent.seconds !== total)) return;
+    this.sent = undefined;
+    if (sent.connection === mqttClient.connection) this.screen.toast(t('SC1000206'));
   }
 }
