@@ -81,7 +81,7 @@ export class DataGroupForm {
 
   private askAgainIn(ms: number): void {
     this.stopAsking?.();
-    this.stopAsking = this.screen.later(ms, () => this.powerGDRead());
+    this.stopAsking = this.screen.limit(ms, () => this.powerGDRead());
   }
 
   asked(question: Question): void {

@@ -4,6 +4,7 @@
  * order of the questions which of them an answer may belong to.
  */
 import type { ConnType } from '../../../shell/links/lanLink';
+import { stopwatch } from '../../../shell/waiting';
 import type { GroupRecord } from './groupRecord';
 
 /** When nothing was asked or answered for so long, what is still open has been lost. */
@@ -23,18 +24,19 @@ export class OpenQuestions<Asked extends Question> {
   private questions: Asked[] = [];
   /** Counted for each way, since a device may answer on both. */
   private answers: Partial<Record<ConnType, number>> = {};
-  private lastAt = -Infinity;
+  /** Since the last text on either side. */
+  private silence = () => Infinity;
 
   asked(question: Asked): void {
-    if (performance.now() - this.lastAt >= lostAfter) [this.questions, this.answers] = [[], {}];
-    this.lastAt = performance.now();
+    if (this.silence() >= lostAfter) [this.questions, this.answers] = [[], {}];
+    this.silence = stopwatch();
     this.questions.push(question);
   }
 
   answeredBy(record: GroupRecord, way: ConnType): readonly Asked[] {
     const next = this.answers[way] ?? 0;
     this.answers[way] = Math.min(next + 1, this.questions.length);
-    this.lastAt = performance.now();
+    this.silence = stopwatch();
     // The echo of a write is known by its numbers, also where it comes twice or out of turn.
     const echoed = this.questions.filter(({ written }) => written?.join() === record.join());
     if (echoed.length && !echoed.some(isReadable)) return echoed;

@@ -66,11 +66,9 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
     const [city, zone, , , , backlight, minutes] = param;
     const cityName = cityNameOf(city) ?? this.state.cityName;
     Object.assign(this.state, { cityName, zone: numberOf(zone), xiuMianShiJian: numberOf(minutes) });
-    for (const [method, told] of [
-      ['light_lv', backlight],
-      ['sleep', minutes],
-    ] as const)
-      this.thumbs[method] = this.slid.after(method, levelOf(told), this.thumbs[method]);
+    const { thumbs, slid } = this;
+    thumbs.light_lv = slid.after('light_lv', levelOf(backlight), thumbs.light_lv);
+    thumbs.sleep = slid.after('sleep', levelOf(minutes), thumbs.sleep);
   }
 
   async xiuGaiTongDaoNickName(): Promise<void> {
