@@ -1,8 +1,9 @@
 /** Commands that the broker takes and the device does not hear: what a page has shown for them must not stay. */
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { findTile, heldDevices } from '../heldDevices.mts';
-import { isOn, openPerson } from '../person.mts';
+import { isOn, openPerson, reads } from '../person.mts';
 
 /** A switch of each page that shows early what was chosen. */
 const kinds: [route: string, role: 'switch' | 'radio', control: string, method: string][] = [
@@ -34,4 +35,82 @@ test('a command that its device has missed goes back on the page', { timeout: 18
       await expect.poll(() => control.isVisible()).toBe(true);
     }),
   );
+});
+
+type Person = Awaited<ReturnType<typeof openPerson>>;
+
+/** What raises no cover, and the way to it from its device's page. */
+const uncovered: [device: string, method: string, to: (person: Person) => Promise<Locator>][] = [
+  [
+    '循环老化台',
+    'wListScan',
+    async ({ page }) => {
+      await page.getByTestId('supply').getByTestId('ai').click();
+      await page.getByRole('button', { name: /^AI Control/ }).click();
+      return page.getByTestId('program').first().getByRole('switch');
+    },
+  ],
+  [
+    '换气扇',
+    'wTimeCircle',
+    async ({ page }) => {
+      await page.getByRole('button', { name: /^Cycle/ }).click();
+      return page.getByTestId('program').first().getByRole('switch');
+    },
+  ],
+  [
+    'Propagator',
+    'insh_sw',
+    async ({ page }) => {
+      await page.getByText('Latch', { exact: true }).click();
+      return page.getByRole('dialog').getByRole('switch');
+    },
+  ],
+  [
+    'Growing racks',
+    'pro_type',
+    async ({ page }) => {
+      await page.getByTestId('channel-1').waitFor();
+      await page.getByTestId('header-button').last().click();
+      await page.getByText('Channel setup').click();
+      return page.getByTestId('setup-1').getByRole('radio', { checked: false });
+    },
+  ],
+];
+
+test('so does one that has no cover', { timeout: 180_000 }, async () => {
+  const first = await openPerson();
+  const devices = await heldDevices(first);
+  await Promise.all(
+    uncovered.map(async ([name, method, to]) => {
+      const desk = await openPerson({ beside: first });
+      const device = devices.find(({ record }) => record.nickName === name)!;
+      await (await findTile(desk, device)).click();
+      const found = await (await to(desk)).elementHandle();
+      const isChecked = () => found!.getAttribute('aria-checked');
+      const was = await isChecked();
+      await desk.misses(device.mac, [method]);
+      await found!.click();
+      await expect.poll(isChecked).not.toBe(was);
+      await expect.poll(isChecked, { timeout: 30_000 }).toBe(was);
+    }),
+  );
+});
+
+test('a data group that was not written is no success', { timeout: 120_000 }, async () => {
+  const desk = await openPerson();
+  const { page, tap } = desk;
+  const device = (await heldDevices(desk)).find(({ record }) => record.nickName === '电镀电源')!;
+  await (await findTile(desk, device)).click();
+  await tap('Modify DGP');
+  const form = page.getByTestId('data-group');
+  const volts = form.getByTestId('V-SET');
+  await reads(volts, /^\d/);
+  const stored = (await volts.textContent())!;
+  await desk.misses(device.mac, ['PowerGDWrite']);
+  await volts.click();
+  await desk.keyIn('7.5');
+  await form.getByTestId('submit').click();
+  await desk.toast('Operation failed');
+  await reads(volts, stored);
 });

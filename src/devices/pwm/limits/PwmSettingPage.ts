@@ -5,9 +5,10 @@ import { t } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
 import { Keypad } from '../../kit/entry/Keypad';
 import type { HandedOver } from '../../kit/line/ThreeWayLink';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { rawOf } from '../../kit/readings/decimals';
 import type { Kind } from '../kinds';
-import { type Limits, limitSlots, readLimits } from '../protocol';
+import { type Limits, limitSlots, queryText, readLimits } from '../protocol';
 import { PwmLink } from '../PwmLink';
 import { type Bound, type Range, ranges } from './ranges';
 
@@ -32,6 +33,10 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   /** The last report with every change since, so that a quick second change does not undo the first. */
   private workingCopy: Limits | undefined;
   private reported: Limits | undefined;
+  /** One that the generator has missed must not go out with the next change, long after. */
+  private readonly newLimits = new Unconfirmed(this, () =>
+    this.link.broker.publish(`APPWT${this.params.macAddress}`, queryText('CH-SETTING')),
+  );
 
   constructor(
     place: Place<LimitsParams>,
@@ -52,6 +57,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private takeLimits(param: unknown[]): boolean {
     const read = readLimits(this.kind.layout, param);
     if (!read.every(Boolean)) return false;
+    this.newLimits.told();
     this.state.limits = this.workingCopy = this.reported = read[this.channel];
     return true;
   }
@@ -92,6 +98,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     const next = { ...this.workingCopy, ...change };
     if (isCrossed?.(next)) return this.toastAtTop(t('下限值只能低于上限值'));
     this.workingCopy = next;
+    this.newLimits.changed();
     const { layout, limitWrites, limitBlank } = this.kind;
     ifLost(
       () => (this.state.limits = this.workingCopy = this.reported),

@@ -44,17 +44,21 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   private readonly focused = new Set<Input>();
   /** False from a refused entry to the next Submit, which then sends nothing. */
   private pass = true;
-  private isSended = false;
+  /** What has gone out, as text. */
+  private sent: string | undefined;
+  /** The question of the opening has no answer yet. */
+  private isAsked = false;
   private leaving = false;
   private readonly topics = topicsOf(this.params.macAddress);
 
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: [],
     connectQjMqtt: () => {
+      this.isAsked = true;
       this.link.publish(this.topics.toDevice, texts.findtempOfEditor());
       this.link.subscribe(this.topics.fromDevice, 0);
     },
-    reports: { [this.topics.fromDevice]: { list: () => this.confirmed() } },
+    reports: { [this.topics.fromDevice]: { list: ({ alarm }) => this.listed(alarm) } },
   });
 
   constructor(place: Place<SlotEditorParams>, kindOf: KindOf) {
@@ -158,7 +162,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       weekMask: maskOfDays(this.state.days),
       enabled: 1,
     });
-    if (this.link.publish(this.topics.toDevice, texts.addtemp(slot))) this.isSended = true;
+    if (this.link.publish(this.topics.toDevice, texts.addtemp(slot))) this.sent = JSON.stringify(slot);
   }
 
   private times(): SlotChanges {
@@ -167,9 +171,15 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     return { start: secondsOf(once ? zhiXingTime : withDay(kaiShiTime, new Date())) };
   }
 
-  /** Any list after the write counts; the screen beneath shows what the device really holds. */
-  private confirmed(): void {
-    if (!this.isSended) return;
+  /**
+   * Any list that answers the write counts: the screen beneath shows what the device really holds. On a slow line the first
+   * one may still answer the opening, unless the slot is in there.
+   */
+  private listed(alarm: unknown): void {
+    const { sent, isAsked } = this;
+    this.isAsked = false;
+    const isThere = Array.isArray(alarm) && alarm.some(slot => JSON.stringify(slot) === sent);
+    if (!sent || (isAsked && !isThere)) return;
     this.state.waitModalShow = false;
     this.toast(t('SC1000167'));
     if (!this.leaving) this.later(1000, () => this.place.close());

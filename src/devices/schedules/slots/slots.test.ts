@@ -230,6 +230,16 @@ describe('the editor', () => {
     expect(place.closed).toBe(1);
   });
 
+  test.each([
+    ['has the slot', (written: unknown[]) => [written], 1],
+    ['is older than the write', () => [slot], 2],
+  ])('the first list after a quick Submit %s: success at list %i', (_, listed, successAt) => {
+    const { submit } = editor('temperature', slot.with(6, 0));
+    const written = submit()!;
+    const toastsOfLists = [1, 2].map(() => (answer(listed(written)), toasts.middle?.text));
+    expect(toastsOfLists.indexOf('The operation was successful') + 1).toBe(successAt);
+  });
+
   test('a user who leaves after Submit still gets the write, and the list asks again', () => {
     list('temperature');
     const { screen } = editor('temperature', slot);
