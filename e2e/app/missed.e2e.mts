@@ -112,5 +112,5 @@ test('a data group that was not written is no success', { timeout: 120_000 }, as
   await desk.keyIn('7.5');
   await form.getByTestId('submit').click();
   await desk.toast('Operation failed');
-  await reads(volts, stored);
+  await expect.poll(() => volts.textContent()).toBe(stored);
 });
