@@ -1,10 +1,10 @@
 /** The sandbox: one server, at one address, that plays everything around the app and serves the app itself. */
 import { once } from 'node:events';
+import type { IncomingMessage, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Server } from 'node:http';
+import type { Duplex } from 'node:stream';
 
 import { createAdaptorServer } from '@hono/node-server';
-import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { setCookie } from 'hono/cookie';
 import { cors } from 'hono/cors';
@@ -14,19 +14,24 @@ import { controls } from './controls.mts';
 import { openDesk, type Desk } from './desk.mts';
 import { Log } from './log.mts';
 import { Requests, type Env } from './cloud/requests.mts';
+import { exported } from './export.mts';
 import { gallery } from './gallery.mts';
 import { sites } from './sites/sites.mts';
 import { isOfThisMachine } from './thisMachine.mts';
 
-export interface SandboxOptions {
-  /** 0 takes any free port. */
-  port: number;
-  /** Folder of the app's export for browsers. */
-  webRoot: string;
+type Upgrade = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+
+interface Options {
   /** So many relays fill one more category. */
   load?: number;
   /** Gets lines for the person at the sandbox, such as a verification code. */
   tell?: (line: string) => void;
+}
+
+/** Serves the app itself: whatever the sandbox does not know. */
+interface AppServer {
+  fetch: (request: Request) => Response | Promise<Response>;
+  upgrade?: Upgrade;
 }
 
 /** What the control interface reaches. */
@@ -38,7 +43,8 @@ export interface Sandbox {
   reset(): Promise<void>;
 }
 
-export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }: SandboxOptions) {
+/** All but the address. */
+export async function openSandbox(theApp: AppServer, { load = 0, tell = () => {} }: Options = {}) {
   const log = new Log();
   const requests = new Requests(log);
   const sockets = new WebSocketServer({ noServer: true, handleProtocols: offered => [...offered][0] ?? false });
@@ -81,36 +87,49 @@ export async function startSandbox({ port, webRoot, load = 0, tell = () => {} }:
   app.route('/', sites());
   app.route('/', gallery());
 
-  // A rebuilt app shows at once: only files whose names change with their content are kept by browsers.
-  app.get('*', async (c, next) => {
-    await next();
-    const hashed = /[.-][0-9a-f]{32}\.\w+$/.test(c.req.path);
-    c.header('Cache-Control', hashed ? 'public, max-age=31536000, immutable' : 'no-cache');
-  });
-  app.get('*', serveStatic({ root: webRoot }));
-  // The app finds its own way from any address that is no file.
-  const page = serveStatic({ root: webRoot, path: 'index.html' });
-  app.get('*', (c, next) => (/\.\w+$/.test(c.req.path) ? next() : page(c, next)));
+  app.all('*', c => theApp.fetch(c.req.raw));
 
-  const server = createAdaptorServer(app) as Server;
-  server.on('upgrade', (request, socket, head) => {
-    const path = request.url?.split('?')[0];
+  const upgrade: Upgrade = (request, socket, head) => {
+    const path = request.url?.split('?')[0] ?? '';
     const { broker, phone } = sandbox.desk;
-    const attach = { '/mqtt': Date.now() < brokerBack ? undefined : broker.attach, '/phone': phone.attach }[path ?? ''];
-    if (attach && isOfThisMachine(request.headers)) sockets.handleUpgrade(request, socket, head, attach);
+    const own = { '/mqtt': Date.now() < brokerBack ? undefined : broker.attach, '/phone': phone.attach };
+    const attach = own[path as keyof typeof own];
+    if (!isOfThisMachine(request.headers)) socket.destroy();
+    else if (attach) sockets.handleUpgrade(request, socket, head, attach);
+    else if (theApp.upgrade && !(path in own)) theApp.upgrade(request, socket, head);
     else socket.destroy();
-  });
+  };
+  return { sandbox, fetch: app.fetch, upgrade, close: () => sandbox.desk.close() };
+}
+
+type OpenSandbox = Awaited<ReturnType<typeof openSandbox>>;
+
+/** Answers at an address with what `current` gives: while developing, one sandbox follows the other. Port 0 is any free one. */
+export async function listen(port: number, current: () => Pick<OpenSandbox, 'fetch' | 'upgrade'>) {
+  const server = createAdaptorServer({ fetch: (request, env) => current().fetch(request, env) }) as Server;
+  server.on('upgrade', (...given) => current().upgrade(...given));
   server.listen(port, '127.0.0.1');
   await once(server, 'listening');
-
   const { port: taken } = server.address() as AddressInfo;
   return {
     url: `http://127.0.0.1:${taken}`,
     port: taken,
     async stop() {
-      await sandbox.desk.close();
       server.closeAllConnections();
       await new Promise(done => server.close(done));
+    },
+  };
+}
+
+/** `webRoot` is the folder of the app's export for browsers. */
+export async function startSandbox({ port, webRoot, ...options }: Options & { port: number; webRoot: string }) {
+  const open = await openSandbox(exported(webRoot), options);
+  const { stop, ...address } = await listen(port, () => open);
+  return {
+    ...address,
+    async stop() {
+      await open.close();
+      await stop();
     },
   };
 }

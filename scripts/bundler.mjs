@@ -1,0 +1,64 @@
+// The bundler's own server, which `npm run dev` puts behind the sandbox's address.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { connect, createServer } from 'node:net';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+
+import { proxy } from 'hono/proxy';
+
+const shownFaults = readFileSync(join(import.meta.dirname, 'shownFaults.js'), 'utf8');
+
+async function freePort() {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address();
+  server.close();
+  return port;
+}
+
+export async function startBundler() {
+  const port = await freePort();
+  const address = `http://127.0.0.1:${port}`;
+  // On a build server it would not watch for edits.
+  const { CI: _, ...env } = process.env;
+  const bundler = spawn(process.execPath, ['node_modules/expo/bin/cli', 'start', '--localhost', '--port', port], {
+    env: { ...env, EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1' },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  process.on('exit', () => bundler.kill());
+  // Its address is not the user's, and what it has to say of an edit shows on the page.
+  let said = '';
+  for (const stream of [bundler.stdout, bundler.stderr]) stream.on('data', data => (said = (said + data).slice(-3000)));
+  bundler.on('exit', code => {
+    console.error(`The bundler has ended (${code}):\n${said}`);
+    process.exit(1);
+  });
+  while (!(await fetch(`${address}/status`).catch(() => null))) await pause(100);
+
+  return {
+    async fetch({ url, method, headers, body }) {
+      const { pathname, search } = new URL(url);
+      const answer = await proxy(address + pathname + search, { method, headers, body, duplex: 'half' });
+      if (!answer.headers.get('content-type')?.startsWith('text/html')) return answer;
+      const page = (await answer.text()).replace('<head>', `<head><script>${shownFaults}</script>`);
+      return new Response(page, { headers: { 'content-type': 'text/html; charset=utf-8' } });
+    },
+    upgrade({ method, url, rawHeaders }, socket, head) {
+      const line = connect(port, '127.0.0.1');
+      const headers = rawHeaders.map((text, n) => (n % 2 ? `${text}\r\n` : `${text}: `)).join('');
+      line.write(`${method} ${url} HTTP/1.1\r\n${headers}\r\n`);
+      line.write(head);
+      socket.pipe(line).pipe(socket);
+      socket.on('error', () => line.destroy());
+      line.on('error', () => socket.destroy());
+    },
+    /** Translates every file once, so that no page has to wait for it. */
+    async warmUp() {
+      const page = await (await fetch(address)).text();
+      const [, entry] = /<script src="([^"]+)"/.exec(page);
+      await (await fetch(address + entry.replaceAll('&amp;', '&').replace('lazy=true', 'lazy=false'))).arrayBuffer();
+    },
+  };
+}

@@ -1,0 +1,71 @@
+/** What an edit does to the open page: the bundler hands React the new form of a component in place of the old one. */
+import { expect, test, vi } from 'vitest';
+
+interface Refresh {
+  injectIntoGlobalHook(into: Window): void;
+  createSignatureFunctionForTransform(): unknown;
+  register(component: unknown, name: string): void;
+  performReactRefresh(): unknown;
+}
+// It comes with the toolkit, untyped.
+const refresh = (await import('react-refresh/runtime' as string)) as Refresh;
+// React looks for it only once, when it is loaded.
+refresh.injectIntoGlobalHook(window);
+const { act, fireEvent, render, screen } = await import('@testing-library/react');
+const { NavigationContext, NavigationRouteContext } = await import('@react-navigation/native');
+const { useState } = await import('react');
+const { asScreen } = await import('./asScreen');
+const { Screen, watched } = await import('./Screen');
+
+test('an edited view goes on with its screen, an edited class begins anew', async () => {
+  vi.stubGlobal('$RefreshSig$', refresh.createSignatureFunctionForTransform);
+  vi.stubGlobal('$RefreshReg$', refresh.register);
+  const steps: string[] = [];
+  const classOf = (name: string) =>
+    class extends Screen {
+      readonly state = watched({ taps: 0 });
+      protected override open = () => void steps.push(`${name} opens`);
+      protected override close = () => void steps.push(`${name} closes`);
+    };
+  const [First, Second] = [classOf('first'), classOf('second')];
+  /** Reads the file with the view, as it is now. */
+  const load = (Class: typeof First, word: string) => {
+    const View = ({ screen: { state } }: { screen: InstanceType<typeof First> }) => {
+      const [scrolled, scroll] = useState(0);
+      return (
+        <button onClick={() => state.taps++} onScroll={() => scroll(60)}>
+          {word} {state.taps} {scrolled}
+        </button>
+      );
+    };
+    const Route = asScreen(Class, View);
+    refresh.register(Route, 'Route');
+    return Route;
+  };
+  const edit = (Class: typeof First, word: string) => {
+    load(Class, word);
+    return act(async () => void refresh.performReactRefresh());
+  };
+
+  const Route = load(First, 'red');
+  const navigation = { addListener: () => () => undefined, isFocused: () => true };
+  render(
+    <NavigationContext value={navigation as never}>
+      <NavigationRouteContext value={{ key: 'one', name: 'One' }}>
+        <Route />
+      </NavigationRouteContext>
+    </NavigationContext>,
+  );
+  const button = screen.getByRole('button');
+  const tapAndScroll = () => [fireEvent.click, fireEvent.scroll].forEach(move => move(screen.getByRole('button')));
+  tapAndScroll();
+  expect(button.textContent).toBe('red 1 60');
+  await edit(First, 'green');
+  expect(button.textContent).toBe('green 1 60');
+  tapAndScroll();
+  expect(button.textContent).toBe('green 2 60');
+  expect(steps).toEqual(['first opens']);
+  await edit(Second, 'green');
+  expect(screen.getByRole('button').textContent).toBe('green 0 0');
+  expect(steps).toEqual(['first opens', 'first closes', 'second opens']);
+});
