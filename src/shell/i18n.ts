@@ -19,6 +19,31 @@ export function t(key: TextKey, options?: { locale: Language }): string {
 
 export const I18n = { locale: 'zh' as Language, t };
 
+/** What keeps to the text before it, whatever blank that has brought. */
+const keepsClose = /^[)\]},.:;!?%°℃℉…/\u3000-\u303f\uff00-\uffef]/;
+/** Where English needs no blank either; "¦" is the joint. */
+const close = [
+  // One stands there already, or it follows what opens.
+  /[\s([{/]¦|¦\s/,
+  // Chinese signs bring their own room, and Chinese runs on.
+  /[\u3000-\u303f\uff00-\uffef]¦|[\u3400-\u9fff]¦[\u3400-\u9fff]/,
+  // "12V", "3s left", "07:05".
+  /\d¦(?:[A-Za-z]|K?Hz|K?Wh|Ah)(?![A-Za-z])|\d[.:]¦\d/,
+];
+
+/** What stands between two texts that are read as one: in English a blank where one is due, in Chinese nothing. */
+export function blankBetween(before: string, after: string): '' | ' ' {
+  if (I18n.locale !== 'en' || !before || !after || keepsClose.test(after)) return '';
+  return close.some(joint => joint.test(`${before}¦${after}`)) ? '' : ' ';
+}
+
+/** Texts, names and numbers as one text. The signs between them are written as in Chinese, without blanks. */
+export const joined = (...parts: readonly (string | number)[]): string =>
+  parts.map(String).reduce((before, after) => {
+    const isClose = I18n.locale === 'en' && keepsClose.test(after);
+    return (isClose ? before.replace(/ +$/, '') : before) + blankBetween(before, after) + after;
+  }, '');
+
 /** Marks a text that stays Chinese in both languages on purpose, also where the tables have a row for it. */
 export const chinese = (text: string): string => text;
 

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+
+import { joined, speak } from './i18n';
+
+test.each<[parts: (string | number)[], english: string]>([
+  [['Last', 'V1.3.5'], 'Last V1.3.5'],
+  [['Open', 10, 'second', ',', 'Close', 2, 'second'], 'Open 10 second, Close 2 second'],
+  [['Written ', 45, '% · done'], 'Written 45% · done'],
+  [['Confirm to delete', '客厅灯', '?'], 'Confirm to delete 客厅灯?'],
+  [['error code:', 7], 'error code: 7'],
+  [['Enable ', ':'], 'Enable:'],
+  [['Continue to press,', 3, 's entering'], 'Continue to press, 3s entering'],
+  [['Sequence Action', '(', 3, '/', 20, ')'], 'Sequence Action (3/20)'],
+  [['shared with', '[', '张三', ']', '', 'now'], 'shared with [张三] now'],
+  [['Temp', '-4.5', '℃'], 'Temp -4.5℃'],
+  [['Set Temp', '：', '25', 'Hz'], 'Set Temp：25Hz'],
+  [['Voltage：', 12, 'V'], 'Voltage：12V'],
+  [['Focusing on', '"Reading"', '中,是否'], 'Focusing on "Reading" 中,是否'],
+  [['7', ':', '05', '周日', '周一'], '7:05 周日周一'],
+])('%j are joined with blanks in English, and in Chinese with none', (parts, english) => {
+  speak('en');
+  expect(joined(...parts)).toBe(english);
+  speak('zh');
+  expect(joined(...parts)).toBe(parts.join(''));
+});
