@@ -177,7 +177,7 @@ test('an export is where its user finds it before anything is shared', async () 
   const writing = PhoneDownloads ? jest.spyOn(PhoneDownloads, 'save') : jest.spyOn(File.prototype, 'write');
   writing.mockRejectedValueOnce(new Error('full'));
   await daoChuShuJu('', '', [], 'ERR00007');
-  expect([alerts.pop()?.message, share.mock.calls.length]).toEqual(['ERR00007Export failed', 1]);
+  expect([alerts.pop()?.message, share.mock.calls.length]).toEqual(['ERR00007 Export failed', 1]);
 });
 
 test('texts stay, in a folder that an iPhone does not show', async () => {

@@ -22,10 +22,10 @@ test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and c
   await page.getByRole('button', { name: 'Upgrade now' }).click();
   await picture('firmware-question');
   await page.getByRole('button', { name: 'Ok', exact: true }).click();
-  await page.getByText('upgrade fails, error code:2-9').waitFor();
+  await page.getByText('upgrade fails, error code: 2-9').waitFor();
   await picture('firmware-failed');
   await page.getByRole('button', { name: 'Update again' }).click();
-  await page.getByText('Downloading[40%]').waitFor();
+  await page.getByText('Downloading [40%]').waitFor();
   await picture('firmware-wifi');
   await page.getByText(`Device rebooted, new firmware ${record.guJianBanBen}`).waitFor();
   await gone(page);

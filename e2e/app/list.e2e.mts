@@ -42,7 +42,7 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
   }
   expect([...seen].toSorted()).toEqual(all.map(({ mac }) => mac).toSorted());
   await page.getByTestId(/^share-/).click();
-  await page.getByText('The current device shared with[13800138001]').click();
+  await page.getByText('The current device shared with [13800138001]').click();
 
   await category(desk, 'Home').click();
   const light = page.getByTestId(`toggle-${lamp}`);

@@ -211,7 +211,7 @@ test.concurrent('receivers and ticks are there again at the next opening', async
     await seen(person, 'receiver').getByText(address).waitFor();
   }
   await seen(person, 'receiver').filter({ hasText: 'first@' }).getByRole('button').click();
-  await page.getByText('Confirm to deletefirst@example.com?').waitFor();
+  await page.getByText('Confirm to delete first@example.com?').waitFor();
   await tap('Confirm to delete');
   await page.getByText('first@example.com').waitFor({ state: 'detached' });
   await person.picture('receivers');

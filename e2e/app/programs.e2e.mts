@@ -143,7 +143,7 @@ test.concurrent("a regulator's five kinds, and a timer that switches it at its t
   await lifeOf(tile('Curve Temp'), ['Set Temp', '-4.55', '-4.5℃'], () => tap('Add Curve (0/5)'));
   await lifeOf(tile('Interval Control'), ['End Temp', '31', '31.0℃']);
   await mode('Manual');
-  await lifeOf(tile('Cycle'), ['Cycles', '9', 'Open10second,Close20second,Cycle9Times']);
+  await lifeOf(tile('Cycle'), ['Cycles', '9', 'Open 10 second, Close 20 second, Cycle 9 Times']);
   await lifeOf(tile('Timing'), ['Open', '', 'Open']);
 
   const relay = page.getByTestId('regulator').getByTestId('relay');
@@ -179,11 +179,11 @@ test.concurrent("a channel's list learns the count of its action rows, and hears
     .getByTestId('channel-3')
     .getByRole('button', { name: /^List Temp.*2\/10/ })
     .click();
-  await tap('Sequence Action(3/20)');
+  await tap('Sequence Action (3/20)');
   await desk.addAction(4, '55', '60.5', '15');
-  await desk.field('4 Start Hum(%)').waitFor();
+  await desk.field('4 Start Hum (%)').waitFor();
   await desk.leave('actions');
-  await desk.button('Sequence Action(4/20)').waitFor();
+  await desk.button('Sequence Action (4/20)').waitFor();
 
   await cards
     .last()

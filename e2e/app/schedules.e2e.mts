@@ -112,30 +112,30 @@ test.concurrent('a delay and the loop of a relay', async () => {
   await turn(page, 'minute', 30);
   await desk.picture('delay');
   await tap('Save');
-  await entry('200Day0Hour30Minute').getByRole('button', { name: 'Edit' }).click();
+  await entry('200 Day 0 Hour 30 Minute').getByRole('button', { name: 'Edit' }).click();
   await soon(async () =>
     expect([await inBand(page, 'day'), await inBand(page, 'minute')].flat()).toEqual(['200', 0, '30', 0]),
   );
   await turn(page, 'day', 0);
   await wheel(page, 'minute').getByText('31').click();
-  await page.getByText('31Minute').waitFor();
+  await page.getByText('31 Minute').waitFor();
   await tap('Save');
-  await entry('0Day0Hour31Minute').waitFor();
+  await entry('0 Day 0 Hour 31 Minute').waitFor();
   await desk.moveClock({ minutes: 32 });
-  await entry('0Day0Hour31Minute').getByText('Completed').waitFor({ timeout: 15_000 });
+  await entry('0 Day 0 Hour 31 Minute').getByText('Completed').waitFor({ timeout: 15_000 });
   await desk.picture('delays');
 
   // Wheels that nobody touches report nothing: the run stays a minute after the start.
   await tap('Add');
   await choose('Off');
   await tap('Save');
-  const [from = '', to] = (await entry('0Day0Hour0Minute').innerText()).match(/\d\d:\d\d/g)!;
+  const [from = '', to] = (await entry('0 Day 0 Hour 0 Minute').innerText()).match(/\d\d:\d\d/g)!;
   expect(to).not.toBe(from);
-  await entry('0Day0Hour0Minute').getByRole('switch').click();
-  await entry('0Day0Hour0Minute').getByRole('switch', { checked: false }).waitFor();
-  await entry('0Day0Hour0Minute').getByRole('button', { name: 'Delete' }).click();
+  await entry('0 Day 0 Hour 0 Minute').getByRole('switch').click();
+  await entry('0 Day 0 Hour 0 Minute').getByRole('switch', { checked: false }).waitFor();
+  await entry('0 Day 0 Hour 0 Minute').getByRole('button', { name: 'Delete' }).click();
   await tap('Confirm');
-  await entry('0Day0Hour0Minute').waitFor({ state: 'detached' });
+  await entry('0 Day 0 Hour 0 Minute').waitFor({ state: 'detached' });
   await back();
   await button('Delay 2').waitFor();
   await relayIs(false);
@@ -195,7 +195,7 @@ test.concurrent('a thermostat takes the values of a slot when that is due', asyn
   await entry('FRI THU').getByRole('switch', { checked: false }).waitFor();
   await desk.picture('slots');
 
-  await entry('EveryDay').getByRole('button', { name: 'Edit' }).click();
+  await entry('Every Day').getByRole('button', { name: 'Edit' }).click();
   await choose('Cool');
   await page.getByTestId('value-0').fill('111');
   await tap('Submit');
@@ -213,7 +213,7 @@ test.concurrent('a thermostat takes the values of a slot when that is due', asyn
   await tap('Submit');
   await desk.toast('The operation was successful');
   await page.getByTestId('value-0').waitFor({ state: 'detached' });
-  await entry('EveryDay').getByText('12.5℃').waitFor();
+  await entry('Every Day').getByText('12.5℃').waitFor();
   await back();
   await desk.moveClock({ minutes: 17 * 60 });
   await page.getByTestId('setPoint').getByText('12.5').waitFor();

@@ -159,7 +159,7 @@ test.concurrent('an alarm is changed, and a focus period runs, pauses and ends',
   await desk.picture('clock-plan');
   await tap('Confirm');
   const plan = page.getByTestId('plan').nth(2);
-  await reads(plan, '20Minute');
+  await reads(plan, '20 Minute');
   await desk.picture('clock-plans');
   await plan.getByText('Start').click();
   await tap('OK');
@@ -174,7 +174,7 @@ test.concurrent('an alarm is changed, and a focus period runs, pauses and ends',
   await see('At rest');
   await tap('Stop');
   await tap('Skip rest');
-  await reads(plan, 'Completed:1');
+  await reads(plan, 'Completed: 1');
   expect(desk.errors).toEqual([]);
 });
 

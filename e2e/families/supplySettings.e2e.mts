@@ -281,7 +281,7 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
     }).observe(document.body, { childList: true, subtree: true, characterData: true })`);
   await desk.device(mac, { fail: { stage: 2, err: 7 } });
   await upgrade('wifi');
-  await desk.toast('upgrade fails, error code:7');
+  await desk.toast('upgrade fails, error code: 7');
   await upgrade('wifi');
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
   await reads(settings.part('wifi'), /Is last$/);
@@ -289,7 +289,7 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await reads(settings.part('firmware'), /Last1\.2\.0$/);
   await desk.device(mac, { fail: { stage: 2, err: 9 } });
   await upgrade('firmware');
-  await desk.toast('upgrade fails, error code:9');
+  await desk.toast('upgrade fails, error code: 9');
   await upgrade('firmware');
   await page.getByTestId('busy').getByText('Start upgrade').waitFor();
   await reads(settings.part('firmware'), /1\.2\.0Is last$/);

@@ -115,7 +115,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await person.clearLog();
   await person.device(floor, { fail: { stage: 2, err: 9 } });
   await upgrade('firmware');
-  await toast('upgrade fails, error code:9');
+  await toast('upgrade fails, error code: 9');
   await upgrade('firmware');
   await page.getByTestId('busy').getByText('Start upgrade').waitFor();
   await person.picture('thermostat-settings-upgrade');
@@ -124,7 +124,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
 
   await person.device(floor, { fail: { stage: 2, err: 7 } });
   await upgrade('wifi');
-  await toast('upgrade fails, error code:7');
+  await toast('upgrade fails, error code: 7');
   await upgrade('wifi');
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
   await reads(row('wifi'), /^WiFi firmware versionV1\.3\.5Is last$/);
@@ -134,7 +134,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await person.device(floor, {
     publish: { topic: `ClientProducerToServer${floor}`, text: '{method:"upload",param:4}' },
   });
-  await toast('upgrade fails, error code:4');
+  await toast('upgrade fails, error code: 4');
   expect(await page.getByTestId('toast').count()).toBe(1);
   expect(person.errors).toEqual([]);
 });

@@ -19,30 +19,32 @@ export function t(key: TextKey, options?: { locale: Language }): string {
 
 export const I18n = { locale: 'zh' as Language, t };
 
-/** What keeps to the text before it, whatever blank that has brought. */
-const keepsClose = /^[)\]},.:;!?%°℃℉…/\u3000-\u303f\uff00-\uffef]/;
+/** Signs that keep to the word before them, whatever blanks the texts have brought. */
+const closing = /^ *[)\]},.:;!?%°℃℉…/\u3000-\u303f\uff00-\uffef]/;
 /** Where English needs no blank either; "¦" is the joint. */
 const close = [
   // One stands there already, or it follows what opens.
   /[\s([{/]¦|¦\s/,
   // Chinese signs bring their own room, and Chinese runs on.
   /[\u3000-\u303f\uff00-\uffef]¦|[\u3400-\u9fff]¦[\u3400-\u9fff]/,
-  // "12V", "3s left", "07:05".
-  /\d¦(?:[A-Za-z]|K?Hz|K?Wh|Ah)(?![A-Za-z])|\d[.:]¦\d/,
+  // "12V", "3s left", "4th", "07:05", "Ann's".
+  /\d¦(?:[A-Za-z]|K?Hz|K?Wh|Ah|th)(?![A-Za-z])|\d[.:]¦\d|¦'s/,
 ];
 
 /** What stands between two texts that are read as one: in English a blank where one is due, in Chinese nothing. */
 export function blankBetween(before: string, after: string): '' | ' ' {
-  if (I18n.locale !== 'en' || !before || !after || keepsClose.test(after)) return '';
+  if (I18n.locale !== 'en' || !before || !after || closing.test(after)) return '';
   return close.some(joint => joint.test(`${before}¦${after}`)) ? '' : ' ';
 }
 
-/** Texts, names and numbers as one text. The signs between them are written as in Chinese, without blanks. */
-export const joined = (...parts: readonly (string | number)[]): string =>
-  parts.map(String).reduce((before, after) => {
-    const isClose = I18n.locale === 'en' && keepsClose.test(after);
-    return (isClose ? before.replace(/ +$/, '') : before) + blankBetween(before, after) + after;
-  }, '');
+/** Texts, names and numbers as one text. The signs between them are written as Chinese needs them. */
+export function joined(...parts: readonly (string | number)[]): string {
+  const words = parts.map(String);
+  if (I18n.locale !== 'en') return words.join('');
+  const join = (before: string, after: string) =>
+    closing.test(after) ? before.replace(/ +$/, '') + after.trimStart() : before + blankBetween(before, after) + after;
+  return words.reduce(join, '').replace(/ +/g, ' ');
+}
 
 /** Marks a text that stays Chinese in both languages on purpose, also where the tables have a row for it. */
 export const chinese = (text: string): string => text;

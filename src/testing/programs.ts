@@ -113,7 +113,7 @@ export const samples = {
   },
   scans: {
     write: 'wVAScan', row: [3, 1, 0, 127, 'LED', old, 2, 20, 1, 1250, 115, 50, 5, 1999],
-    card: '3.LED|Execution time:07:05|Repeat:每日|Cycles:2 Times|Interval:20 second|Action:Cur Scan|Start:1.250A|End :0.115A|Every 0005s,Current  reduce 0.050A',
+    card: '3.LED|Execution time:07:05|Repeat:每日|Cycles:2 Times|Interval:20 second|Action:Cur Scan|Start:1.250A|End :0.115A|Every 0005s, Current reduce 0.050A',
     form: 'Cycles:2|Interval:20|Voltage:19.99V|Start A:1.250A|End A:0.115A|Step A:0.050A|Output Time:5s',
     switched: [3, 1, 1, 127, 'LED', today, 2, 20, 1, 1250, 115, 50, 5, 1999], saved: [3, 1, 1, 127, 'LED', old, 2, 20, 1, 1250, 115, 50, 5, 1999],
     fresh: [2, 1, 1, 0, '自定义名字', old, 2, 20, 0, 1, 1, 1, 1, 1],
@@ -148,7 +148,7 @@ export const samples = {
   },
   thermostatIntervals: {
     write: 'wTRange', row: [3, 2, 0, 1, old, oldEnd, 1, 25, -3.05],
-    card: 'Interval Control3|Repeat:周日|Start time:07:05|End  Time:06:30|start temp:25.0℃|End Temp:-3.1℃',
+    card: 'Interval Control 3|Repeat:周日|Start time:07:05|End  Time:06:30|start temp:25.0℃|End Temp:-3.1℃',
     form: 'start temp:25.0℃|End Temp:-3.1℃',
     switched: [3, 2, 1, 1, old, oldEnd, 1, 25, -3.05], saved: [3, 2, 1, 1, today, todayEnd, 1, 25, -3.1],
     fresh: [2, 2, 1, 0, today, today, 1, 1, 1],
@@ -163,7 +163,7 @@ export const samples = {
   },
   loopTimers: {
     write: 'wTimeCircle', row: [3, 5, 0, 0, 'Air', old, 7, 0, 120, 1, 300],
-    card: '3.Air|Execution time:07:05:09|Cycles:7 Times|Repeat:once|Close120second,Open300second,Cycle7Times',
+    card: '3.Air|Execution time:07:05:09|Cycles:7 Times|Repeat:once|Close 120 second, Open 300 second, Cycle 7 Times',
     form: 'Cycles:7|Execution at the beginning:120second|随后执行:300秒',
     switched: [3, 5, 1, 0, 'Air', today, 7, 0, 120, 1, 300], saved: [3, 5, 1, 0, 'Air', today, 7, 0, 120, 1, 300],
     fresh: [2, 5, 1, 0, 'Loop Timer2', today, 2, 1, 10, 0, 20],

@@ -4,7 +4,7 @@ import { wechat } from '../../platform/partners/wechat';
 import { alert } from '../../shell/alerts';
 import { wordsOf } from '../../shell/errors';
 import { globals } from '../../shell/globals';
-import { t } from '../../shell/i18n';
+import { joined, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { limit } from '../../shell/waiting';
 import { endpoints } from '../endpoints';
@@ -18,7 +18,7 @@ export async function sendShouQuan(screen: Screen): Promise<boolean> {
   try {
     await wechat.registerApp(appid, universalLink);
   } catch (error) {
-    alert('', `${t('WODE注册微信时发生异常')}:${wordsOf(error)}`);
+    alert('', joined(t('WODE注册微信时发生异常'), ':', wordsOf(error)));
     return false;
   }
   const installed = await wechat.isWXAppInstalled().catch(() => undefined);

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
-import { chinese, t } from '../../shell/i18n';
+import { chinese, joined, t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Field } from '../../widgets/entry/Field';
 import { CustomModal } from '../../widgets/overlay/dialogs';
@@ -49,7 +49,7 @@ const Adding = observer(({ screen, label }: { screen: Receivers; label: string }
         bare
         autoFocus
         label={label}
-        placeholder={t('请输入') + label}
+        placeholder={joined(t('请输入'), label)}
         value={state.tianJiaProperty}
         onChangeText={typed => (state.tianJiaProperty = typed)}
         onSubmitEditing={() => screen.add()}
@@ -89,9 +89,9 @@ const ReceiversView = ({ screen }: { screen: Receivers }) => {
               <Text style={styles.hintText}>{hint}</Text>
             </View>
             <Card>
-              <CardHead title={short + t('次数')} />
+              <CardHead title={joined(short, t('次数'))} />
               <Balance
-                label={t('您当前的') + short + t('通知次数结余为')}
+                label={joined(t('您当前的'), short, t('通知次数结余为'))}
                 count={state.dangQianShengYuCiShu}
                 unit={chinese('次')}
                 buy={t('立即充值')}
@@ -114,7 +114,7 @@ const ReceiversView = ({ screen }: { screen: Receivers }) => {
         onBack={keep}
         onConfirm={() => screen.delete()}
       >
-        {`${t('确定要删除')}${state.deleting?.propertiesValue}${t('吗')}`}
+        {joined(t('确定要删除'), state.deleting?.propertiesValue ?? '', t('吗'))}
       </CustomModal>
     </>
   );

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../shell/i18n';
+import { joined, t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { NumberField } from '../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../widgets/Page';
@@ -46,7 +46,10 @@ type CardProps = ChannelProps & { mode: Mode };
 const Measured = observer(({ screen, channel, mode }: CardProps) => {
   const { state, index, isTemperature } = channel;
   const { sensorMissing } = screen.state;
-  const caption = t(screen.look.cards[mode][index].caption) + (mode === 'automatic' && !isTemperature ? '(RH)' : '');
+  const caption = joined(
+    t(screen.look.cards[mode][index].caption),
+    mode === 'automatic' && !isTemperature ? '(RH)' : '',
+  );
   return (
     <View style={styles.measured}>
       <View style={styles.line}>

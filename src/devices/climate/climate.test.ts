@@ -170,7 +170,7 @@ describe('the two-relay controller', () => {
     ['realtemp', '{param:2}', s => s.temperature.state.jiaoZheng, '2', true],
     ['realrh', '{param:2}', s => s.humidity.state.jiaoZheng, '2.0', true],
     ['jdqkg', '{param:[7,1]}', s => s.channels.map(c => c.state.kaiGuan), [true, true], true],
-    ['update', '{update:5}', toasted, 'upgrade fails, error code:5', true],
+    ['update', '{update:5}', toasted, 'upgrade fails, error code: 5', true],
     ['sdstatus', '{commandContent:[2,0]}', s => s.channels.map(c => c.state.shangDianType), [2, 0], true],
     [
       'sdstatus',
@@ -371,10 +371,10 @@ describe('the piano', () => {
 
   test.each([
     ['{param:2}', ' Upgrade completed'],
-    ['{method:"update",param:5}', 'upgrade fails, error code:5'],
+    ['{method:"update",param:5}', 'upgrade fails, error code: 5'],
     ['{method:"update",code:2,err:0,percent:4}', undefined],
     ['{method:"update",code:3,err:0}', ' Upgrade completed'],
-    ['{method:"update",code:2,err:9}', 'upgrade fails, error code:2-9'],
+    ['{method:"update",code:2,err:9}', 'upgrade fails, error code: 2-9'],
     ['{method:"iap",code:3,err:0}', undefined],
   ])('of its upgrade, %s says %s', (text, said) => {
     online();

@@ -242,7 +242,7 @@ test('its settings page, with what the header hands it', () => {
   const rows = testRows(page);
   expect(steps().slice(5)).toEqual([command('setting', '""')]);
   expect(rows.lines().slice(3)).toEqual([
-    'WiFi firmware versionV1.0.9=LastV1.1.0>',
+    'WiFi firmware versionV1.0.9=Last V1.1.0>',
     'Temp Firmware Version1.0.9=Is last',
     '# Product settings',
     'Notification=off',

@@ -4,7 +4,7 @@ import { wechat } from '../../platform/partners/wechat';
 import { alert } from '../../shell/alerts';
 import { wordsOf } from '../../shell/errors';
 import { emit } from '../../shell/events';
-import { t, type TextKey } from '../../shell/i18n';
+import { joined, t, type TextKey } from '../../shell/i18n';
 import { maybeNumber, recordsOf, text } from '../../shell/backEnd/records';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
@@ -146,7 +146,7 @@ export class Purchase extends Screen<CreditParams> {
       this.state.jiXuGouMai = true;
       this.toast(t('GOUMAIINDEX支付完成'), 5000);
     } catch (error) {
-      if (this.isOpen) alert('', t('GOUMAIINDEX支付失败') + String(error));
+      if (this.isOpen) alert('', joined(t('GOUMAIINDEX支付失败'), String(error)));
     }
   }
 }

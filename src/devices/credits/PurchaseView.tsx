@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { globals } from '../../shell/globals';
-import { chinese, t } from '../../shell/i18n';
+import { blankBetween, chinese, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { useColumn } from '../../widgets/column';
 import { Button } from '../../widgets/buttons/Button';
@@ -21,6 +21,7 @@ function Tile({ product, chosen, onPress }: { product: ServiceProduct; chosen: b
   const ink = { color: chosen ? colors.accentDeep : colors.quiet };
   const narrow = useColumn().width < 360;
   const band = [styles.band, narrow && styles.narrowBand, chosen && styles.bandChosen];
+  const months = product.validTime;
   const term = [styles.small, narrow && styles.narrowTerm, ink];
   return (
     <View style={styles.third}>
@@ -33,7 +34,9 @@ function Tile({ product, chosen, onPress }: { product: ServiceProduct; chosen: b
           </View>
           <Text style={term}>
             {t('有效期')}
-            <Text style={[term, styles.bold]}>{product.validTime}</Text>
+            {blankBetween(t('有效期'), months)}
+            <Text style={[term, styles.bold]}>{months}</Text>
+            {blankBetween(months, t('月'))}
             {t('月')}
           </Text>
         </View>

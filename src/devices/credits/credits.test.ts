@@ -97,7 +97,7 @@ test.each<[string, (desk: Awaited<ReturnType<typeof shop>>) => unknown, string |
   ['order lost', d => delete d.answers[order], undefined],
   ['order without data', d => (d.answers[order] = { msg: 'success' }), undefined],
   ['cancelled', d => d.pay.mockResolvedValue({ errCode: -2 }), undefined],
-  ['payment', d => d.pay.mockRejectedValue(new Error('why')), 'Payment failedError: why'],
+  ['payment', d => d.pay.mockRejectedValue(new Error('why')), 'Payment failed Error: why'],
 ])('a purchase that ends at: %s', async (_, spoil, said) => {
   const desk = await shop('logs');
   spoil(desk);

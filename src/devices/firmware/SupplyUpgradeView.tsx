@@ -1,6 +1,6 @@
 /** The page on which the chip of a power supply gets new firmware. */
 import { asScreen } from '../../navigation/asScreen';
-import { t, type TextKey } from '../../shell/i18n';
+import { joined, t, type TextKey } from '../../shell/i18n';
 import { stages } from '../kit/firmware/firmware';
 import { StepTimeline, UpgradeRing } from '../kit/firmware/UpgradeProgress';
 import { DianYuanFirmwareUpgradeScreen } from './SupplyUpgrade';
@@ -25,7 +25,7 @@ const SupplyUpgradeView = ({ screen }: { screen: DianYuanFirmwareUpgradeScreen }
         <UpgradeRing
           run={screen.run}
           title={t(title)}
-          line={stepCode === stages.writing ? `${t('固件写入')}[${written}]` : t('SC1000160')}
+          line={stepCode === stages.writing ? joined(t('固件写入'), `[${written}]`) : t('SC1000160')}
           latest={screen.latest}
         />
       )}

@@ -1,6 +1,6 @@
 /** The page on which a device's Wi-Fi module gets new firmware. */
 import { asScreen } from '../../navigation/asScreen';
-import { t } from '../../shell/i18n';
+import { joined, t } from '../../shell/i18n';
 import { Card, Row } from '../../widgets/Page';
 import { UpgradeRing } from '../kit/firmware/UpgradeProgress';
 import { Hint, NewVersion, UpgradePage, Versions } from './UpgradePage';
@@ -23,7 +23,7 @@ const WifiUpgradeView = ({ screen }: { screen: WIFIFirmwareUpgradeScreen }) => {
         <UpgradeRing
           run={screen.run}
           caption={t('正在下载')}
-          title={`${t('正在下载')}[${Math.round(percent)}%]`}
+          title={joined(t('正在下载'), `[${Math.round(percent)}%]`)}
           line={t('SC1000160')}
           latest={screen.latest}
         />

@@ -83,7 +83,7 @@ test.each<[Page, Partial<UpgradeParams>]>([
 ])('%s: never sends a command with a hole: %o', (page, hole) => {
   const { screen, state } = open(page, hole);
   screen.handleMainPress();
-  expect(toasted()).toBe('upgrade fails, error code:--');
+  expect(toasted()).toBe('upgrade fails, error code: --');
   expect(alerts).toHaveLength(0);
   state.uiState = 'fail';
   screen.handleMainPress();
@@ -146,7 +146,7 @@ test('a power supply tells its stages, and is asked for its status at the end', 
   expect(after({ code: 3 })).toEqual(['running', 3, 48, 50]);
   expect(after({ code: 5 })).toEqual(['running', 5, 95, 50]);
   expect(after({ code: 5, err: 9 })[0]).toBe('fail');
-  expect([toasted(), state.failErr]).toEqual(['upgrade fails, error code:9', '9']);
+  expect([toasted(), state.failErr]).toEqual(['upgrade fails, error code: 9', '9']);
   expect(after({ code: 10 }).slice(0, 3)).toEqual(['done', 5, 100]);
   expect(broker.sent).toEqual([
     {
@@ -171,7 +171,7 @@ test('a PWM generator moves its steps on, and an error only has its say', () => 
   say({ method: 'iap', code: 4, err: 0, percent: 12 });
   say({ method: 'iap', code: 5, err: 3 });
   expect([toasted(), state.uiState, state.stepCode, state.writePct]).toEqual([
-    'upgrade fails, error code:3',
+    'upgrade fails, error code: 3',
     'running',
     4,
     120,

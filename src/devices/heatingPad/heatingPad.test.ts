@@ -105,7 +105,7 @@ test('an upgrade is offered by the order of texts, and only a message with a val
     say('ClientProducerToServer', text);
     return toasted();
   });
-  expect(told).toEqual([undefined, 'upgrade fails, error code:5', ' Upgrade completed']);
+  expect(told).toEqual([undefined, 'upgrade fails, error code: 5', ' Upgrade completed']);
 });
 
 test('the zones begin with what the pad held, and the pad goes on following behind them', () => {

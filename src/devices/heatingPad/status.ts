@@ -2,7 +2,7 @@
 import { hexOf } from '../../shell/bytes';
 import { clamp } from '../../shell/clamp';
 import { twoDigits } from '../../shell/dates';
-import { t, type TextKey } from '../../shell/i18n';
+import { joined, t, type TextKey } from '../../shell/i18n';
 import { numberOf } from '../kit/readings/numberOf';
 import { places } from '../kit/readings/places';
 import { is, isSet, textOf } from '../kit/readings/readings';
@@ -35,7 +35,7 @@ const faults: TextKey[] = ['DIANRETAN路传感器未接', 'DIANRETAN路传感器
 
 export function renderError(code = 0): string {
   const [kind, sensor] = [faults[Math.floor(code / 10)], code % 10];
-  return kind && sensor ? `${sensor}${t(kind)}` : '';
+  return kind && sensor ? joined(sensor, t(kind)) : '';
 }
 
 const rgb2Hex = (...parts: number[]) => `#${hexOf(parts.map(Math.round))}`;

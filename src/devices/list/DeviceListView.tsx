@@ -7,7 +7,7 @@ import { cutAccount } from '../../accounts/account';
 import { categoryName } from '../../accounts/categories';
 import { asScreen } from '../../navigation/asScreen';
 import { nativeDriver } from '../../platform/display/animation';
-import { t, type TextKey } from '../../shell/i18n';
+import { joined, t, type TextKey } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Empty } from '../../widgets/Empty';
 import { Overlay } from '../../widgets/overlay/Overlay';
@@ -163,7 +163,7 @@ const Dialogs = observer(({ screen }: Props) => {
       <Note
         visible={state.dangQianSheBeiFenXiangVisable}
         title={t('SC1000142')}
-        text={`${t('SC1000143')}[${cutAccount(state.dangQianSheBeiFenXiangRen).account}]${t('SC1000144')}`}
+        text={joined(t('SC1000143'), `[${cutAccount(state.dangQianSheBeiFenXiangRen).account}]`, t('SC1000144'))}
         onClose={() => (state.dangQianSheBeiFenXiangVisable = false)}
       />
       <Note

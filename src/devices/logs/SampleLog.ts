@@ -1,6 +1,6 @@
 /** The temperatures, humidities or levels that a device has uploaded: listed, charted and exported. */
 import { Screen, watched } from '../../navigation/Screen';
-import { t } from '../../shell/i18n';
+import { joined, t } from '../../shell/i18n';
 import { maybeNumber } from '../../shell/backEnd/records';
 import { rawOf, scaled } from '../kit/readings/decimals';
 import { unitSign } from '../kit/readings/degrees';
@@ -46,7 +46,7 @@ export class SampleLog extends Screen<SampleLogParams> {
 
   get valueHead(): string {
     const sign = unitSign(this.state.wenDuDianWei, '℉', '%');
-    return t(sign === '%' ? '湿度' : 'WENDURIZHI温度') + sign;
+    return joined(t(sign === '%' ? '湿度' : 'WENDURIZHI温度'), sign);
   }
 
   protected get inFahrenheit(): boolean {

@@ -1,6 +1,7 @@
 /** Asks before something is taken away: one sentence with the name of the thing set off in it, and one button. */
 import { Pressable, StyleSheet } from 'react-native';
 
+import { joined } from '../../shell/i18n';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
@@ -21,7 +22,9 @@ export const Question = ({ visible, title, text, name, button, onConfirm, onClos
   <CustomModal danger visible={visible} title={title} buttonAlone={button} onConfirm={onConfirm} onOutside={onClose}>
     <Pressable tabIndex={-1} onPress={onClose}>
       <Text style={styles.text}>
-        {text[0]}[<Text style={styles.name}>{name}</Text>]{text[1]}
+        {joined(text[0], '[')}
+        <Text style={styles.name}>{name}</Text>
+        {joined(']', text[1])}
       </Text>
     </Pressable>
   </CustomModal>

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { t, type TextKey } from '../../shell/i18n';
+import { joined, t, type TextKey } from '../../shell/i18n';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, CardHead, Row } from '../../widgets/Page';
 import { Segments } from '../../widgets/entry/Segments';
@@ -52,7 +52,7 @@ const OneOutput = observer(({ motor, output }: { motor: Motor; output: Output })
         />
       </View>
       <Row
-        label={`${output === 'brake' ? t('DIANJI刹车使能') : t('DIANJI正向') + t('DIANJI使能')}:`}
+        label={output === 'brake' ? joined(t('DIANJI刹车使能'), ':') : joined(t('DIANJI正向'), t('DIANJI使能'), ':')}
         value={levelName(motor.state[outputs[output].active])}
         onPress={() => motor.dialogs.openLevel(output)}
         last={output === 'dir'}
@@ -104,7 +104,7 @@ export const LevelPicker = observer(({ dialogs }: { dialogs: MotorDialogs }) => 
   return (
     <CustomModal
       visible
-      title={t(title) + t('DIANJI使能')}
+      title={joined(t(title), t('DIANJI使能'))}
       buttonAlone={t('SC1000320')}
       onConfirm={() => dialogs.submitLevel()}
       onOutside={() => dialogs.closeLevel()}

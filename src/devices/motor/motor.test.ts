@@ -238,6 +238,6 @@ describe('reports', () => {
       say('ClientProducerToServer', text);
       return toasted()?.trim();
     });
-    expect(said).toEqual([undefined, 'upgrade fails, error code:3', 'Upgrade completed']);
+    expect(said).toEqual([undefined, 'upgrade fails, error code: 3', 'Upgrade completed']);
   });
 });

@@ -90,7 +90,7 @@ test('what each page says as it opens, and the screen again when one has closed'
     closings.push(...place.opened.map(([route, params]) => `${route} ${Reflect.get(params!, 'title')}`));
   }
   expect(closings.join(', ')).toBe(
-    'refShuangLuPWMListener, refShuangLuPWMListener, refSheBeiFenLei, PwmSettingPageScreen CH1Settings, PwmCaoZuoScreen Bench, ' +
+    'refShuangLuPWMListener, refShuangLuPWMListener, refSheBeiFenLei, PwmSettingPageScreen CH1 Settings, PwmCaoZuoScreen Bench, ' +
       'refDanLuPWMListener, refDanLuPWMListener, refSheBeiFenLei, PwmDanLuSettingPageScreen 输出参数, PwmDanLuCaoZuoScreen Bench',
   );
 });

@@ -166,11 +166,11 @@ describe('texts out, to the byte', () => {
 describe('reports in, whoever caused them', () => {
   const upgraded: [string, string, string][] = [
     ['returnupdate', '{"update":"2"}', ' Upgrade completed'],
-    ['returnupdate', '{update:5}', 'upgrade fails, error code:5'],
+    ['returnupdate', '{update:5}', 'upgrade fails, error code: 5'],
   ];
   const uploaded: [string, string, string][] = [
     ['ClientProducerToServer', '{"method":"upload","param":2}', ' Upgrade completed'],
-    ['ClientProducerToServer', '{"method":"upload","param":7}', 'upgrade fails, error code:7'],
+    ['ClientProducerToServer', '{"method":"upload","param":7}', 'upgrade fails, error code: 7'],
   ];
 
   test('relay', () => {
@@ -369,7 +369,7 @@ test('an offline relay refuses the choice for power-up; a device without new fir
   expect(toasted()).toBe('Device not available online');
   expect(screen.powerOn.state.xiuGaiShangDianVisable).toBe(false);
   screen.guJianShengJi();
-  expect(toasted()).toBe('upgrade fails, error code:--');
+  expect(toasted()).toBe('upgrade fails, error code: --');
   expect(steps()).toEqual([]);
 });
 

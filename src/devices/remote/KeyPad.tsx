@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { t } from '../../shell/i18n';
+import { joined, t } from '../../shell/i18n';
 import { Card } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
@@ -53,7 +53,7 @@ export const KeyPad = observer(({ receiver }: { receiver: Receiver }) => {
     <Card style={styles.card}>
       <View style={styles.hintLine}>
         <Text aria-live="polite" style={[styles.hint, studyStat && styles.counting]} testID="key-hint">
-          {studyStat ? `${t('YAOKONG锁键学习中1')}${studyTime}${t('YAOKONG锁键学习中2')}` : t('YAOKONG锁键学习')}
+          {studyStat ? joined(t('YAOKONG锁键学习中1'), studyTime, t('YAOKONG锁键学习中2')) : t('YAOKONG锁键学习')}
         </Text>
       </View>
       <View style={styles.pad}>

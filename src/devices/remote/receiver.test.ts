@@ -149,7 +149,7 @@ test('a receiver that goes offline while it learns gives the screen back', () =>
 
 test.each([
   ['PROWT', '{method:"upload",param:2}', ' Upgrade completed'],
-  ['ClientProducerToServer', '{method:"update",param:7}', 'upgrade fails, error code:7'],
+  ['ClientProducerToServer', '{method:"update",param:7}', 'upgrade fails, error code: 7'],
 ])('an upgrade ends on %s', (verb, text, toast) => {
   receiver.guJianShengJi();
   expect(brokerSteps(mac)).toEqual([

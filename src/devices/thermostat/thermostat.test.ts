@@ -221,7 +221,7 @@ describe('reports', () => {
 
   test.each([
     ['2', ' Upgrade completed'],
-    ['3', 'upgrade fails, error code:3'],
+    ['3', 'upgrade fails, error code: 3'],
   ])('an upgrade that ended with %s is told', (code, text) => {
     running();
     say('ClientProducerToServer', `{"method":"upload","param":${code}}`);

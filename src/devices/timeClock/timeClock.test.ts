@@ -88,7 +88,7 @@ test('versions, which compare as texts, and the other answers', () => {
   say('ReturnAlarm', '{method:"close",status:1}');
   expect(toasted()).toBe('Operation Successful');
   say('returnupdate', '{update:4}');
-  expect(toasted()).toBe('upgrade fails, error code:4');
+  expect(toasted()).toBe('upgrade fails, error code: 4');
 });
 
 test('after a time-out the city stays as chosen, and the level is the reported one again', () => {

@@ -1,5 +1,5 @@
 /** The days of the week by their numbers, 0 for Sunday, and the `weekMask` of devices, whose bit n is day n. */
-import { t } from '../../shell/i18n';
+import { joined, t } from '../../shell/i18n';
 
 export const weekdays: readonly number[] = [0, 1, 2, 3, 4, 5, 6];
 
@@ -24,7 +24,7 @@ export const weekdayName = (day: number): string => t(long[day]!);
 
 /** What follows "Every" in a list: the days in the order given. */
 export const getChongFuStr = (days: readonly number[], everyDay = days.length === 7): string =>
-  everyDay ? t('SC100032') : days.map(day => `${t('SC100033')}${isXingQiJi(day)} `).join('');
+  everyDay ? t('SC100032') : joined(...days.map(day => `${t('SC100033')}${isXingQiJi(day)} `));
 
 /** A line of Chinese may break anywhere, but not within the name of a day. */
 export const unbroken = (text: string) => text.replaceAll('周', '周\u2060');

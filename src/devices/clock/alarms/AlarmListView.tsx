@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { twoDigits } from '../../../shell/dates';
+import { joined } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
@@ -35,7 +36,7 @@ function AlarmRow({ alarm, onOpen, onSwitch }: { alarm: Alarm; onOpen: () => voi
       <Touch onPress={onOpen} style={[styles.texts, styles.fill]}>
         <Text style={[styles.time, !on && styles.off]}>{time}</Text>
         <Text style={[styles.about, !on && styles.off]}>
-          {labelOf(alarm) + (alarm.weekMask ? ` ,${getChongFuStr(alarm.weekMask)}` : '')}
+          {alarm.weekMask ? joined(labelOf(alarm), ' ,', getChongFuStr(alarm.weekMask)) : labelOf(alarm)}
         </Text>
       </Touch>
       <Switch on={on} label={time} onPress={() => onSwitch(!on)} />

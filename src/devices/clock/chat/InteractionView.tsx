@@ -5,7 +5,7 @@ import { StyleSheet } from 'react-native';
 
 import { CountryRow } from '../../../accounts/forms/CountryRow';
 import { asScreen } from '../../../navigation/asScreen';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Empty } from '../../../widgets/Empty';
 import { Instruction } from '../../../widgets/Instruction';
@@ -58,10 +58,10 @@ const notice = (picture: PictureName, words: (account: string) => string, withdr
 const views: Record<Step, ComponentType<Props>> = {
   unknown: () => <Page>{null}</Page>,
   apply: Apply,
-  wait: notice('clock', account => t('WEATHER已向账号') + account + t('WEATHER等待对方同意'), true),
-  accept: notice('notice', account => `${account}${t('WEATHER发出请求')},${t('WEATHER在设备操作')}`, false),
+  wait: notice('clock', account => joined(t('WEATHER已向账号'), account, t('WEATHER等待对方同意')), true),
+  accept: notice('notice', account => joined(account, t('WEATHER发出请求'), ',', t('WEATHER在设备操作')), false),
   chat: ChatView,
-  reject: notice('accountRemove', account => t('WEATHER很遗憾') + account + t('WEATHER已拒绝您的互动申请'), true),
+  reject: notice('accountRemove', account => joined(t('WEATHER很遗憾'), account, t('WEATHER已拒绝您的互动申请')), true),
 };
 
 function InteractionView({ screen }: Props) {

@@ -62,5 +62,5 @@ test('a running timer opens its face once, and only when the plans are known', (
 test('another plan than the current one is asked about first', () => {
   const screen = focus();
   screen.start(1);
-  expect([alerts[0]?.title, screen.seen.opened]).toEqual(['Focusing on"Work". Do you want to switch?', []]);
+  expect([alerts[0]?.title, screen.seen.opened]).toEqual(['Focusing on "Work". Do you want to switch?', []]);
 });

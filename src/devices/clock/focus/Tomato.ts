@@ -1,7 +1,7 @@
 /** The plans of the clock's focus timer: one is changed, or started. */
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { type BelowClock, ClockLink } from '../ClockLink';
 import { type Plans, plansOf, recordOf, statusOf, type TomatoPlan, type TomatoStatus } from './plans';
 import type { TomatoClockParams } from './TomatoClock';
@@ -52,8 +52,8 @@ export class Tomato extends Screen<BelowClock> {
     if (!data || !(data.plan in this.state.list)) return;
     if (data.plan === index) return this.openFace(data);
     const name = this.state.list[data.plan]?.name;
-    const question = t('WEATHER当前已有一个番茄钟正在运行') + (name ? `"${name}"` : '');
-    alert(question + t('WEATHER当前已有一个番茄钟正在运行2'), '', [
+    const plan = name ? `"${name}"` : '';
+    alert(joined(t('WEATHER当前已有一个番茄钟正在运行'), plan, t('WEATHER当前已有一个番茄钟正在运行2')), '', [
       { text: t('YINXIANGINDEX取消') },
       { text: t('SC1000269'), onPress: () => this.switchTo(index) },
     ]);

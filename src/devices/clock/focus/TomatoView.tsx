@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Field } from '../../../widgets/entry/Field';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Sheet } from '../../../widgets/overlay/Sheet';
@@ -28,13 +28,13 @@ const TomatoView = ({ screen }: { screen: Tomato }) => (
         <View key={place} style={[styles.card, { backgroundColor: cardColors[place % 6] }]} testID="plan">
           <Touch onPress={() => screen.edit(place)} style={styles.about}>
             <LongText style={styles.name} text={nameOf(plan)} />
-            <Text>{`${plan.focus}${t('SC100051')}`}</Text>
+            <Text>{joined(plan.focus, t('SC100051'))}</Text>
           </Touch>
           <Touch onPress={() => screen.start(place)} style={styles.start}>
             <View style={styles.pill}>
               <Text style={styles.startText}>{t('WENDURIZHI开始')}</Text>
             </View>
-            <Text style={styles.completed}>{`${t('WEATHER已完成')}${plan.completed}`}</Text>
+            <Text style={styles.completed}>{joined(t('WEATHER已完成'), plan.completed)}</Text>
           </Touch>
         </View>
       ) : null,

@@ -11,12 +11,12 @@ import { PhotoUpload } from './PhotoUpload';
 testClock();
 
 describe('a photo', () => {
-  const hint = '[The mobile device and hardware device must be on the same local network]';
+  const hint = ' [The mobile device and hardware device must be on the same local network]';
 
   test.each<[string, Served, string]>([
     ['10.0.0.60', [204, '{"err":"0"}'], 'Upload successful'],
-    ['10.0.0.60', [200, '{"err":5}'], 'Upload failed, error code:5'],
-    ['10.0.0.60', [200, '{}'], 'Upload failed, error code:--'],
+    ['10.0.0.60', [200, '{"err":5}'], 'Upload failed, error code: 5'],
+    ['10.0.0.60', [200, '{}'], 'Upload failed, error code: --'],
     ['10.0.0.60', [500, 'full'], `HTTP 500: full${hint}`],
     ['', [200, '{"err":0}'], `Network error${hint}`],
   ])('posted to "%s" and answered with %j', async (ip, answer, expected) => {

@@ -5,7 +5,7 @@ import { type Area, type Photo, photos } from '../../../platform/camera/photos';
 import { alert } from '../../../shell/alerts';
 import { wordsOf } from '../../../shell/errors';
 import { emit } from '../../../shell/events';
-import { chinese, t } from '../../../shell/i18n';
+import { chinese, joined, t } from '../../../shell/i18n';
 import { isGranted, openAppSettings } from '../../kit/phone/permissions';
 import { rounded } from '../../kit/readings/decimals';
 import { is, textOf } from '../../kit/readings/readings';
@@ -107,9 +107,11 @@ export class PhotoUpload extends Screen<PhotoParams> {
     state.kaiGuanZheZhao = true;
     try {
       const err = await this.post(await photos.read(state.cropped));
-      if (this.isOpen) this.toastAtTop(is(err, 0) ? t('上传成功') : `${t('上传失败错误码')}:${textOf(err) ?? '--'}`);
+      if (this.isOpen)
+        this.toastAtTop(is(err, 0) ? t('上传成功') : joined(t('上传失败错误码'), ':', textOf(err) ?? '--'));
     } catch (error) {
-      if (this.isOpen) alert(t('上传失败'), `${reasonOf(error)}[${t('当前移动设备和硬件设备必须在同一个局域网下')}]`);
+      if (this.isOpen)
+        alert(t('上传失败'), joined(reasonOf(error), `[${t('当前移动设备和硬件设备必须在同一个局域网下')}]`));
     } finally {
       state.kaiGuanZheZhao = false;
     }

@@ -59,10 +59,10 @@ test.each<[unknown, string]>([
 
 test.each([
   ['Weather', '{update:"0"}', ' Upgrade completed'],
-  ['Weather', '{update:2}', 'upgrade fails, error code:2'],
+  ['Weather', '{update:2}', 'upgrade fails, error code: 2'],
   ['Weather', '', 'Operation timeout'],
   ['DianYuan02', '{update:2}', ' Upgrade completed'],
-  ['DianYuan02', '{update:5}', 'upgrade fails, error code:5'],
+  ['DianYuan02', '{update:5}', 'upgrade fails, error code: 5'],
 ])('an upgrade of a %s device holds the cover until the result %s', async (family, result, toast) => {
   const controllerURL = `SheBeiCaoZuoIndex${family}Screen`;
   const screen = config({ controllerURL, guJianBanBen: 'V1.9', guJianDownLoadUrl: 'http://f/w' });

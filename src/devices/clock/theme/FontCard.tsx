@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { CloseControl } from '../../../widgets/overlay/dialogs';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Card, CardHead, Row } from '../../../widgets/Page';
@@ -33,9 +33,9 @@ const TransferDialog = observer(({ fonts }: { fonts: FontTransfer }) => {
     <Overlay visible={run !== undefined} onBack={() => fonts.end()}>
       <View style={shadeGround}>
         <View role="dialog" aria-label={t('WEATHER正在上传')} style={styles.box}>
-          <Text style={styles.title}>{`${t('WEATHER正在上传')}(${fontIndex + 1}/${fontFiles})`}</Text>
+          <Text style={styles.title}>{joined(t('WEATHER正在上传'), `(${fontIndex + 1}/${fontFiles})`)}</Text>
           <Text role="status" style={styles.status}>
-            {`${t(fontSteps[fontState]!)}${way === 'http' ? '.' : ''}...(${fontSecond})`}
+            {joined(t(fontSteps[fontState]!), way === 'http' ? '....' : '...', `(${fontSecond})`)}
           </Text>
           <ProgressBar progress={(100 * (fontIndex + 1)) / fontFiles} height={20} />
           <CloseControl onPress={() => fonts.end()} testID="font-close" />

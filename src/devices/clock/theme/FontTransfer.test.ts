@@ -69,8 +69,8 @@ describe('a font pack', () => {
       'Operation timeout',
     ],
     ['a first that hangs', [[2, 0]], 60_000, 'Operation timeout'],
-    ['an error', [[2, 1, 5]], 0, 'Operation failed:state=2,err=5'],
-    ['a failure', [[4, 1]], 0, 'Operation failed:state=4,err=0'],
+    ['an error', [[2, 1, 5]], 0, 'Operation failed: state=2, err=5'],
+    ['a failure', [[4, 1]], 0, 'Operation failed: state=4, err=0'],
   ])('is fetched by a clock out of reach: %s', async (_, all, after, toast) => {
     desk.serve = () => [500, ''];
     const { fonts } = await start();

@@ -5,7 +5,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { http } from '../../../platform/network/http';
 import { alert } from '../../../shell/alerts';
-import { I18n, t, type TextKey } from '../../../shell/i18n';
+import { I18n, joined, t, type TextKey } from '../../../shell/i18n';
 import { maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
@@ -143,7 +143,7 @@ export class FontTransfer {
     const { run, way } = this.state;
     if (!run) return;
     if (err !== 0 || is(state, states.failed))
-      return this.end(`${t('SC1000351')}:state=${textOf(state) ?? '--'},err=${textOf(err) ?? '--'}`);
+      return this.end(joined(t('SC1000351'), ':', `state=${textOf(state) ?? '--'}`, ',', `err=${textOf(err) ?? '--'}`));
     const [step = -1, file = -1] = [state, index].map(maybeNumber);
     if (fontSteps[step]) this.state.fontState = step;
     if (way !== 'mqtt' || file < 0 || file > lastFile) return;

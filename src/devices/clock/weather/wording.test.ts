@@ -20,7 +20,7 @@ test.each<[string, (value: number) => unknown, number[], string]>([
   ['℉', c => degrees(c, '℉'), [25, 26, -2.4], '77 78 27'],
   [
     'air',
-    aqi => aqiText(aqi).slice(4),
+    aqi => aqiText(aqi).slice(5),
     [50, 51, 101, 200, 201, 301],
     'Good Moderate Unhealthy Unhealthy Very Unhealthy Hazardous',
   ],

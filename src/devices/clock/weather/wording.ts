@@ -1,6 +1,6 @@
 /** Weather and indoor climate in words and numbers. */
 import { DateUtils } from '../../../shell/dates';
-import { I18n, t, type TextKey } from '../../../shell/i18n';
+import { I18n, joined, t, type TextKey } from '../../../shell/i18n';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
 import { cut, rounded } from '../../kit/readings/decimals';
 import { toCelsius, toFahrenheit } from '../../kit/readings/degrees';
@@ -26,7 +26,7 @@ const inUnit = (celsius: number | undefined, unit: TempUnit) =>
 export const degrees = (celsius: number | undefined, unit: TempUnit): string => cut(inUnit(celsius, unit), 0) ?? '--';
 
 export const windLevel = ({ wlv }: Conditions): string => (I18n.locale === 'en' ? `Lv${wlv}` : `${wlv}级`);
-export const windText = (wind: Conditions): string => wind.wdir + (I18n.locale === 'en' ? ' ' : '') + windLevel(wind);
+export const windText = (wind: Conditions): string => joined(wind.wdir, windLevel(wind));
 
 const aqiGrades: [above: number, TextKey][] = [
   [300, 'WEATHER严重'],
@@ -37,7 +37,7 @@ const aqiGrades: [above: number, TextKey][] = [
 ];
 
 export const aqiText = (aqi: number): string =>
-  `${t('WEATHERAQI')}:${t(aqiGrades.find(([above]) => aqi > above)?.[1] ?? 'WEATHER优')}`;
+  joined(t('WEATHERAQI'), ':', t(aqiGrades.find(([above]) => aqi > above)?.[1] ?? 'WEATHER优'));
 
 /** By the calendar: not every day has 24 hours. */
 export const dateIn = (days: number, today = new Date()): string =>

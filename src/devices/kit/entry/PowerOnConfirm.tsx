@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet } from 'react-native';
 
-import { t } from '../../../shell/i18n';
+import { blankBetween, t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
@@ -22,6 +22,7 @@ export const PowerOnConfirm = observer(({ powerOn }: { powerOn: PowerOn }) => {
     >
       <Text onPress={close} style={styles.text}>
         {t('SC1000166')}
+        {blankBetween(t('SC1000166'), '[')}
         <Text style={styles.chosen}>[{chosen && t(chosen)}]</Text>
         {t('SC1000138')}
       </Text>

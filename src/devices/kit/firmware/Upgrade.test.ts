@@ -40,7 +40,7 @@ test('the cover shows the stages and ends with a failure, with the last stage, o
   expect(wait.state.isShengJiVisable).toBe(false);
   wait.begin(() => undefined, true);
   expect(wait.stage({ code: 7 })).toBe(false);
-  expect(toasts.middle?.text).toBe('upgrade fails, error code:--');
+  expect(toasts.middle?.text).toBe('upgrade fails, error code: --');
   expect(wait.state.isShengJiVisable).toBe(false);
   wait.begin(() => undefined, true);
   wait.stage({ code: 1, err: 0 });
@@ -98,7 +98,7 @@ test('a failure that the device has told stays one', () => {
   seconds(10);
   wait.result(7);
   device.version = 'V1.2.0';
-  expect(toasts.middle?.text).toBe('upgrade fails, error code:7');
+  expect(toasts.middle?.text).toBe('upgrade fails, error code: 7');
 });
 
 test('after an outage the device is asked, and nobody waits for the whole time', () => {

@@ -1,6 +1,6 @@
 /** How a device gets new firmware: versions, commands, and what it reports until it is done. */
 import { clamp } from '../../../shell/clamp';
-import { t, type TextKey } from '../../../shell/i18n';
+import { joined, t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { escaped } from '../../../shell/backEnd/rest';
 import { numberOf } from '../readings/numberOf';
@@ -45,7 +45,7 @@ export function productUpgradeText(
 
 /** A report that does not say that all went well says that something failed. */
 export const hasFailed = (report: Report): boolean => numberOf(report.err) !== 0;
-export const failureText = (error: unknown): string => t('SC1000162') + (textOf(error) ?? '--');
+export const failureText = (error: unknown): string => joined(t('SC1000162'), textOf(error) ?? '--');
 
 /** How the upgrade of a Wi-Fi module went: 2 is success, all else the number of an error. */
 export const wifiUpgradeResult = (code: unknown): string => (numberOf(code) === 2 ? t('SC1000161') : failureText(code));

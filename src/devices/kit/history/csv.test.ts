@@ -46,7 +46,7 @@ test('a file that could not be written is not shared', async () => {
   speak('en');
   const folder = Object.assign(testFiles(), { writable: false });
   await daoChuShuJu('Lab PSU', '', [], 'ERR00007');
-  expect([alerts.at(-1)?.message, folder.shared]).toEqual(['ERR00007Export failed', []]);
+  expect([alerts.at(-1)?.message, folder.shared]).toEqual(['ERR00007 Export failed', []]);
 });
 
 test('a long export, which is joined in slices, has each row once and in its order', async () => {

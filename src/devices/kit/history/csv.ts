@@ -3,7 +3,7 @@ import { files } from '../../../platform/storage/files';
 import { alert } from '../../../shell/alerts';
 import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { DateUtils } from '../../../shell/dates';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { pause } from '../../../shell/waiting';
 
 const type = 'text/csv';
@@ -59,6 +59,6 @@ export async function daoChuShuJu(
   code = '',
 ): Promise<void> {
   const address = await writeCsv(nickName, ['Company: Velmorax', header, ...rows]).catch(() => undefined);
-  if (address === undefined) alert('', `${code}${t('SC1000345')}`);
+  if (address === undefined) alert('', joined(code, t('SC1000345')));
   else fenXiangWenJian(address);
 }

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
@@ -66,7 +66,7 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
         <View style={styles.fact}>
           <Text style={styles.label}>{t('SC1000156')}</Text>
           <Text style={styles.version} testID="firmware">
-            {current ? (upToDate ?? guJianVersion) : `${t('SC1000158')}:${guJianBanBen}`}
+            {current ? (upToDate ?? guJianVersion) : joined(t('SC1000158'), ':', guJianBanBen ?? '')}
           </Text>
         </View>
         {current || !zaiXian ? null : <UpgradeButton screen={screen} />}

@@ -1,6 +1,6 @@
 /** The first block of a settings page: the device's name, its model, its two firmwares, and its removal. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { t, type TextKey } from '../../../shell/i18n';
+import { joined, t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 import { maybeText } from '../../../shell/backEnd/records';
@@ -177,5 +177,5 @@ function versionRow(
   const row = { kind: 'value', id, label: t(label), detail } as const;
   return hasReached(detail, latest)
     ? { ...row, value: t('DIANYUAN已是最新') }
-    : { ...row, value: t('DIANYUAN最新') + (latest ?? ''), picture: 'upgrade', offer: true, onPress };
+    : { ...row, value: joined(t('DIANYUAN最新'), latest ?? ''), picture: 'upgrade', offer: true, onPress };
 }

@@ -11,7 +11,7 @@ const refresh = `PowerRefresh 1 {"method":"refresh", "MAC": "${mac}", "time":170
 const iap = (rest: string) => () => say('ClientProducerToServer', `{"method":"iap",${rest}}`);
 const online = () => say('returnisonline', '{"isOnLine":true,"version":"V1.3.5"}');
 const silence = (ms: number) => () => vi.advanceTimersByTime(ms);
-const failed = 'upgrade fails, error code:';
+const failed = 'upgrade fails, error code: ';
 const commands = {
   wifi: `ServerProducerToClient 1 {"method":"update","MAC":"${mac}","codeurl":"http://x/wifi.bin"}`,
   firmware: `ServerProducerToClient 1 {"method":"download","MAC":"${mac}","codeurl":"http://x/chip.bin","param":[20481,124]}`,

@@ -1,7 +1,7 @@
 /** What a device's Wi-Fi module keeps by itself, beside the product's own settings. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { askFirst } from '../entry/askFirst';
 import type { Busy } from '../line/Busy';
@@ -14,7 +14,12 @@ import { linkRow, toggleRow, type ToggleRow, type ValueRow } from './rows';
 /** Asks whether notices by WeChat or e-mail shall be turned the other way. Only a flag of 0 is off. */
 export function askToSwitchNotice(screen: Screen, wechatValue: number, send: (flag: 0 | 1) => void): void {
   const off = wechatValue === 0;
-  const question = `${t('DIANYUAN确定要')}${t(off ? 'DIANYUAN开启' : 'DIANYUAN关闭')}${t('DIANYUAN微信或邮件通知吗')}?`;
+  const question = joined(
+    t('DIANYUAN确定要'),
+    t(off ? 'DIANYUAN开启' : 'DIANYUAN关闭'),
+    t('DIANYUAN微信或邮件通知吗'),
+    '?',
+  );
   askFirst(screen, question, () => send(off ? 1 : 0));
 }
 

@@ -186,8 +186,8 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
   ['powerSupplyClassId', undefined, list({ 34: 1 }), '00.00V 0.000A <violet POFF>', ...supply('DEVICE', 1)],
   ['acPowerMeterClassId', undefined, list({ 0: 23061, 1: 4452, 9: 1 }), 'on bad 230.61V 4.452A'],
   ['acPowerMeterClassId', undefined, undefined, '-- --'],
-  ['heatingPadClassId', undefined, list({ 0: 37, 1: 1, 2: 42 }), '(Heating) Cur:37℃ Set:42℃'],
-  ['heatingPadClassId', undefined, list({ 0: 37, 1: '1', 2: 42, 20: 11 }), 'on bad (Unheated) Cur:37℃ Set:42℃'],
+  ['heatingPadClassId', undefined, list({ 0: 37, 1: 1, 2: 42 }), '(Heating) Cur: 37℃ Set: 42℃'],
+  ['heatingPadClassId', undefined, list({ 0: 37, 1: '1', 2: 42, 20: 11 }), 'on bad (Unheated) Cur: 37℃ Set: 42℃'],
 
   ['pwmGeneratorClassId', undefined, undefined, '0 0% 0 0% <run false false>', `sheBeiSet ${mac} DEVICE 1`],
   [
@@ -246,10 +246,10 @@ test('what stands beside the status: channels, bus address, errors of the link, 
 
   const [meter, pad] = [device('acPowerMeterClassId'), device('heatingPadClassId', undefined, { share: true })];
   expect(seen(tileOf(meter, said(list({ 0: 500 }), { comError: true }))!)).toBe('---- ---- ');
-  expect(seen(tileOf(pad, said(list({}), { comError: true }))!)).toBe('on accent (Unheated) Cur:0℃ Set:0℃');
+  expect(seen(tileOf(pad, said(list({}), { comError: true }))!)).toBe('on accent (Unheated) Cur: 0℃ Set: 0℃');
   const away = { online: false };
   expect(seen(tileOf(meter, said(list({ 9: 1 }), away))!)).toBe('(Offline)');
-  expect(seen(tileOf(pad, said(list({ 0: 30, 20: 1 }), away))!)).toBe('(Offline) Cur:30℃ Set:0℃');
+  expect(seen(tileOf(pad, said(list({ 0: 30, 20: 1 }), away))!)).toBe('(Offline) Cur: 30℃ Set: 0℃');
   expect(tileOf(pad, said(undefined, away))!.tools.map(({ picture }) => picture)).toEqual(['move', 'share']);
   expect(tileOf(device('speaker'), said(undefined, away))).toMatchObject({ online: true, name: 'Lamp1' });
   expect(tileOf({ ...device('speaker'), productBusinessId: 'x' }, said())).toBeUndefined();

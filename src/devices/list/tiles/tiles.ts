@@ -1,6 +1,6 @@
 /** What a device's tile shows and offers: one function for each class, from the record and the last status to a model. */
 import { DateUtils } from '../../../shell/dates';
-import { t, type TextKey } from '../../../shell/i18n';
+import { joined, t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 import type { PictureName } from '../../../widgets/Picture';
 import type { Tone } from '../../../widgets/theme';
@@ -364,7 +364,7 @@ function heatingPad(record: DeviceRecord, { comError, status }: Live): Part {
   const heats = at(status, place.on) === 1;
   const value = (label: TextKey, position: number) => {
     const degrees = textOf(at(status, position));
-    return { text: `${t(label)}:${degrees === undefined ? '--' : `${degrees}℃`}` };
+    return { text: joined(t(label), ':', degrees === undefined ? '--' : `${degrees}℃`) };
   };
   const lines = [value('INDEXWENDU01当前', place.reading), value('DIANRETAN设定', place.setPoint)];
   const tools = [move(record), ...sharer(record)];

@@ -70,8 +70,8 @@ const guestTopics =
   '+PROWT 0,+returnisonline 0,+returnversion 1,+returnupdate 1,+ClientProducerToServer 1,+wifimodulereturn 0';
 const moduleTopics = (online: string) =>
   `+PowerRead 1,+returnversion 1,${online}+returnupdate 1,+ClientProducerToServer 1,+wifimodulereturn 0,wifimodulewrite 1 {"method":"rd"}`;
-const info = '# Product info|Product name=PSU>|WiFi firmware versionV1.1.0=LastV1.1.2>';
-const model = 'Power model=KP|Power firmware version1.0.9=LastV1.2.0>';
+const info = '# Product info|Product name=PSU>|WiFi firmware versionV1.1.0=Last V1.1.2>';
+const model = 'Power model=KP|Power firmware version1.0.9=Last V1.2.0>';
 const notice = 'Wechat or Email notification=off>';
 const display = `# Product settings|Time zone=--|City=-->|Data export>|${notice}|BACK=1|Sleep=0|Operation log>`;
 const cloud = 'Operation log>|Upload frequency>|Cloud recording>|Timer=2>|Delay>';
@@ -81,7 +81,7 @@ test.each<[Name, object | undefined, string, string]>([
   ['second', undefined, `${guestTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
     `${info}|${model}|IP Address=--|${display}|Upload frequency>|Cloud recording>|ble connect=Unconnected>`],
   ['second', asMaster, `${guestTopics},APPWT 1 {"method":"front","add":null,"time":T}`,
-    `# Product info|Product name=PSU>|Master firmware version=LastV1.1.2>|IP Address=10.0.0.50|${display}|ble connect=Unconnected>`],
+    `# Product info|Product name=PSU>|Master firmware version=Last V1.1.2>|IP Address=10.0.0.50|${display}|ble connect=Unconnected>`],
   ['slave', { ...ownParams.classic, addr: 12 }, `${guestTopics},APPWT 1 {"method":"front","add":12,"time":T}`,
     `# Product info|${model}|Operation log>`],
   ['classic', undefined, moduleTopics('+returnisonline 1,'),
@@ -124,25 +124,25 @@ test.each<[Name, string, object, string[], string?, string?]>([
   ['second', 'PROWT', front(usualFront), ['Time zone=UTC+8', 'City=Shenzhen>', notice, 'BACK=4', 'Sleep=3']],
   ['second', 'PROWT', front(['', '21', 0, 0, 0, '']), ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>', 'BACK=1']],
   ['second', 'PROWT', front(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', notice]],
-  ['second', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=LastV1.2.0>']],
-  ['slave', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=LastV1.2.0>']],
+  ['second', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
+  ['slave', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
   ['second', 'wifimodulereturn', {}, ['Wechat or Email notification=on>']],
   ['second', 'returnisonline', { isOnLine: true, version: '1.1.2' }, ['WiFi firmware versionV1.1.2=Is last']],
-  ['second', 'returnisonline', { isOnLine: false, version: '1.1.2' }, ['WiFi firmware versionV1.1.0=LastV1.1.2>']],
+  ['second', 'returnisonline', { isOnLine: false, version: '1.1.2' }, ['WiFi firmware versionV1.1.0=Last V1.1.2>']],
   ['second', 'returnupdate', { update: 2 }, []],
   ['second', 'ClientProducerToServer', { method: 'iap', code: 10, err: 0 }, [], undefined, refresh],
-  ['slave', 'ClientProducerToServer', { method: 'iap', code: 2, err: 3 }, [], 'upgrade fails, error code:3'],
+  ['slave', 'ClientProducerToServer', { method: 'iap', code: 2, err: 3 }, [], 'upgrade fails, error code: 3'],
   ['classic', 'wifimodulereturn', { UTC: 21, city: ['', ''] }, ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>']],
   ['classic', 'wifimodulereturn', { UTC: 21, wechat: 0 }, ['Time zone=--', 'City=暂不支持>', notice]],
   ['classic', 'wifimodulereturn', { UTC: 40, wechat: 2, city: ['深圳', 'Shenzhen'] }, ['City=暂不支持>', 'Wechat or Email notification=on>']],
-  ['classic', 'PowerRead', { param: { 33: 1 } }, ['Power firmware version1.0.9=LastV1.2.0>']],
-  ['classic', 'PowerRead', { param: Object.assign([], { 33: 1 }) }, ['Power firmware version0.1.1=LastV1.2.0>']],
+  ['classic', 'PowerRead', { param: { 33: 1 } }, ['Power firmware version1.0.9=Last V1.2.0>']],
+  ['classic', 'PowerRead', { param: Object.assign([], { 33: 1 }) }, ['Power firmware version0.1.1=Last V1.2.0>']],
   ['classic', 'returnupdate', { update: 2 }, [], ' Upgrade completed', refresh],
-  ['classic', 'ClientProducerToServer', { method: 'iap', code: 3 }, [], 'upgrade fails, error code:--'],
+  ['classic', 'ClientProducerToServer', { method: 'iap', code: 3 }, [], 'upgrade fails, error code: --'],
   ['classic', 'ClientProducerToServer', { method: 'upload', code: 7, err: 0 }, []],
   ['meter', 'ClientProducerToServer', { method: 'upload', code: 7 }, [], undefined, refresh],
-  ['meter', 'returnupdate', { update: 5 }, [], 'upgrade fails, error code:5'],
-  ['meter', 'returnisonline', { isOnLine: true, version: 'V1.0.9' }, ['WiFi firmware versionV1.1.0=LastV1.1.2>']],
+  ['meter', 'returnupdate', { update: 5 }, [], 'upgrade fails, error code: 5'],
+  ['meter', 'returnisonline', { isOnLine: true, version: 'V1.0.9' }, ['WiFi firmware versionV1.1.0=Last V1.1.2>']],
   ['meter', 'wifimodulereturn', { UTC: 5.5, wechat: 0 }, ['Time zone=5.5>']],
   ['meter', 'PowerRead', { param: Object.assign([], { 33: 12 }) }, ['Power firmware version1.2=Last>']],
 ])('%s hears %s %j', async (name, topic, report, rows, toast, text) => {
@@ -292,7 +292,7 @@ describe('upgrades on the page', () => {
     say('PowerRead', { param: statusOf(1) });
     steps();
     tap('firmware');
-    expect([alerts.length, toasted(), steps()]).toEqual([0, 'upgrade fails, error code:--', []]);
+    expect([alerts.length, toasted(), steps()]).toEqual([0, 'upgrade fails, error code: --', []]);
   });
 });
 

@@ -3,7 +3,7 @@ import { runInAction, when } from 'mobx';
 
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
-import { t, type TextKey } from '../../../shell/i18n';
+import { joined, t, type TextKey } from '../../../shell/i18n';
 import { ifLost, showEarly } from '../../../shell/links/early';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
@@ -129,7 +129,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     },
     [`returnupdate${this.mac}`]: ({ update }: Report) => {
       this.busy.answered();
-      this.toast(is(update, 2) ? t('SC1000161') : `${t('SC1000162')}${textOf(update) ?? ''}`);
+      this.toast(is(update, 2) ? t('SC1000161') : joined(t('SC1000162'), textOf(update) ?? ''));
     },
   };
 

@@ -258,7 +258,7 @@ describe.each([
     await pass(1000);
     expect([screen.state.supply['V-SET'], covered(), toasted()]).toEqual([1234, false, 'Operation timeout']);
     broker.say(`returnupdate${mac}`, '{update:5}');
-    expect(toasted()).toBe('upgrade fails, error code:5');
+    expect(toasted()).toBe('upgrade fails, error code: 5');
   });
 
   test('a command during an outage goes out once or never', async () => {

@@ -87,7 +87,7 @@ describe('the action table', () => {
     steps();
     say([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
     expect([table.columns[0]!.label, textsOf(table)[0], table.showsAdd]).toEqual([
-      'Start Hum(%)',
+      'Start Hum (%)',
       '25.5 -3.0 2',
       false,
     ]);

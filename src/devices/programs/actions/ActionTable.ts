@@ -1,6 +1,6 @@
 /** The rows that sequences play, each of two values and a duration. They are edited in place and stored one by one. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { askFirst } from '../../kit/entry/askFirst';
 import { Busy } from '../../kit/line/Busy';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -39,8 +39,8 @@ export const tables = {
       const { unit } = measures.state;
       const mark = unit === 'C' || unit === 'F' ? measures.mark : '%';
       return [
-        { label: `${measures.label('INDEXWENDU01启动温度', 'DUOLU开始湿度')}(${mark})`, rule: tenthsAction },
-        { label: `${measures.label('WENDUAI结束温度', 'WENDUAI结束湿度')}(${mark})`, rule: tenthsAction },
+        { label: joined(measures.label('INDEXWENDU01启动温度', 'DUOLU开始湿度'), `(${mark})`), rule: tenthsAction },
+        { label: joined(measures.label('WENDUAI结束温度', 'WENDUAI结束湿度'), `(${mark})`), rule: tenthsAction },
         { label: `${t('SC1000342')} (${t('分钟')})`, rule: minutesAction },
       ];
     },

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { chinese, I18n, t } from '../../../shell/i18n';
+import { chinese, joined, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Picture } from '../../../widgets/Picture';
@@ -43,7 +43,7 @@ interface SegmentCardProps {
 }
 
 const SegmentCard = observer(({ screen: { editing, measures }, segment, title, onRemove }: SegmentCardProps) => {
-  const change = [measures.label('SC1000233', 'SC1000250'), t('WENDUAI变化')].join(I18n.locale === 'en' ? ' ' : '');
+  const change = joined(measures.label('SC1000233', 'SC1000250'), t('WENDUAI变化'));
   const duration = { placeholder: '00', style: styles.field };
   return (
     <View role="group" aria-label={title} style={styles.segment}>

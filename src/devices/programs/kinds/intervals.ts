@@ -1,6 +1,6 @@
 /** Interval work: between two times of day the device holds two preset values. */
 import { globals } from '../../../shell/globals';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { rounded, shifted } from '../../kit/readings/decimals';
 import { AiListType } from '../../kit/readings/counts';
 import type { Measures } from '../Measures';
@@ -64,7 +64,7 @@ export const thermostatIntervals: Kind = {
   card: (program, measures) =>
     card(
       program,
-      `${t('WENDUAI区间温控')}${program.id}`,
+      joined(t('WENDUAI区间温控'), program.id),
       (['voltage', 'current'] as const).map(slot => [
         presetFields(measures)[slot].label,
         known(rounded(program[slot], 1)) + measures.mark,

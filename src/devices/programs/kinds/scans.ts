@@ -1,5 +1,5 @@
 /** A supply's scans: they step its voltage or its current, and hold the other. */
-import { chinese, t } from '../../../shell/i18n';
+import { chinese, joined, t } from '../../../shell/i18n';
 import { AiListType } from '../../kit/readings/counts';
 import type { Measures } from '../Measures';
 import { raw, whole } from '../numbers/rules';
@@ -101,7 +101,7 @@ export const scans: Kind = {
           [t('WENDURIZHI结束'), shown(endScan)],
         ],
       ],
-      foot: `${t('SC100025')} ${seconds}s,${t(scanned.name)}  ${direction} ${shown(scanStep)}`,
+      foot: joined(t('SC100025'), ` ${seconds}s`, ',', t(scanned.name), `  ${direction} ${shown(scanStep)}`),
     };
   },
 

@@ -1,5 +1,5 @@
 /** A regulator's timers, which switch its output once, and its loop timers, which switch it to and fro. */
-import { chinese, t } from '../../../shell/i18n';
+import { chinese, joined, t } from '../../../shell/i18n';
 import { AiListType } from '../../kit/readings/counts';
 import { holdTime, whole } from '../numbers/rules';
 import { thermostat } from '../sides';
@@ -31,7 +31,7 @@ export const timers: Kind = {
 };
 
 const held = (on: number | undefined, seconds: number | undefined) =>
-  `${t(on ? 'INDEXWENDU01打开' : 'INDEXWENDU01关闭')}${known(seconds)}${t('SC1000176')}`;
+  joined(t(on ? 'INDEXWENDU01打开' : 'INDEXWENDU01关闭'), known(seconds), t('SC1000176'));
 
 export const loopTimers: Kind = {
   side: thermostat,
@@ -56,11 +56,13 @@ export const loopTimers: Kind = {
   card: program => ({
     title: titleOf(program),
     lines: [[startsAt(program, true)], [runs(program)], [repeats(program)]],
-    foot: [
+    foot: joined(
       held(program.startAction, program.startTime),
+      ',',
       held(program.endAction, program.endTime),
-      `${t('循环')}${known(program.loopCount)}${t('ALISLSINDEX次')}`,
-    ].join(','),
+      ',',
+      joined(t('循环'), known(program.loopCount), t('ALISLSINDEX次')),
+    ),
   }),
   fields: () => ({
     loopCount: { label: t('DIANYUANAI循环次数'), rule: whole({ least: 1 }) },

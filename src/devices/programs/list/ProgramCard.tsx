@@ -66,7 +66,7 @@ export function ProgramCard({
               {typeof foot === 'string' ? (
                 // A comma without a space is no place for a line to break by itself.
                 <View style={styles.clauses}>
-                  {foot.match(/[^,]+,?/g)?.map((clause, n) => (
+                  {foot.match(/(?:[^,]|, )+,?/g)?.map((clause, n) => (
                     // oxlint-disable-next-line react/no-array-index-key -- two steps may read alike, and none moves
                     <Text key={n} style={[phraseStyles.value, !on && phraseStyles.off]}>
                       {clause}

@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Empty } from '../../../widgets/Empty';
 import { Page } from '../../../widgets/Page';
@@ -24,7 +24,7 @@ function ProgramListView({ screen }: { screen: ProgramList }) {
       />
       {kind.list.withActions ? (
         <Button
-          text={`${t('DIANYUANAI序列动作')}(${countText(measures.state.count)})`}
+          text={joined(t('DIANYUANAI序列动作'), `(${countText(measures.state.count)})`)}
           tone="quiet"
           onPress={() => screen.openActions()}
           style={styles.actions}

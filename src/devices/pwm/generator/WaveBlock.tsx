@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { PowerPluggedIcon, PowerSocketIcon } from '../../../widgets/bluetooth/BleIcons';
 import { WaveBar } from '../../../widgets/charts/live/WaveBar';
 import { Text } from '../../../widgets/Text';
@@ -52,7 +52,7 @@ const Readings = observer(({ screen, n }: Props) => {
   return (
     <View style={styles.readings} testID={`readings-${n + 1}`}>
       <Text style={style}>{(analogVoltage && scaled(analogVoltage, 2, 2)) || '-.--'}v</Text>
-      <Text style={style}>{t('脉冲') + pulseCount}</Text>
+      <Text style={style}>{joined(t('脉冲'), pulseCount)}</Text>
     </View>
   );
 });

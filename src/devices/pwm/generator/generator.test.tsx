@@ -44,7 +44,7 @@ function drawn(kind: Kind, slots?: Record<number, unknown>) {
 test('each slot of both kinds is shown in its place', () => {
   const head = 'Auto start on power-upOFFONSTARTSTOP';
   const two = drawn(dual);
-  const display = `${head}CH13.30vPulse77K1CH2-.--vPulse88K2O1Time: 01:00O2IndepSyncComp`;
+  const display = `${head}CH13.30vPulse 77K1CH2-.--vPulse 88K2O1Time: 01:00O2IndepSyncComp`;
   expect(two.text()).toBe(`${display}CH1Freq20.0KHzDuty80.0%Pulse5RunningCH2Freq1.50KHzDuty50.6%Pulse6Disable`);
   expect(two.on()).toEqual(['DEVICE', 'O2', 'CH1-EN', 'CH2-FSW']);
   two.reports({ 1: 0, 3: 1 });
@@ -54,7 +54,7 @@ test('each slot of both kinds is shown in its place', () => {
   );
   two.reports({ 3: 2 });
   expect(two.text()).toBe(
-    `${display}Complementary output(B\u00a0=\u00a0¬A)Freq20.0KHzDuty80.0%Dead time12nsPulse5Running`,
+    `${display}Complementary output (B\u00a0=\u00a0¬A)Freq20.0KHzDuty80.0%Dead time12nsPulse5Running`,
   );
   two.reports({ 3: 3 });
   expect(two.text()).toBe(display);
@@ -62,7 +62,7 @@ test('each slot of both kinds is shown in its place', () => {
 
   const one = drawn(single);
   expect(one.text()).toBe(
-    `${head}12.34vPulse77K1K2O1Time: 00:01O2NormalFinePulse输出参数正脉冲01.500秒负脉冲00.005秒Pulse6`,
+    `${head}12.34vPulse 77K1K2O1Time: 00:01O2NormalFinePulse输出参数正脉冲01.500秒负脉冲00.005秒Pulse6`,
   );
   expect(one.on()).toEqual(['PON', 'DEVICE', 'O1', 'CH1-FSW']);
 });
@@ -176,6 +176,6 @@ test('a report that moves only counters and run time redraws neither waves nor s
     return spies.map(spy => spy.mock.calls.length);
   };
   expect(redrawn({ 9: 1234, 12: 331, 18: 99, 29: 7200 })).toEqual([0, 0]);
-  expect(text()).toMatch(/Pulse1234.*02:00/);
+  expect(text()).toMatch(/Pulse 1234.*02:00/);
   expect([redrawn({ 6: 500 }), brokerSteps(mac)]).toEqual([[1, 1], []]);
 });

@@ -1,5 +1,5 @@
 /** The work modes of both kinds of generator, in the order of their numbers, each with its panels. */
-import { chinese, t, type TextKey } from '../../../shell/i18n';
+import { chinese, joined, t, type TextKey } from '../../../shell/i18n';
 import type { Kind } from '../kinds';
 import { sharedFrequencyText, type ValueName } from './values';
 
@@ -26,7 +26,7 @@ const bothChannels = (...values: ValueName[]): Panel[] =>
     channel,
     heading: () => `CH${channel + 1}`,
     named: true,
-    limitsTitle: () => `CH${channel + 1}${t('设置')}`,
+    limitsTitle: () => joined(`CH${channel + 1}`, t('设置')),
     values,
     runs: true,
   }));
@@ -35,7 +35,7 @@ const shared: Panel = { channel: 0, heading: sharedFrequencyText, values: ['shar
 
 const complement: Panel = {
   channel: 0,
-  heading: () => `${t('互补输出')}(B\u00a0=\u00a0¬A)`,
+  heading: () => joined(t('互补输出'), '(B\u00a0=\u00a0¬A)'),
   values: ['frequency', 'duty', 'deadTime', 'pulseCount'],
   runs: true,
 };

@@ -23,13 +23,13 @@ test('the rows, and the door to the product’s upgrade', async () => {
   const config = { GUJIANBANBEN1201: 'P2', GUJIANBANBENP2: 'V1.0.9', GJURLP2: 'http://chip' };
   const { page, lines, line, tap } = await atOperation(config, 'V1.2.0');
   expect(lines().join('|')).toBe(
-    '# Product info|Product name=Bench>|WiFi firmware version=LastV1.2.0>|PWM Model=P2|PWM Firmware Version1.0.9=LastV1.0.9>|' +
+    '# Product info|Product name=Bench>|WiFi firmware version=Last V1.2.0>|PWM Model=P2|PWM Firmware Version1.0.9=Last V1.0.9>|' +
       '# Product settings|External signal mode|01&02 independent control=on|Key Lock=off|LCD Backlight|Buzzer=on|' +
       'Time Control Switch=off|Output time limit|ble connect=Unconnected>',
   );
   for (const id of ['OUTMODE', 'LOCK', 'LOCK', 'firmware']) tap(id);
   say('SETTING', [1201, 200]);
-  expect([outcome(), line('firmware')]).toEqual(['OUTMODE 0 LOCK 1 LOCK 1', 'PWM Firmware Version2.0.0=LastV1.0.9>']);
+  expect([outcome(), line('firmware')]).toEqual(['OUTMODE 0 LOCK 1 LOCK 1', 'PWM Firmware Version2.0.0=Last V1.0.9>']);
   const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: 'V1.0.9' };
   expect(page.opened).toEqual([
     ['FirmwareUpgradeScreen', { ...versions, macAddress: mac, xiaZaiDiZhi: 'http://chip', chanPinXingHao: '1201' }],
@@ -59,11 +59,11 @@ test('a refused output time stays in the open keypad', async () => {
 
 test.each([
   ['returnupdate', '{update:2}', ' Upgrade completed', 1, false],
-  ['returnupdate', '{update:5}', 'upgrade fails, error code:5', 0, false],
+  ['returnupdate', '{update:5}', 'upgrade fails, error code: 5', 0, false],
   ['returnisonline', '{isOnLine:true,version:"V1.0.9"}', undefined, 0, false],
   ['ClientProducerToServer', '{method:"iap",code:7,err:0}', undefined, 1, true],
   ['ClientProducerToServer', '{method:"iap",code:10,err:0}', undefined, 0, true],
-  ['ClientProducerToServer', '{method:"iap",code:7,err:3}', 'upgrade fails, error code:3', 0, true],
+  ['ClientProducerToServer', '{method:"iap",code:7,err:3}', 'upgrade fails, error code: 3', 0, true],
   ['ClientProducerToServer', '{method:"upload",param:2}', ' Upgrade completed', 0, true],
 ])('during an upgrade, %s %s', async (topic, text, toast, refreshes, covered) => {
   const { wifi } = (await atOperation({})).page.upgrades;

@@ -59,7 +59,7 @@ test('a channel without a record or without counts opens nothing, and one that v
   screen.openChannel(1);
   screen.openChannel(0);
   expect([screen.nameOf(1), screen.place.opened]).toEqual([
-    'Channel2',
+    'Channel 2',
     [['Own', { shebeiValue: child, isDuoLu: true, title: 'Bed' }]],
   ]);
 });

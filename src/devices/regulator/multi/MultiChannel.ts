@@ -4,7 +4,7 @@ import { runInAction } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import type { RouteName } from '../../../navigation/routes';
 import { emit } from '../../../shell/events';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { deviceOf, followed } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
@@ -116,7 +116,7 @@ export class MultiChannel extends Screen<DeviceParams> {
   }
 
   nameOf(ch: number): string {
-    return this.childDevices[ch]?.nickName ?? `${t('DUOLU通道')}${ch + 1}`;
+    return this.childDevices[ch]?.nickName ?? joined(t('DUOLU通道'), ch + 1);
   }
 
   get recordCount(): number {

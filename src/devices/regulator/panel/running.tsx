@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import type { Countdown } from '../../../widgets/countdown/Countdown';
 import { TimeCountdown } from '../../../widgets/countdown/TimeCountdown';
@@ -18,7 +18,7 @@ const Run = ({ run, countdown, idle }: { run: Loop | undefined; countdown: Count
     </Text>
     <View style={styles.line}>
       <TimeCountdown countdown={countdown} idle={idle} />
-      <Text style={styles.small}>{`${t('循环')}:${run?.cycles ?? '--'}`}</Text>
+      <Text style={styles.small}>{joined(t('循环'), ':', run?.cycles ?? '--')}</Text>
     </View>
   </View>
 );
@@ -46,8 +46,8 @@ export const ProgramBox = observer(({ panel }: { panel: Panel }) => {
         <Text style={styles.small}>{t('循环等待中')}</Text>
       ) : (
         <View style={styles.line}>
-          <Text style={styles.small}>{`${t('K8开始')}:${program?.start ?? '--'}${unitSign}`}</Text>
-          <Text style={styles.small}>{`${t('K8停止')}:${program?.stop ?? '--'}${unitSign}`}</Text>
+          <Text style={styles.small}>{joined(t('K8开始'), ':', program?.start ?? '--', unitSign)}</Text>
+          <Text style={styles.small}>{joined(t('K8停止'), ':', program?.stop ?? '--', unitSign)}</Text>
         </View>
       )}
       <View style={styles.buttons}>

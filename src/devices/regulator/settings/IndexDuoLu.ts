@@ -4,7 +4,7 @@ import { runInAction } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import { clamp } from '../../../shell/clamp';
 import { emit } from '../../../shell/events';
-import { chinese, t, type TextKey } from '../../../shell/i18n';
+import { chinese, joined, t, type TextKey } from '../../../shell/i18n';
 import { showEarly } from '../../../shell/links/early';
 import { renameDevice } from '../../kit/binding/calls';
 import { Chosen } from '../../kit/line/Chosen';
@@ -109,7 +109,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
       this.state.nowUpdateSheBeiNickName = channel.nickName;
       this.state.nowUpdateTongDao = channel;
     };
-    const label = `${t('DUOLU通道')}${number}`;
+    const label = joined(t('DUOLU通道'), number);
     return { kind: 'value', id: `name-${number}`, label, value: channel.nickName, picture: 'edit', onPress };
   }
 

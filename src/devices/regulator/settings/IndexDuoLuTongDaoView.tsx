@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { chinese, t } from '../../../shell/i18n';
+import { chinese, joined, t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, CardHead, Page, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
@@ -74,7 +74,7 @@ function ChannelSetupView({ screen }: { screen: IndexDuoLuTongDao }) {
         return (
           <View key={ch} testID={`setup-${ch + 1}`}>
             <Card title={ch ? undefined : t('DUOLU通道数据设置')}>
-              <CardHead title={`${t('DUOLU通道')}${ch + 1}`} />
+              <CardHead title={joined(t('DUOLU通道'), ch + 1)} />
               <Row
                 label={label}
                 value={

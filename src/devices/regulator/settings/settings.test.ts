@@ -56,10 +56,10 @@ describe('the settings page', () => {
     expect(lines()).toEqual([
       '# Product info',
       'Product name=Device>',
-      'Channel1=Bed>',
+      'Channel 1=Bed>',
       'Channel setup>',
       'Tip: the device will be offline after upgrade. Please re pair the device',
-      'WiFi firmware versionV1.0.9=LastV1.1.0>',
+      'WiFi firmware versionV1.0.9=Last V1.1.0>',
       'Temp Firmware Version1.2.3=Is last',
       'Backlight=5',
       'Screen off time=3',

@@ -116,7 +116,7 @@ test('the inching dialog asks the device, and an upgrade’s result is shown', (
   say({ method: 'rself', param: [1, 725] });
   expect([screen.panel.inching.text, screen.busy.state.kaiGuanZheZhao]).toEqual(['72.5', false]);
   say({ method: 'upload', param: 7 });
-  expect(toasted()).toBe('upgrade fails, error code:7');
+  expect(toasted()).toBe('upgrade fails, error code: 7');
 });
 
 test('keeps its first counts until six have come, and two tiles wait for the loop query', async () => {

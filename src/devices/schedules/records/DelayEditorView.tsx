@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { DateUtils } from '../../../shell/dates';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
@@ -14,7 +14,7 @@ import { DelayEditor, type Duration } from './DelayEditor';
 import { TimePicker } from './TimePicker';
 
 const inWords = ({ day, hour, minute }: Duration) =>
-  `${day ? day + t('SC100063') : ''}${hour ? hour + t('SC100064') : ''}${minute}${t('SC100065')}`;
+  joined(...(day ? [day, t('SC100063')] : []), ...(hour ? [hour, t('SC100064')] : []), minute, t('SC100065'));
 
 function DelayEditorView({ screen }: { screen: DelayEditor }) {
   const { state } = screen;

@@ -1,6 +1,6 @@
 /** What the lists say of a timer and of a delay. */
 import { DateUtils } from '../../../shell/dates';
-import { t, type TextKey } from '../../../shell/i18n';
+import { joined, t, type TextKey } from '../../../shell/i18n';
 import { getChongFuStr } from '../../../widgets/wheels/week';
 import type { Phrase } from '../../kit/lists/PhraseLine';
 import type { Lines } from '../EntryCard';
@@ -21,19 +21,22 @@ export function timerLines(record: DingShiRecord): Lines {
         line('SC100024', zhiXingCommandName, zhiXingWanCheng ? t('SC100026') : undefined),
       ]
     : [
-        [{ value: t('SC100025') + getChongFuStr(daysOf(xingQi), xingQi === everyDay) }],
+        [{ value: joined(t('SC100025'), getChongFuStr(daysOf(xingQi), xingQi === everyDay)) }],
         line('SC100023', shown(kaiShiTime, 'hh:mm')),
         line('SC100024', zhiXingCommandName),
       ];
 }
 
-const counted = (number: string, unit: TextKey) => number && number + t(unit);
+const counted = (number: string, unit: TextKey) => number && joined(number, t(unit));
 
 export function delayLines(record: DingShiRecord): Lines {
   if (record.type !== '2') return [];
   const { yanShiTian, yanShiXiaoShi, yanShiFenZhong } = record;
-  const delay =
-    counted(yanShiTian, 'SC100063') + counted(yanShiXiaoShi, 'SC100064') + counted(yanShiFenZhong, 'SC100065');
+  const delay = joined(
+    counted(yanShiTian, 'SC100063'),
+    counted(yanShiXiaoShi, 'SC100064'),
+    counted(yanShiFenZhong, 'SC100065'),
+  );
   return [
     line('SC100069', shown(record.kaiShiTime)),
     line('SC100070', delay),

@@ -76,14 +76,14 @@ describe('the lists', () => {
       { type: '0', zhiXingWanCheng: 1, zhiXingTime: null },
       'Just the once | Execution time:-- | Execution action:OnCompleted',
     ],
-    [timerLines, { type: '1', xingQi: '01000100', zhiXingWanCheng: '1' }, `Every MON  FRI  | ${weekly}`],
-    [timerLines, { type: '1', xingQi: '11111110' }, `EveryDay | ${weekly}`],
-    [timerLines, { type: '1', xingQi: '11111111' }, `Every SUN  MON  TUE  WED  THU  FRI  SAT  | ${weekly}`],
+    [timerLines, { type: '1', xingQi: '01000100', zhiXingWanCheng: '1' }, `Every MON FRI  | ${weekly}`],
+    [timerLines, { type: '1', xingQi: '11111110' }, `Every Day | ${weekly}`],
+    [timerLines, { type: '1', xingQi: '11111111' }, `Every SUN MON TUE WED THU FRI SAT  | ${weekly}`],
     [timerLines, { type: '7' }, `Every | ${weekly}`],
     [
       delayLines,
       { type: 2, yanShiTian: 0, yanShiFenZhong: '05', zhiXingWanCheng: 0 },
-      'From:2024-01-01 12:00 | Delay:0Day05Minute | Execution time:2024-01-01 12:01 | Execution action:On',
+      'From:2024-01-01 12:00 | Delay:0 Day 05 Minute | Execution time:2024-01-01 12:01 | Execution action:On',
     ],
     [delayLines, { type: '0' }, ''],
   ])('what a row says: %#', (linesOf, fields, text) => {

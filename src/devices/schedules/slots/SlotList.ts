@@ -1,7 +1,7 @@
 /** The slots of a device's schedule. The device decides how many there are: the user switches and changes them. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import { chinese, t } from '../../../shell/i18n';
+import { chinese, joined, t } from '../../../shell/i18n';
 import { daysOfMask, getChongFuStr } from '../../../widgets/wheels/week';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
@@ -71,7 +71,7 @@ export class SlotList extends Screen<ScheduleParams> {
     };
     const [once, every] = kind.lasts ? [chinese('单次执行'), chinese('每')] : [t('SC100022'), t('SC100025')];
     return [
-      [{ value: weekMask ? every + getChongFuStr(daysOfMask(weekMask).reverse()) : once }],
+      [{ value: weekMask ? joined(every, getChongFuStr(daysOfMask(weekMask).reverse())) : once }],
       ...(kind.lasts ? [time(startLabel, start), time(endLabel, end)] : [time(`${t('SC100023')}:`, start)]),
       [
         ...(kind.modes ? [{ label: `${t('FENDUANWENKONG工作')}：`, value: kind.modes[mode === 0 ? 0 : 1] }] : []),

@@ -72,20 +72,20 @@ describe('the list', () => {
       'temperature',
       gaoWen,
       [1, 120.5, 5, 10],
-      'Every WED  MON |Execution time:22:00|Mode：Cool|Set Temp：120.5℉|Back Temp：5℉',
+      'Every WED MON |Execution time:22:00|Mode：Cool|Set Temp：120.5℉|Back Temp：5℉',
     ],
     [
       'level',
       { isNewVersion: true },
       [1, 555, -505, 255],
-      'EveryDay|Execution time:22:00|Mode：递减|Start：56%|STOP：-51%',
+      'Every Day|Execution time:22:00|Mode：递减|Start：56%|STOP：-51%',
     ],
     ['level', {}, [0, 550, 10, 128], 'Every|Execution time:22:00|Mode：递增|Set Temp：55%|Back Temp：1%'],
     [
       'coldStore',
       { isNewVersion: true },
       [0, -185, 0, 127],
-      '每Day|开始时间:22:00|结束时间:06:00|Start：-18.5℃|STOP：0.0℃',
+      '每 Day|开始时间:22:00|结束时间:06:00|Start：-18.5℃|STOP：0.0℃',
     ],
     [
       'coldStore',

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
@@ -46,7 +46,7 @@ const Panel = observer(({ screen }: Props) => {
     <>
       <Card style={styles.head}>
         <Text style={styles.version}>
-          {panel.hasVersion() ? `${t('LANYA版本')}:${panel.state.dangQianBanBen}` : ''}
+          {panel.hasVersion() ? joined(t('LANYA版本'), ':', panel.state.dangQianBanBen) : ''}
         </Text>
         <PillButton text={t('SC1000276')} onPress={() => screen.disconnect()} />
       </Card>

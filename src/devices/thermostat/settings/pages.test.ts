@@ -15,8 +15,8 @@ import {
 const { desk, open, push, say, tellRecord } = testThermostatSettings();
 
 const name = ['# Product info', 'Product name=Kiln>'];
-const versions = ['WiFi firmware versionV1.3.3=LastV1.3.5>', 'Temp Model=WT 01'];
-const info = [...name, ...versions, 'Temp Firmware Version1.0.9=Last1.2.4>'];
+const versions = ['WiFi firmware versionV1.3.3=Last V1.3.5>', 'Temp Model=WT 01'];
+const info = [...name, ...versions, 'Temp Firmware Version1.0.9=Last 1.2.4>'];
 const [ip, title, unit, led] = ['IP Address=10.0.0.7', '# Product settings', 'Temp Unit=℉', 'LED:    =on'];
 const notices = [
   'Notification=on*',
@@ -91,7 +91,7 @@ const samples: { page: PageName; asks: string[]; rows: string[]; taps: Tap[]; le
     rows: [
       ...name,
       ...versions,
-      'Temp Firmware Version1.1.2=Last1.2.4>',
+      'Temp Firmware Version1.1.2=Last 1.2.4>',
       ip,
       '# Weather and time zone',
       'Time zone=UTC+8',
@@ -177,7 +177,7 @@ test.each<Case>([
       unit: 'Temp Unit=℃',
       led: 'LED:    =off',
       smsNotice: undefined,
-      firmware: 'Temp Firmware Version1.2.3=Last1.2.4>',
+      firmware: 'Temp Firmware Version1.2.3=Last 1.2.4>',
     },
   ],
   ['no list', 'thermostat', {}, () => say('PROWT', '{"param":7}'), { unit, led }],
@@ -187,7 +187,7 @@ test.each<Case>([
     'thermostat',
     { zaiXian: false },
     () => say('returnisonline', '{"isOnLine":true}'),
-    { notice: undefined, smsNotice: undefined, wifi: 'WiFi firmware version=LastV1.3.5>' },
+    { notice: undefined, smsNotice: undefined, wifi: 'WiFi firmware version=Last V1.3.5>' },
   ],
   ['shared', 'thermostat', { isShare: true }, undefined, { notice: undefined, share: undefined, unit }],
   ['shared', 'page03', { isShare: true }, undefined, { notice: undefined }],
@@ -207,14 +207,14 @@ test.each<Case>([
     'page04',
     { chanPinGuJianVersion: 1 },
     () => push({ 21: 1 }),
-    { firmware: 'Temp Firmware Version0.1.1=Last1.2.4>' },
+    { firmware: 'Temp Firmware Version0.1.1=Last 1.2.4>' },
   ],
   [
     'firmware 12',
     'page04',
     { chanPinGuJianVersion: 12 },
     () => push({ 33: 205 }),
-    { firmware: 'Temp Firmware Version1.2=Last1.2.4>' },
+    { firmware: 'Temp Firmware Version1.2=Last 1.2.4>' },
   ],
   [
     'firmware pushed',

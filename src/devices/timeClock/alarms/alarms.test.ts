@@ -40,9 +40,9 @@ test.each([
 
 test.each([
   [0, 'Once', ''],
-  [65, 'Every SUN  SAT ', '1000001'],
-  [6, 'Every MON  TUE ', '0110000'],
-  [127, 'EveryDay', '1111111'],
+  [65, 'Every SUN SAT ', '1000001'],
+  [6, 'Every MON TUE ', '0110000'],
+  [127, 'Every Day', '1111111'],
 ])('the mask %d reads "%s"', (mask, text, days) => {
   expect([repeatText(mask), dayText(mask)]).toEqual([text, days]);
 });

@@ -1,6 +1,6 @@
 /** The alarms that a time clock keeps. Their times are the phone's own: the clock's time zone plays no part. */
 import { DateUtils, withDay } from '../../../shell/dates';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { daysOfMask, getChongFuStr, weekdays } from '../../../widgets/wheels/week';
 import type { Busy } from '../../kit/line/Busy';
 import type { DeviceLink } from '../../kit/line/DeviceLink';
@@ -23,7 +23,7 @@ export const readAlarms = (list: unknown[]): ClockAlarmRecord[] =>
 export const timeText = (time: number): string => DateUtils.formatDate(DateUtils.formatTimeZoneZero(time), 'hh:mm');
 
 export const repeatText = (weekMask: number): string =>
-  weekMask ? t('SC100025') + getChongFuStr(daysOfMask(weekMask)) : t('NAOZHONG单次');
+  weekMask ? joined(t('SC100025'), getChongFuStr(daysOfMask(weekMask))) : t('NAOZHONG单次');
 
 /** "1" or "0" for each day from Sunday on; empty for an alarm that rings once. */
 export const dayText = (weekMask: number): string =>
