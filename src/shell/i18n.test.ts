@@ -9,6 +9,7 @@ test.each<[parts: (string | number)[], english: string]>([
   [['Confirm to delete', '客厅灯', '?'], 'Confirm to delete 客厅灯?'],
   [['error code:', 7], 'error code: 7'],
   [['Enable ', ':'], 'Enable:'],
+  [['Open', 'the notification?', '?'], 'Open the notification?'],
   [[4, 'th sensor of', 'Ann', "'s pad"], "4th sensor of Ann's pad"],
   [['Alarm', ' ,', 'Every', ' SUN ', ' MON '], 'Alarm, Every SUN MON '],
   [['Continue to press,', 3, 's entering'], 'Continue to press, 3s entering'],

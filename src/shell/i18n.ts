@@ -41,8 +41,12 @@ export function blankBetween(before: string, after: string): '' | ' ' {
 export function joined(...parts: readonly (string | number)[]): string {
   const words = parts.map(String);
   if (I18n.locale !== 'en') return words.join('');
-  const join = (before: string, after: string) =>
-    closing.test(after) ? before.replace(/ +$/, '') + after.trimStart() : before + blankBetween(before, after) + after;
+  const join = (before: string, after: string) => {
+    // Some texts have brought the question mark that Chinese puts behind them.
+    if (/[?？]$/.test(before) && /^[?？]$/.test(after)) return before;
+    if (closing.test(after)) return before.replace(/ +$/, '') + after.trimStart();
+    return before + blankBetween(before, after) + after;
+  };
   return words.reduce(join, '').replace(/ +/g, ' ');
 }
 

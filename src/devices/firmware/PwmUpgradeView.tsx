@@ -2,7 +2,7 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
-import { t, type TextKey } from '../../shell/i18n';
+import { joined, t, type TextKey } from '../../shell/i18n';
 import { ProgressBar } from '../../widgets/marks/ProgressBar';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
@@ -29,7 +29,9 @@ const Writing = ({ percent }: { percent: number }) => (
     <View style={styles.row}>
       <ActivityIndicator size={14} color={colors.accent} />
       <Text style={styles.text}>
-        {percent < 1 ? t('分包写入中请保持设备通电') : t('已写入') + Math.round(percent) + t('分包写入中请勿断电')}
+        {percent < 1
+          ? t('分包写入中请保持设备通电')
+          : joined(t('已写入'), Math.round(percent), t('分包写入中请勿断电'))}
       </Text>
     </View>
     <ProgressBar progress={Math.max(0, percent)} height={6} />

@@ -255,7 +255,7 @@ describe('the dialogs', () => {
     actions.switchMode('select');
     actions.onHomeData();
     actions.openPanel(7);
-    expect(actions.deleteQuestion).toBe('Confirm to delete address 7 Slave?？');
+    expect(actions.deleteQuestion).toBe('Confirm to delete address 7 Slave?');
     speak('zh');
     expect(actions.deleteQuestion).toBe('确定要删除地址为 7 的 从机吗？');
     actions.onConfirmDelete();

@@ -1,6 +1,6 @@
 /** The two dialogs that keep the master's list: one adds an address, the other changes, removes or shows a slave. */
 import { watched } from '../../../navigation/Screen';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 
 /** What both need of the list. */
 export interface Bus {
@@ -80,10 +80,9 @@ export class DeviceActionPanel {
 
   get deleteQuestion(): string {
     const { currentAddress } = this.state;
-    const words = currentAddress
-      ? [t('确定要删除地址为'), currentAddress, t('的'), t('从机') + t('吗')]
-      : [t('确定要删除'), t('从机'), t('吗')];
-    return `${words.filter(Boolean).join(' ')}？`;
+    return currentAddress
+      ? joined(t('确定要删除地址为'), ` ${currentAddress} `, t('的'), ' ', t('从机'), t('吗'), '？')
+      : joined(t('确定要删除'), ' ', t('从机'), ' ', t('吗'), '？');
   }
 
   onConfirmDelete(): void {

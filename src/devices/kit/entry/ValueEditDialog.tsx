@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { clamp } from '../../../shell/clamp';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Segments } from '../../../widgets/entry/Segments';
@@ -20,13 +20,13 @@ export const ValueEditDialog = observer(({ edit }: { edit: ValueEdit }) => {
   return (
     <CustomModal
       visible
-      title={title + name}
+      title={joined(title, name)}
       buttonAlone={t('SC1000320')}
       onConfirm={() => edit.submit()}
       onOutside={() => edit.close()}
       onBack={() => edit.close()}
     >
-      <Text style={styles.name}>{`${name}: `}</Text>
+      <Text style={styles.name}>{joined(name, ': ')}</Text>
       <View style={styles.row}>
         <NumberField
           label={name}

@@ -51,13 +51,13 @@ test("beside its switch, page 03's notice row turns the Wi-Fi module's flag", as
     return [question, ...sent()];
   };
   expect(turn()).toEqual([
-    'Are you sure you want to Open Wechat or Email notification??',
+    'Are you sure you want to Open Wechat or Email notification?',
     'wifimodulewrite 1 {"method":"wechat","param":1}',
   ]);
   say('wifimodulereturn', '{"wechat":"1"}');
   say('wifimodulereturn', '{"UTC":8}');
   expect(turn()).toEqual([
-    'Are you sure you want to Close Wechat or Email notification??',
+    'Are you sure you want to Close Wechat or Email notification?',
     'wifimodulewrite 1 {"method":"wechat","param":0}',
   ]);
 });

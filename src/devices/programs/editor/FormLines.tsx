@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { ChoiceTiles } from '../../../widgets/entry/ChoiceTiles';
 import { Field } from '../../../widgets/entry/Field';
@@ -35,9 +35,9 @@ interface LabelledProps {
 const Labelled = ({ label, hint, colon = '：', stacked, children }: LabelledProps) => (
   <View style={stacked ? styles.stack : styles.row}>
     <Text style={[styles.label, !stacked && styles.fill]}>
-      {label}
+      {hint ? label : joined(label, colon)}
       {hint ? <Text style={styles.hint}>（{hint}）</Text> : null}
-      {colon}
+      {hint ? colon : null}
     </Text>
     {children}
   </View>

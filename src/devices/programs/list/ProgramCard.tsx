@@ -1,7 +1,7 @@
 /** One program in its list. A tap beside its buttons and its switch opens the editor. */
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
@@ -53,7 +53,7 @@ export function ProgramCard({
             <Line phrases={first ?? []} on={on} />
           </View>
           <View style={[styles.switchLabel, styles.untouchable]}>
-            <Text style={phraseStyles.label}>{t(switchLabel)}：</Text>
+            <Text style={phraseStyles.label}>{joined(t(switchLabel), '：')}</Text>
           </View>
           <Switch on={on} label={t(switchLabel)} onPress={press.onSwitch} />
         </View>
@@ -89,7 +89,7 @@ export function ProgramCard({
 }
 
 const Line = ({ phrases, on }: { phrases: readonly Phrase[]; on: boolean }) => (
-  <PhraseLine phrases={phrases.map(([label, value]) => ({ label: `${label}：`, value }))} on={on} />
+  <PhraseLine phrases={phrases.map(([label, value]) => ({ label: joined(label, '：'), value }))} on={on} />
 );
 
 const styles = StyleSheet.create({

@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
@@ -25,7 +25,11 @@ function AlarmRow({ list, alarm }: { list: AlarmList; alarm: ClockAlarmRecord })
           <Text style={[styles.time, enabled !== 1 && styles.off]}>{timeText(time)}</Text>
         </Touch>
         <Switch on={enabled === 1} label={name} onPress={() => list.toggle(alarm)} />
-        <Touch label={t('SHEBEICAOZUO修改') + timeText(time)} onPress={() => list.edit(alarm)} style={styles.arrow}>
+        <Touch
+          label={joined(t('SHEBEICAOZUO修改'), timeText(time))}
+          onPress={() => list.edit(alarm)}
+          style={styles.arrow}
+        >
           <Picture name="forward" size={20} color={colors.faint} />
         </Touch>
       </View>
