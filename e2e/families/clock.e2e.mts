@@ -279,7 +279,7 @@ test.concurrent('a photo is framed with the fingers and arrives as pixels; fonts
   await owner.phone({ lan: { devices: [] } });
   await page.getByTestId('font').first().click();
   await tap('OK');
-  await see(/in progress\([2-6]\/7\)$/);
+  await see(/in progress \([2-6]\/7\)$/);
   await owner.picture('clock-fonts');
   await soon(async () => expect((await kept(bedside, 'font6')).equals(font)).toBe(false), 30_000);
   await page.getByRole('dialog').waitFor({ state: 'detached' });
@@ -351,7 +351,7 @@ test.concurrent('two owners pair their clocks, chat through an outage and a rest
   await anna.fill('Please enter account', '13800138001');
   await anna.picture('clock-apply');
   await anna.tap('YES');
-  await anna.see(/^Already transferred to this account:\+86-13800138001/);
+  await anna.see(/^Already transferred to this account: \+86-13800138001/);
   await ben.openTile(friends);
   await ben.tap('Interact');
   await ben.see(/Please operate on the device$/);

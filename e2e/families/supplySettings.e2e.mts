@@ -286,7 +286,7 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
   await reads(settings.part('wifi'), /Is last$/);
 
-  await reads(settings.part('firmware'), /Last1\.2\.0$/);
+  await reads(settings.part('firmware'), /Last 1\.2\.0$/);
   await desk.device(mac, { fail: { stage: 2, err: 9 } });
   await upgrade('firmware');
   await desk.toast('upgrade fails, error code: 9');
@@ -295,7 +295,7 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await reads(settings.part('firmware'), /1\.2\.0Is last$/);
   await page.getByTestId('toast').waitFor({ state: 'detached' });
   await settings.leave();
-  const failed = 'upgrade fails, error code:';
+  const failed = 'upgrade fails, error code: ';
   expect(await page.evaluate('toasts')).toEqual([`${failed}7`, 'Upgrade completed', `${failed}9`]);
   await desk.supply.leave();
   await page.getByTestId(`tile-${mac}`).getByText('Bay "2"').waitFor();

@@ -110,7 +110,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   };
   await person.toSettings();
 
-  await reads(row('firmware'), /^Temp Firmware Version1\.0\.7Last1\.2\.0$/);
+  await reads(row('firmware'), /^Temp Firmware Version1\.0\.7Last 1\.2\.0$/);
   // The list has asked on that topic too.
   await person.clearLog();
   await person.device(floor, { fail: { stage: 2, err: 9 } });
