@@ -23,9 +23,9 @@ export class NewCategory {
   async tianJiaXinFenLei(): Promise<void> {
     const name = this.state.xinJianSheBeiMingCheng;
     if (!name) return this.screen.toast(t(this.nameMissing));
-    this.state.tianJiaXinFenLei = false;
-    if (!(await this.make(name))) return;
-    this.state.xinJianSheBeiMingCheng = '';
-    this.made();
+    // On a slow line the next name is typed before this one has its answer.
+    Object.assign(this.state, { tianJiaXinFenLei: false, xinJianSheBeiMingCheng: '' });
+    if (await this.make(name)) this.made();
+    else this.state.xinJianSheBeiMingCheng ||= name;
   }
 }
