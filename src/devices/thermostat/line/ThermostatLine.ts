@@ -11,6 +11,7 @@ import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { Loading } from '../../kit/line/Loading';
 import { places } from '../../kit/readings/places';
+import { numberOf } from '../../kit/readings/numberOf';
 import { is, textOf } from '../../kit/readings/readings';
 import { aboutDevice, liveRow, type LiveRow, type ThermostatSettingsParams } from '../../kit/settings/params';
 import type { DeviceRecord } from '../../record';
@@ -38,6 +39,8 @@ export interface Dialect {
   /** Positions of the controller's model code and firmware. */
   modelAt: number;
   firmwareAt: number;
+  /** A controller without a model has a switch in its place, and a limit in that of its firmware. */
+  modelOrSwitch?: true;
   /** The code in the usual place of the model decides the ranges and labels. */
   hasKinds: boolean;
   /** Hold whatever the model. */
@@ -209,16 +212,18 @@ export class ThermostatLine {
   /** What the settings page is opened with. */
   settingsParams(): ThermostatSettingsParams {
     const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
-    const named = (position: number) => (is(this.wenDuParam[position], 0) ? null : this.wenDuParam[position]);
+    const { modelAt, firmwareAt, modelOrSwitch } = this.dialect;
+    const hasModel = !modelOrSwitch || numberOf(this.wenDuParam[modelAt]) > 1;
+    const named = (value: unknown) => (hasModel && !is(value, 0) ? value : null);
     return {
       ...aboutDevice(this.device),
       zaiXian: this.state.zaiXian,
       isShare: this.device.share,
       wenDuParam: [...this.wenDuParam],
       guJianVersion: this.state.guJianVersion,
-      chanPinGuJianVersion: named(this.dialect.firmwareAt),
-      chanPinXingHao: named(this.dialect.modelAt),
-      firmwareAt: this.dialect.firmwareAt,
+      chanPinGuJianVersion: named(this.wenDuParam[firmwareAt]),
+      chanPinXingHao: named(this.wenDuParam[modelAt]),
+      firmwareAt,
       daoChuData: [...this.daoChuData],
       ...(!this.dialect.keepsAddress && { realIp, realPort, remoteIP, remotePort }),
     };

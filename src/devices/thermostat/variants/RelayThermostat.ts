@@ -22,6 +22,7 @@ const dialect: Dialect = {
   lan: 'modeThermostat',
   modelAt: 12,
   firmwareAt: 11,
+  modelOrSwitch: true,
   hasKinds: true,
   rules: { hasModes: false },
   isSensorFault: code => code !== 0,

@@ -97,7 +97,7 @@ describe.each([
     Class: Relay,
     queries: [command('find', '""', ' '), `findport 1 {method: "find", mac: "${mac}", commandContent: ""}`],
     shares: 'none',
-    page: ['SheBeiCaoZuoIndexWenDu04CaoZuoScreen', 1, 60, true],
+    page: ['SheBeiCaoZuoIndexWenDu04CaoZuoScreen', null, null, true],
     rows: 2,
   },
   {
@@ -138,6 +138,15 @@ describe.each([
     await pass(15_000);
     expect(line.reading).toBe(12);
   });
+});
+
+test.each([
+  ['a model', { 11: 107, 12: 1106 }, [1106, 107]],
+  ['the low alarm, on', { 11: 60, 12: 1 }, [null, null]],
+  ['the low alarm, off', { 11: 60, 12: 0 }, [null, null]],
+])('a relay thermostat tells its firmware behind %s', (_, changes, told) => {
+  const { chanPinXingHao, chanPinGuJianVersion } = running(Relay, changes).line.settingsParams();
+  expect([chanPinXingHao, chanPinGuJianVersion]).toEqual(told);
 });
 
 /** What goes out, without its time; or the toast. */
