@@ -372,7 +372,9 @@ test('commands: a relay now or never, a generator after the connect, a meter eve
   broker.say('returnnowstatusM', '{"MAC":"M","switch":"close"}');
   expect(live.of('M').status).toBe('open');
   broker.up = false;
+  const hurry = vi.spyOn(mqttClient, 'hurry');
   screen.kaiGuan('M', 1);
+  expect(hurry).toHaveBeenCalledTimes(1);
   screen.sheBeiSet('M', 'ONOFF', 1);
   expect(texts()).toEqual([]);
   await settled();

@@ -168,10 +168,14 @@ export class DeviceList extends Screen implements TileActions {
     this.speakers.removeBlueDeviceLocalStorage(businessId);
   }
 
-  /** The device's own report turns the picture. A text that can't go out now must not go out later. */
+  /**
+   * The device's own report turns the picture. A text that can't go out now must not go out later, but whoever taps waits for
+   * the broker: the next tap shall get through.
+   */
   send(verb: string, mac: string, text: string): void {
-    if (mqttClient.publish(verb + mac, text, 1, false)) live.awaitAnswer(mac);
-    else console.log(`no broker for ${verb}${mac}`);
+    if (mqttClient.publish(verb + mac, text, 1, false)) return live.awaitAnswer(mac);
+    console.log(`no broker for ${verb}${mac}`);
+    mqttClient.hurry();
   }
 
   kaiGuan(mac: string, state: 0 | 1): void {
