@@ -1,11 +1,11 @@
 /** The tiles of a category, two to a row. Rows have known heights, so only those near the window are ever made. */
 import { observer } from 'mobx-react-lite';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 
 import { t } from '../../shell/i18n';
-import { timer } from '../../shell/waiting';
 import { Empty } from '../../widgets/Empty';
+import { useSettling } from '../../widgets/settling';
 import { useScrollWindow } from '../../widgets/WindowedList';
 import { gutter } from '../../widgets/theme';
 import { classOf, type DeviceRecord } from '../record';
@@ -44,36 +44,6 @@ export function layRows(devices: readonly DeviceRecord[]): Row[] {
   return rows;
 }
 
-/**
- * Filters let reports move tiles, and a finger may be on its way to the one that has stood there. So a tile that a report has
- * put where others stood takes taps only after this time, in ms. What the user has changed is where it is expected.
- */
-const settling = 300;
-const none: ReadonlySet<string> = new Set();
-
-/** Gives the devices whose tiles are settling. `own` differs as soon as the user has changed what is shown. */
-function useSettling(rows: Row[], own: string): ReadonlySet<string> {
-  const drawn = useRef({ own, spots: new Map<string, string>(), end: 0 });
-  const [moved, setMoved] = useState(none);
-  useLayoutEffect(() => {
-    const before = drawn.current;
-    const now = (drawn.current = { own, spots: new Map<string, string>(), end: 0 });
-    const brought: string[] = [];
-    for (const { devices, top, height } of rows) {
-      now.end = top + height;
-      for (const [column, { businessId: id }] of devices.entries()) {
-        const spot = `${top} ${column}`;
-        now.spots.set(id, spot);
-        if (top < before.end && before.spots.get(id) !== spot) brought.push(id);
-      }
-    }
-    if (own !== before.own) setMoved(none);
-    else if (brought.length) setMoved(others => new Set([...others, ...brought]));
-  });
-  useEffect(() => (moved === none ? undefined : timer(settling, () => setMoved(none))), [moved]);
-  return moved;
-}
-
 export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   const { resultData, toTop, isLoadComplete } = screen.devices.state;
   const { showAll, showError } = screen.menu.state;
@@ -85,9 +55,14 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   // With a filter every report may change which tiles are to be seen.
   if (!showAll || showError) live.draws.get();
   const rows = layRows(resultData.filter(device => screen.menu.isShown(device)));
-  const moved = useSettling(rows, [showAll, showError, ...resultData.map(({ businessId }) => businessId)].join());
   const last = rows.at(-1);
-  const full = last ? last.top + last.height + footer : 0;
+  const end = last ? last.top + last.height : 0;
+  const full = last ? end + footer : 0;
+  const moved = useSettling(
+    rows.flatMap(({ devices, top }) => devices.map(({ businessId: id }, column) => ({ id, top, column }))),
+    end,
+    [showAll, showError, ...resultData.map(({ businessId }) => businessId)].join(),
+  );
   const { start, height, scrolling } = useScrollWindow(full, step);
   const from = start - margin;
   const to = start + step + height + margin;

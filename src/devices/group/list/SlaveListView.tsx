@@ -12,6 +12,7 @@ import { Field } from '../../../widgets/entry/Field';
 import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
+import { useSettling } from '../../../widgets/settling';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -96,14 +97,23 @@ const Search = observer(({ roster }: { roster: Roster }) => (
 ));
 
 const Cards = observer(({ screen }: Props) => {
-  const { counts: heard } = screen.roster.state;
+  const { counts: heard, filter, searchQuery } = screen.roster.state;
   // A search may bring a window full of other cards: the typed letter does not wait for them.
   const shown = useDeferredValue(screen.roster.state.shown);
+  const moved = useSettling(
+    shown.map(({ key: id }, top) => ({ id, top })),
+    shown.length,
+    useDeferredValue(`${filter} ${searchQuery}`),
+  );
   return (
     <WindowedList
       items={shown}
       heightOf={cardHeight}
-      row={slave => <SlaveCard key={slave.key} screen={screen} slave={slave} />}
+      row={slave => (
+        <View key={slave.key} style={moved.has(slave.key) && styles.settling}>
+          <SlaveCard screen={screen} slave={slave} />
+        </View>
+      )}
       contentContainerStyle={styles.cards}
       testID="cards"
     >
@@ -151,6 +161,7 @@ const ClearAlarm = observer(({ screen }: Props) => {
 });
 
 const styles = StyleSheet.create({
+  settling: { pointerEvents: 'none' },
   page: { flex: 1, backgroundColor: colors.page },
   counts: { flexDirection: 'row', gap: 8, margin: gutter },
   count: {
@@ -183,7 +194,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 26,
-    backgroundColor: colors.accentLit,
+    backgroundColor: colors.accent,
     boxShadow: '0 4px 12px rgba(31,35,41,0.22)',
   },
 });
