@@ -1,8 +1,8 @@
 /** The profile tab and the account pages behind it. */
 import { expect, test } from 'vitest';
 
-import type { DeskOptions } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { type DeskOptions, soon } from '../desk.mts';
+import { holds, openPerson } from '../person.mts';
 
 async function openProfile(options: DeskOptions = {}) {
   const person = await openPerson(options);
@@ -110,10 +110,13 @@ test.concurrent('a message to the maker, another number, and the way out', async
   await page.getByTestId('submit').waitFor({ state: 'detached' });
   await back();
   await keepsSecret(...codes);
+  // Where the cloud now tells of new shares.
+  await soon(async () => expect((await log()).map(({ topic }) => topic)).toContain('newshare13912345678'));
 
   await tap('Logout');
   await tap('YES');
   await page.getByTestId('login').waitFor();
+  await holds(page.getByLabel('phone,account'), '13912345678');
   await page.reload();
   await page.getByTestId('login').waitFor();
   expect(errors).toEqual([]);

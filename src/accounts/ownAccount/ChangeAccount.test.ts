@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { globals } from '../../shell/globals';
-import { storage } from '../../shell/storage';
+import { storage, userLoginStorageDB } from '../../shell/storage';
 import { testBackEnd, testPlace, testSecrets } from '../../testing/desk';
 import { toasts } from '../../widgets/overlay/overlays';
+import { lastAccount } from '../session';
 import { ChangeAccount } from './ChangeAccount';
 
 beforeEach(() => {
@@ -25,7 +26,9 @@ function open(account: string, answers = {}) {
 const filled = { oldMsgCode: ' 1 ', newMsgCode: '2', newAccount: ' 139 0013 9000 ' };
 
 test('a new number takes the place of the old one, here too, and the token stays', async () => {
-  await storage.save({ key: 'submitLogin', data: { phone: number, loginToken: 'token' } });
+  const record = { phone: number, loginToken: 'token' };
+  await storage.save({ key: 'submitLogin', data: record });
+  await userLoginStorageDB.save({ key: 'lastLoginUser', data: record });
   const { screen, place, asked } = open(number, { '/api/user/changeAccount': { successMsg: ['changed'] } });
   Object.assign(screen.state, filled);
   await Promise.all([screen.submit(), screen.submit()]);
@@ -38,6 +41,7 @@ test('a new number takes the place of the old one, here too, and the token stays
   await pass(1);
   expect([place.closed, globals.curUserPhone]).toEqual([1, '+86-13900139000']);
   expect(await storage.load({ key: 'submitLogin' })).toEqual({ phone: '+86-13900139000', loginToken: 'token' });
+  expect(await lastAccount()).toEqual({ dialCode: '+86', account: '13900139000' });
 });
 
 test('a new address is sent as a mailbox and kept nowhere; a refusal leaves the form', async () => {

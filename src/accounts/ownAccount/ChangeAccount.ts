@@ -1,9 +1,10 @@
 /** The move of an account to another number or address: each side proves itself with a code. */
 import { Screen, watched } from '../../navigation/Screen';
 import type { LoginRecord } from '../../shell/AppStart';
+import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
-import { forGood, storage } from '../../shell/storage';
+import { forGood, storage, userLoginStorageDB } from '../../shell/storage';
 import { bareAccount, curUserOf, cutAccount, isAccountValid, joinAccount, numberCode } from '../account';
 import { endpoints } from '../endpoints';
 import { VerificationCode } from '../forms/VerificationCode';
@@ -129,10 +130,15 @@ export class ChangeAccount extends Screen {
   /** Only a number is kept: with a new address the app goes on under the old one until the next sign-in. */
   async saveNewPhone(phone: string) {
     globals.curUserPhone = phone;
+    // The cloud tells of new shares under the new number.
+    emit('refSheBeiFenLei');
     const { accountChanges } = globals;
-    const record = await storage.load<LoginRecord>({ key: 'submitLogin' }).catch(() => undefined);
-    // Signed out meanwhile, the phone must not find a sign-in at its next start.
-    if (record && accountChanges === globals.accountChanges)
-      await storage.save({ key: 'submitLogin', data: { ...record, phone }, expires: forGood }).catch(() => undefined);
+    const keepIn = async (area: typeof storage, key: string) => {
+      const record = await area.load<LoginRecord>({ key }).catch(() => undefined);
+      // Signed out meanwhile, the phone must not find a sign-in at its next start.
+      if (record && accountChanges === globals.accountChanges)
+        await area.save({ key, data: { ...record, phone }, expires: forGood }).catch(() => undefined);
+    };
+    await Promise.all([keepIn(storage, 'submitLogin'), keepIn(userLoginStorageDB, 'lastLoginUser')]);
   }
 }
