@@ -5,6 +5,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
+import { colors } from '../../src/widgets/theme.ts';
 import { drag, holds, isOn, openPerson, reads } from '../person.mts';
 
 async function atDevice(end: string) {
@@ -327,7 +328,9 @@ test.concurrent('the meter: chart, controls, both exports, an upgrade, and its r
     .getByText(/^2(29|30)(\.\d+)?$/)
     .first()
     .waitFor();
-  await soon(async () => expect(await chart.locator('path[stroke="#e98f36"]').getAttribute('d')).toMatch(/^M.+[CL]/));
+  await soon(async () =>
+    expect(await chart.locator(`path[stroke="${colors.accent}"]`).getAttribute('d')).toMatch(/^M.+[CL]/),
+  );
   await desk.picture('meter');
   expect(await desk.download(() => tap('Export'))).toMatch(/Voltage\(V\)\r\n(\d+-\d+,[\d:]{8},2\d\d\.\d\d\r\n){5,}$/);
 

@@ -169,7 +169,7 @@ export const marks: Exhibit[] = [
 
 const styles = StyleSheet.create({
   icon: { alignSelf: 'flex-start', padding: 6, borderRadius: 8 },
-  dark: { backgroundColor: colors.accentLit },
+  dark: { backgroundColor: colors.accent },
   stage: { height: 140, justifyContent: 'center' },
   tile: { width: 96, height: 96 },
   turning: { width: 64, height: 64, alignItems: 'center', justifyContent: 'center' },

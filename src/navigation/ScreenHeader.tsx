@@ -101,7 +101,7 @@ function Right({ button, params }: { button: HeaderButton; params: Record<string
 }
 
 const styles = StyleSheet.create({
-  band: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.accentLit },
+  band: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.accent },
   picture: bandGround,
   side: { width: 88, alignItems: 'flex-start' },
   narrow: { width: 56 },

@@ -78,7 +78,7 @@ const styles = StyleSheet.create({
     width: 30,
     height: 30,
     borderRadius: 15,
-    backgroundColor: colors.accentLit,
+    backgroundColor: colors.accent,
     alignItems: 'center',
     justifyContent: 'center',
   },

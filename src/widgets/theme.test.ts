@@ -22,7 +22,7 @@ const shaded = (ground: string) => {
   return `#${seen.map(part => part.toString(16).padStart(2, '0')).join('')}`;
 };
 
-const { card, page, line, text, quiet, accentGround, accentLit, faint } = colors;
+const { card, page, line, text, quiet, accent, accentGround, accentSoft, faint } = colors;
 const words = (inksOn: readonly string[], grounds: readonly string[]) =>
   grounds.flatMap(ground => inksOn.map(ink => [ink, ground, 4.5] as const));
 
@@ -39,8 +39,9 @@ test('words and marks can be read on every ground that the theme has for them, a
     ...words([palettes.dark.text, palettes.dark.quiet], [palettes.dark.page, palettes.dark.card]),
     ...words([card], [accentGround, ...band.map(shaded)]),
     // A title, which is large, and pictures.
-    ...[...band, accentLit].map(ground => [card, ground, 3] as const),
-    ...[card, page].map(ground => [faint, ground, 3] as const),
+    ...[...band, accent].map(ground => [card, ground, 3] as const),
+    ...[card, page].flatMap(ground => [accent, faint].map(sign => [sign, ground, 3] as const)),
+    [accent, accentSoft, 3] as const,
   ];
   expect(pairs.filter(([ink, ground, least]) => contrast(ink, ground) < least)).toEqual([]);
 });

@@ -27,12 +27,10 @@ export const colors = {
   shade: 'rgba(0,0,0,0.5)',
   /** Quiet words on a dark ground. */
   onDark: '#a9b0bb',
-  /** Switches, sliders, rings and pictures. Too light for words, and below white ones. */
-  accent: '#e98f36',
+  /** Switches, sliders, rings and pictures, and the ground of white ones. Too light for words, and below white ones. */
+  accent: '#d66f14',
   /** Ground of white words. */
   accentGround: '#b85c0e',
-  /** Ground of a white picture. */
-  accentLit: '#dd7a1e',
   /** Pictures and marks of what rests; too light for words. */
   faint: '#838b98',
   accentSoft: '#fdf1e4',

@@ -12,7 +12,7 @@ import { Field } from '../../widgets/entry/Field';
 import { Overlay } from '../../widgets/overlay/Overlay';
 import { Picture } from '../../widgets/Picture';
 import { Text } from '../../widgets/Text';
-import { colors, font, radius, space } from '../../widgets/theme';
+import { band, colors, font, radius, space } from '../../widgets/theme';
 import { TickMark } from '../../widgets/entry/Tick';
 import { Touch } from '../../widgets/Touch';
 import { numberCode } from '../account';
@@ -181,7 +181,7 @@ const LanguageList = ({ open, now, choose, close }: LanguageListProps) => (
 export default asScreen(Login, LoginView);
 
 const glow = 'linear-gradient(180deg, #fdeedd 0%, #f4f5f7 46%)';
-const mark = 'linear-gradient(135deg, #f2ab5c 0%, #e98f36 50%, #dd7a1c 100%)';
+const mark = `linear-gradient(135deg, ${band.join()})`;
 const styles = StyleSheet.create({
   page: {
     flex: 1,

@@ -169,7 +169,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
-  tileActive: { backgroundColor: colors.accentLit },
+  tileActive: { backgroundColor: colors.accent },
   badge: { position: 'absolute', right: -4, bottom: -4, padding: 3, borderRadius: 9, backgroundColor: colors.good },
   body: { flex: 1, gap: 4 },
   name: { flexShrink: 1, fontWeight: '600' },

@@ -205,7 +205,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
-  circleOn: { backgroundColor: colors.accentLit },
+  circleOn: { backgroundColor: colors.accent },
   roundText: { fontSize: font.small, textAlign: 'center', color: colors.quiet },
 });
 

@@ -89,7 +89,7 @@ const styles = StyleSheet.create({
     borderRadius: 42,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.accentLit,
+    backgroundColor: colors.accent,
     boxShadow: '0 6px 18px rgba(233,143,54,0.4)',
   },
   name: { fontSize: font.text, fontWeight: '600' },

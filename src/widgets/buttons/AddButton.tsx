@@ -27,7 +27,7 @@ const styles = StyleSheet.create({
     borderRadius: 28,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.accentLit,
+    backgroundColor: colors.accent,
     boxShadow: '0 4px 12px rgba(31,35,41,0.22)',
   },
 });

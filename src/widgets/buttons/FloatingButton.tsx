@@ -168,7 +168,7 @@ const styles = StyleSheet.create({
   right: { left: '100%' },
   button: {
     borderRadius: 999,
-    backgroundColor: colors.accentLit,
+    backgroundColor: colors.accent,
     boxShadow: '0 4px 12px rgba(31,35,41,0.22)',
   },
   face: { flex: 1, alignItems: 'center', justifyContent: 'center' },

@@ -107,7 +107,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.faint,
   },
-  powerOn: { backgroundColor: colors.accentLit },
+  powerOn: { backgroundColor: colors.accent },
   swatches: { flexDirection: 'row', justifyContent: 'space-around' },
   column: { flex: 1, flexDirection: 'column', alignItems: 'center' },
   swatch: { width: 44, height: 44, borderRadius: 22, borderWidth: 3, borderColor: colors.page },

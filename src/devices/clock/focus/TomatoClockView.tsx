@@ -135,5 +135,5 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: track,
   },
-  main: { backgroundColor: colors.accentLit },
+  main: { backgroundColor: colors.accent },
 });

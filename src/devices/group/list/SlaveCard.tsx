@@ -235,7 +235,7 @@ const styles = StyleSheet.create({
     borderRadius: 22,
     backgroundColor: colors.page,
   },
-  powerOn: { backgroundColor: colors.accentLit },
+  powerOn: { backgroundColor: colors.accent },
   fold: { height: heights.fold, alignItems: 'center', justifyContent: 'center' },
   line: {
     height: heights.line,

@@ -56,7 +56,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.card,
     boxShadow: '0 3px 12px rgba(31,35,41,0.12)',
   },
-  buttonOn: { backgroundColor: colors.accentLit, boxShadow: '0 6px 18px rgba(233,143,54,0.4)' },
+  buttonOn: { backgroundColor: colors.accent, boxShadow: '0 6px 18px rgba(233,143,54,0.4)' },
   text: { fontSize: font.title, fontWeight: '600', color: colors.quiet },
   smallAll: { alignItems: 'center', gap: 6 },
   smallRing: { padding: 6 },

@@ -110,7 +110,7 @@ function RunButton({ control, name, screen, testID }: ControlProps & { control: 
 const center = { alignItems: 'center', justifyContent: 'center' } as const;
 const styles = StyleSheet.create({
   round: { width: 50, height: 50, borderRadius: 25, backgroundColor: colors.page, ...center },
-  roundOn: { backgroundColor: colors.accentLit },
+  roundOn: { backgroundColor: colors.accent },
   roundStopped: { backgroundColor: colors.badSoft },
   run: { borderRadius: 15 },
   output: { width: 52, height: 52, borderRadius: 14, ...center },

@@ -86,7 +86,7 @@ export const meterOption = (dianYaData: readonly ChartPoint[], dianLiuData: read
       ...valueAxis('SC1000313', black, dianYaData),
       splitLine: { show: true, lineStyle: { color: colors.line } },
     },
-    valueAxis('SC1000314', colors.accent, dianLiuData),
+    valueAxis('SC1000314', colors.accentDeep, dianLiuData),
   ],
   series: [line(dianYaData, 0, black), line(dianLiuData, 1, colors.accent)],
 });

@@ -133,7 +133,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.quiet,
     boxShadow: '0 2px 4px rgba(31,35,41,0.25)',
   },
-  leverOn: { backgroundColor: colors.accentLit },
+  leverOn: { backgroundColor: colors.accent },
   grip: { width: 20, height: 2, borderRadius: 1, backgroundColor: 'rgba(255,255,255,0.8)' },
   marks: { paddingVertical: 4, justifyContent: 'space-around' },
   mark: { color: colors.quiet, fontSize: font.small },

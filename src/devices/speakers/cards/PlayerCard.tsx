@@ -134,7 +134,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: colors.page,
   },
-  play: { width: 72, height: 72, backgroundColor: colors.accentLit },
+  play: { width: 72, height: 72, backgroundColor: colors.accent },
   step: { width: 44, height: 44 },
   // As high with either control.
   volume: { minHeight: 68, justifyContent: 'center' },
