@@ -32,7 +32,7 @@ export function useSettling(placed: readonly Placed[], end: number, own: string)
     // Behind the old end nothing has stood that anybody could have aimed at.
     const brought = placed.filter(({ id, top }) => top < before.end && before.spots.get(id) !== spots.get(id));
     if (brought.length) setMoved(others => new Set([...others, ...brought.map(({ id }) => id)]));
-  });
+  }, [placed, end, own]);
   useEffect(() => (moved === none ? undefined : timer(settling, () => setMoved(none))), [moved]);
   return moved;
 }

@@ -18,6 +18,7 @@ const relay = (name: string): DeviceRecord => ({
   productClassifyBusinessId: settings.products.relaySwitchClassId,
   productBusinessId: 'p',
 });
+const relays = (names: string) => names.split('').map(relay);
 const report = (mac: string, isOnLine: boolean) => {
   const payloadString = JSON.stringify({ MAC: mac, isOnLine });
   live.hear({ destinationName: `returnisonline${mac}`, payloadString, retained: false });
@@ -38,11 +39,11 @@ beforeEach(() => {
 
 test('a tile that a report has put in another’s place counts a moment later, and one that the user has moved at once', () => {
   const [devices, menu] = [new Devices({} as never), new Menu()];
-  devices.state.resultData = [...'ABCDE'].map(relay);
+  devices.state.resultData = relays('ABCDE');
   for (const mac of 'ABCDE') report(mac, mac !== 'C');
   live.draw();
   menu.switchAll();
-  render(<Grid screen={{ devices, menu } as DeviceList} />);
+  render(<Grid screen={{ devices, menu } as unknown as DeviceList} />);
   expect(tapped()).toBe('ABDE');
 
   report('C', true);
@@ -55,7 +56,7 @@ test('a tile that a report has put in another’s place counts a moment later, a
   act(() => live.draw());
   expect(tapped()).toBe('');
 
-  act(() => (devices.state.resultData = [...'EDCB'].map(relay)));
+  act(() => void (devices.state.resultData = relays('EDCB')));
   expect(tapped()).toBe('EDCB');
   act(() => menu.switchAll());
   expect(tapped()).toBe('EDCB');
