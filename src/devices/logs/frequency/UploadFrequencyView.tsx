@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../../navigation/asScreen';
 import { clamp } from '../../../shell/clamp';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
@@ -74,7 +74,7 @@ const Controls = observer(({ screen, flat }: Props) => {
       <View style={[styles.interval, flat && styles.line]}>
         <View style={styles.line}>
           <Text style={flat ? styles.caption : styles.every} testID="interval">
-            {`${flat ? `${words[unit]}:` : ''}${t('ALISLSINDEX每')} ${shownValue} ${words[unit]}`}
+            {joined(flat ? `${words[unit]}:` : '', `${t('ALISLSINDEX每')} ${shownValue} ${words[unit]}`)}
           </Text>
           {flat ? null : <Text style={styles.range}>1 - {most}</Text>}
         </View>
