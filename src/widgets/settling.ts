@@ -2,13 +2,13 @@
  * In a list that a filter has made short, a report can put a row where another has stood, and a finger may be on its way to
  * that one. So the row takes taps only a moment later. What the user has moved is where it is expected, and counts at once.
  */
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 
 import { timer } from '../shell/waiting';
 
 /** In ms. */
 const settling = 300;
-const none: ReadonlySet<string> = new Set();
+const none: ReadonlyMap<string, unknown> = new Map();
 
 export interface Placed {
   id: string;
@@ -21,8 +21,9 @@ export interface Placed {
  * Gives the ids of what takes no taps yet: draw it with `pointerEvents: 'none'`. `end` is where the list ended, and `own`
  * differs as soon as the user has changed what is shown.
  */
-export function useSettling(placed: readonly Placed[], end: number, own: string): ReadonlySet<string> {
+export function useSettling(placed: readonly Placed[], end: number, own: string): ReadonlyMap<string, unknown> {
   const drawn = useRef({ spots: new Map<string, string>(), end: 0, own });
+  /** Each row with the move that has brought it there last. */
   const [moved, setMoved] = useState(none);
   useLayoutEffect(() => {
     const before = drawn.current;
@@ -31,8 +32,16 @@ export function useSettling(placed: readonly Placed[], end: number, own: string)
     if (own !== before.own) return setMoved(none);
     // Behind the old end nothing has stood that anybody could have aimed at.
     const brought = placed.filter(({ id, top }) => top < before.end && before.spots.get(id) !== spots.get(id));
-    if (brought.length) setMoved(others => new Set([...others, ...brought.map(({ id }) => id)]));
+    if (!brought.length) return;
+    // A time for each move: at a start devices come one by one for seconds, and what stands still meanwhile counts.
+    const move = {};
+    setMoved(others => new Map([...others, ...brought.map(({ id }) => [id, move] as const)]));
+    timer(settling, () => setMoved(all => without(all, move)));
   }, [placed, end, own]);
-  useEffect(() => (moved === none ? undefined : timer(settling, () => setMoved(none))), [moved]);
   return moved;
+}
+
+function without(moved: typeof none, move: unknown): typeof none {
+  const rest = [...moved].filter(([, last]) => last !== move);
+  return rest.length === moved.size ? moved : rest.length ? new Map(rest) : none;
 }
