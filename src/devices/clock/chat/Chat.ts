@@ -4,6 +4,7 @@ import { keyboard } from '../../../platform/input/keyboard';
 import { t } from '../../../shell/i18n';
 import { text } from '../../../shell/backEnd/records';
 import { escaped } from '../../../shell/backEnd/rest';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { ClockLink, now } from '../ClockLink';
 import { ChatHistory } from './ChatHistory';
 
@@ -30,6 +31,8 @@ export class Chat {
   private editing?: number;
   /** Quick replies that the clock has told or the user has typed. The others are only our own examples. */
   private known = new Set<number>();
+  /** The clock never says that it has taken one. */
+  private readonly newReply: Unconfirmed;
 
   constructor(
     private readonly screen: Screen,
@@ -37,13 +40,17 @@ export class Chat {
     private readonly partnerMac: () => string | undefined,
   ) {
     this.history = new ChatHistory(mac);
+    this.newReply = new Unconfirmed(screen, () => this.link.ask('qrep_f'));
     this.link = new ClockLink(screen, mac, {
       subscribes: { Interaction: 0, PROWT: 0 },
       asks: () => this.link.ask('qrep_f'),
       reports: {
         qrep: ({ param }) => {
           if (!Array.isArray(param)) return;
-          this.state.quickList = param.map(text);
+          this.newReply.told();
+          const typed = (row: number) =>
+            row === this.editing && this.known.has(row) ? this.state.quickList[row] : null;
+          this.state.quickList = param.map((reply, row) => typed(row) ?? text(reply));
           this.known = new Set(param.keys());
         },
       },
@@ -116,6 +123,7 @@ export class Chat {
     this.editing = undefined;
     if (!this.known.has(index)) return;
     const reply = escaped(this.state.quickList[index] ?? '');
+    this.newReply.changed();
     this.link.line.command(() =>
       this.link.tell(`{"method":"qrep_s","index":${index},"param":"${reply}","time":${now()}}`),
     );

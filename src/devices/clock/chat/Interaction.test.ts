@@ -180,3 +180,17 @@ test('a quick reply is written once when it is left, also with its panel, unless
     `APPWT 1 {"method":"qrep_s","index":0,"param":"yes",${time}}`,
   ]);
 });
+
+test('the clock is asked whether it has a quick reply, and its answer leaves alone what is being typed', async () => {
+  const { chat } = await paired();
+  for (const row of [0, 1]) {
+    chat.enterQuick(row);
+    chat.typeQuick(row, 'new');
+    if (row === 0) chat.leaveQuick(row);
+  }
+  steps();
+  await pass(10_000);
+  expect(steps()).toEqual(asked('qrep_f'));
+  says('qrep', ['hello', 'thank u']);
+  expect(chat.state.quickList).toEqual(['hello', 'new']);
+});
