@@ -19,7 +19,7 @@ export default defineConfig({
     // As patient as `soon`: a busy machine may take more than the usual second to draw a page.
     expect: { poll: { timeout: 15_000 } },
     // A browser that a busy machine starves fails for no fault of the app; a fault fails twice.
-    retry: process.env.CI ? 1 : 0,
+    retry: 1,
     reporters: ['default', firstTries],
     hookTimeout: 60_000,
     // Eight pages at a time: with more they starve each other, and none ends sooner.

@@ -41,5 +41,7 @@ module.exports = {
     project('ios', '18.0'),
     project('android', 30, { displayName: 'Android 11', testMatch: ['<rootDir>/phone/facilities.walk.tsx'] }),
   ],
+  // A worker leaves nothing open, but gives back the memory of whole apps, which takes longer than the usual half second.
+  workerGracefulExitTimeout: 30_000,
   testTimeout: 300_000,
 };

@@ -24,7 +24,8 @@ test('a command that its device has missed goes back on the page', { timeout: 18
       await (await findTile(desk, device)).click();
       // While the cover is up, nothing below it can be reached; the eye still sees it.
       const control = desk.page.getByRole(role, { name, exact: true, includeHidden: true });
-      await control.waitFor();
+      // Pale until the device has told how it stands.
+      await expect.poll(() => control.isEnabled()).toBe(true);
       const was = (await control.getAttribute('aria-checked')) === 'true';
       await desk.misses(device.mac, [method]);
       await control.click();
