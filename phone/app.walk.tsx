@@ -135,19 +135,19 @@ const deviceOf: DeviceOf = route => {
 };
 
 test.each([
-  ['drawn back', 300, []],
-  ['let go', 20, ['12']],
-])('a number half typed on a page that is %s', async (_, way, expected) => {
+  ['drawn back', 300, '12'],
+  ['let go', 20, '11'],
+])('a number typed on a page that is %s goes out once', async (_, way, number) => {
   // Only an iPhone's stack follows the finger, and takes the keyboard away as soon as that begins.
   if (Platform.OS !== 'ios') return;
   const { keyboard } = await import('../src/platform/input/keyboard');
   const route = 'SheBeiCaoZuoIndexLengKuScreen';
   navigation.navigate<string>(route, about(deviceOf(route)));
   const field = await screen.findByTestId('d_stop');
-  await waitFor(() => expect(field.props.value).toBe('8.0'));
+  await waitFor(() => expect(field.props.value).toMatch(/\d/));
   await pause(1000);
   await fireEvent(field, 'focus');
-  await fireEvent.changeText(field, '12');
+  await fireEvent.changeText(field, number);
 
   const [card] = screen.container.queryAll(({ props }) => 'onGestureHandlerStateChange' in props).slice(-1);
   const finger = (state: number, translationX: number) =>
@@ -158,12 +158,13 @@ test.each([
   await fireEvent(field, 'blur');
   await pause(100);
   await finger(State.END, way);
-  if (expected.length) await fireEvent(field, 'focus');
+  if (way < 100) await fireEvent(field, 'focus');
   await pause(1000);
   keyboard.dismiss();
   await pause(300);
   const log = (await (await fetch(`${process.env.EXPO_PUBLIC_BACK_END}/sandbox/log`)).json()) as { text?: string }[];
-  expect(log.flatMap(({ text = '' }) => /"d_stop","param":([^,]+)/.exec(text)?.[1] ?? [])).toEqual(expected);
+  const sent = log.flatMap(({ text = '' }) => /"d_stop","param":([^,]+)/.exec(text)?.[1] ?? []);
+  expect(sent.filter(one => one === number)).toEqual([number]);
 });
 
 test.each(Object.keys(screens) as RouteName[])('opens %s', async route => {

@@ -102,7 +102,7 @@ test.concurrent('the two-relay controller: its ranges, then each relay by hand a
   expect(person.errors).toEqual([]);
 });
 
-test.concurrent('the piano: a field goes out when it is left, but not when it vanishes', async () => {
+test.concurrent('the piano: a field goes out when it is left, also with its page, but not when it vanishes from it', async () => {
   const person = await openAt(piano);
   const { page, field, tap, params, cards, settled } = person;
   const [heater, dryer] = cards;
@@ -182,7 +182,7 @@ test.concurrent('the piano: a field goes out when it is left, but not when it va
   await person.type(field('Stop Temp'), '3');
   await person.back();
   await page.getByTestId('climate').waitFor({ state: 'detached' });
-  expect([await params('otp'), person.errors]).toEqual([['-0.5'], []]);
+  expect([await params('otp'), person.errors]).toEqual([['-0.5', '3'], []]);
 });
 
 test.concurrent('a cold store: set points, dialogs and modes, its history and its schedule', async () => {
@@ -262,7 +262,7 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   await person.type(page.getByTestId('c_start'), '7');
   await person.back();
   await page.getByTestId('cold-store').waitFor({ state: 'detached' });
-  expect([await params('c_start'), await params('cy_modify'), person.errors]).toEqual([['-1.5'], [], []]);
+  expect([await params('c_start'), await params('cy_modify'), person.errors]).toEqual([['-1.5', '7'], [], []]);
 });
 
 test.concurrent("from a cold store's header: its notices, both upgrades, its name and its end", async () => {
