@@ -4,7 +4,7 @@ import { vi } from 'vitest';
 export type PhoneKind = 'Android' | 'iPhone';
 export const phoneKinds: PhoneKind[] = ['Android', 'iPhone'];
 
-function show(visibilityState: DocumentVisibilityState): void {
+export function show(visibilityState: DocumentVisibilityState): void {
   Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
   document.dispatchEvent(new Event('visibilitychange'));
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { toBase64 } from '../../platform/base64';
 import type { Ble, BleEvents } from '../../platform/network/ble';
 import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneWire';
+import { show } from '../../testing/putAway';
 import { alerts } from '../alerts';
 import { bleTexts, BleModule, BleModuleDianYuan, BleModuleYinXiang, BluetoothManager, type ServiceMap } from './ble';
 import { BleCentral, type Peripheral } from './bleCentral';
@@ -128,9 +129,16 @@ test('a scan ends with its screen, and one that is renewed at once goes on', asy
   await settled();
   expect(take()).toEqual(['scan']);
   expect([old.mock.calls, report.mock.calls]).toEqual([[], [[device]]]);
+  // Put away for a while, and once more when the screen closes.
+  for (const state of ['hidden', 'visible', 'hidden'] as const) {
+    show(state);
+    await settled();
+  }
+  expect(take()).toEqual(['stop scan', 'scan', 'stop scan']);
   scan.remove();
+  show('visible');
   await settled();
-  expect(take()).toEqual(['stop scan']);
+  expect(take()).toEqual([]);
 
   central.scan(report);
   await settled();

@@ -1,4 +1,5 @@
 /** The phone's one Bluetooth radio, shared by all open screens. */
+import { away } from '../../platform/away';
 import { ble } from '../../platform/network/ble';
 import type { Ble, BleEvents } from '../../platform/network/ble';
 import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneWire';
@@ -83,6 +84,8 @@ export class BleCentral {
     );
     radio.on('disconnected', ({ id }) => this.forgetLink(id));
     radio.on('state', state => state !== 'PoweredOn' && this.scanEnded(new Error(`Bluetooth: ${state}`)));
+    // A phone that is put away stops the timers that would end a scan: it would go on for hours, and nobody looks.
+    away.onChange(() => this.scanOrRest());
   }
 
   state(): Promise<BleEvents['state']> {
@@ -114,7 +117,7 @@ export class BleCentral {
    */
   scan(report: Report): Subscription {
     this.report = report;
-    this.scanning.set(true);
+    this.scanOrRest();
     return { remove: () => this.report === report && this.stopScan() };
   }
 
@@ -125,7 +128,11 @@ export class BleCentral {
 
   stopScan(): void {
     this.report = undefined;
-    this.scanning.set(false);
+    this.scanOrRest();
+  }
+
+  private scanOrRest(): void {
+    this.scanning.set(this.report !== undefined && !away.isAway);
   }
 
   async connect(id: string, options: { mtu?: number; timeout?: number }): Promise<Peripheral> {
