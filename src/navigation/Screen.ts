@@ -4,7 +4,7 @@ import { observable } from 'mobx';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
-import { limit, never, orderPause, owned, timer } from '../shell/waiting';
+import { limit, never, orderPause, owned, stopwatch, timer } from '../shell/waiting';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import type { RouteName } from './routes';
 
@@ -141,6 +141,12 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   every(ms: number, act: () => void): () => void {
     const ticks = setInterval(act, ms);
     return this.own(() => clearInterval(ticks));
+  }
+  /** Shows how many seconds are left, also after a return. What happens at their end takes a `limit` beside it. */
+  countDown(seconds: number, show: (left: number) => void): () => void {
+    const gone = stopwatch();
+    show(seconds);
+    return this.every(1000, () => show(Math.max(seconds - Math.floor(gone() / 1000), 0)));
   }
   listen<E extends EventName>(name: E, listener: (payload: AppEvents[E]) => void): () => void {
     const subscription = addListener(name, listener as never);

@@ -1,5 +1,6 @@
 /** Tells a tapped key from one that is held to be learned, and counts the hold down. */
 import { type Screen, watched } from '../../navigation/Screen';
+import { away } from '../../platform/away';
 
 export const ON = 1;
 export const STOP = 2;
@@ -9,22 +10,32 @@ export type Key = typeof ON | typeof STOP | typeof OFF;
 export class KeyPress {
   /** `studyStat`: the countdown shows. */
   readonly state = watched({ studyStat: false, studyTime: 0 });
-  /** This press has become a hold, so letting go is no tap: also not after "learn" has gone out. */
-  private longPressClose = false;
+  /**
+   * A press that was held so long is no tap, also not after "learn" has gone out. One that a call has interrupted is neither:
+   * nobody knows how long the finger stayed.
+   */
+  private press?: 'down' | 'held' | 'lost';
   private stopTimer?: () => void;
 
   constructor(
     private readonly screen: Screen,
     private readonly owner: { tapped(key: Key): unknown; held(key: Key): void },
-  ) {}
+  ) {
+    screen.whenShown(() => screen.own(away.onChange(() => this.lose())));
+  }
+
+  private lose(): void {
+    if (this.press) this.press = 'lost';
+    this.closeLongPressTip();
+  }
 
   /** The finger comes down. */
   openLongPressTip(key: Key): void {
     this.closeLongPressTip();
-    this.longPressClose = false;
+    this.press = 'down';
     this.stopTimer = this.screen.later(2000, () => {
       Object.assign(this.state, { studyStat: true, studyTime: 3 });
-      this.longPressClose = true;
+      this.press = 'held';
       this.stopTimer = this.screen.every(1000, () => this.tick(key));
     });
   }
@@ -39,14 +50,15 @@ export class KeyPress {
   closeLongPressTip(): void {
     this.stopTimer?.();
     this.state.studyStat = false;
+    if (this.press === 'down') this.press = undefined;
   }
 
   onLongPress(key: Key): void {
-    this.owner.held(key);
+    if (this.press !== 'lost') this.owner.held(key);
   }
 
   tap(key: Key): void {
-    if (!this.longPressClose) this.owner.tapped(key);
-    this.longPressClose = false;
+    if (!this.press || this.press === 'down') this.owner.tapped(key);
+    this.press = undefined;
   }
 }

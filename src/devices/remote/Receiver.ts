@@ -55,7 +55,8 @@ export class Receiver extends Screen<DeviceParams> {
     held: key => this.commonSingleMessage('learn', key, { uncovered: true }),
   });
   private stopRunning?: () => void;
-  private stopTicker?: () => void;
+  /** The countdown in the dialog, and its end. */
+  private stopLearning: (() => void)[] = [];
 
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: ['refSheBeiZaiXian'],
@@ -109,16 +110,15 @@ export class Receiver extends Screen<DeviceParams> {
   }
 
   private showLearning(learns: boolean) {
-    this.stopTicker?.();
-    this.state.studyModalShow = learns;
-    if (learns) this.stopTicker = this.every(1000, () => this.tick());
-    else this.state.remainTime = learningTime;
-  }
-
-  private tick() {
-    if (this.state.remainTime > 0) return void this.state.remainTime--;
-    this.stopTicker?.();
-    this.quitLearn();
+    if (learns === this.state.studyModalShow) return;
+    for (const stop of this.stopLearning.splice(0)) stop();
+    Object.assign(this.state, { studyModalShow: learns, remainTime: learningTime });
+    if (!learns) return;
+    this.stopLearning = [
+      this.countDown(learningTime, left => (this.state.remainTime = left)),
+      // The receiver may have ended it by itself while the phone was away: it has its say first.
+      this.limit((learningTime + 1) * 1000, () => this.quitLearn()),
+    ];
   }
 
   /** The digits count from the left, so a mask of five digits shifts them. */

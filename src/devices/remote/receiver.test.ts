@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { speak } from '../../shell/i18n';
 import { brokerSteps, openDevicePage, testBackEnd, testBroker, toasted } from '../../testing/desk';
+import { phoneKinds, putAway } from '../../testing/putAway';
 import { type Key, OFF, ON, STOP } from './KeyPress';
 import { Receiver } from './Receiver';
 
@@ -122,12 +123,24 @@ test('a countdown that ends without a tap swallows no later one, whenever the pr
   expect(commands()).toEqual(['send2']);
 });
 
+test.each(phoneKinds)('%s: a key that was down when a call came teaches and sends nothing at the return', phone => {
+  receiver.keys.openLongPressTip(STOP);
+  vi.advanceTimersByTime(1000);
+  putAway(phone, 20_000);
+  vi.advanceTimersByTime(9000);
+  receiver.keys.onLongPress(STOP);
+  receiver.keys.tap(STOP);
+  expect(commands()).toEqual([]);
+  press(STOP);
+  expect(commands()).toEqual(['send2']);
+});
+
 test('learning counts down from 60, gives up once, and ends only with the receiver’s word', () => {
   learning(1);
   vi.advanceTimersByTime(10_500);
   learning(5);
   press(ON);
-  vi.advanceTimersByTime(50_900);
+  vi.advanceTimersByTime(50_400);
   expect([receiver.state.remainTime, commands()]).toEqual([0, []]);
   vi.advanceTimersByTime(5000);
   expect([receiver.state.studyModalShow, commands()]).toEqual([true, ['quitlearn']]);

@@ -9,7 +9,6 @@ import { I18n, joined, t, type TextKey } from '../../../shell/i18n';
 import { maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
-import { stopwatch } from '../../../shell/waiting';
 import { is, textOf } from '../../kit/readings/readings';
 import type { ClockLink } from '../ClockLink';
 import { checkIpReachable, errOf, isSuccess, upload } from '../clockServer';
@@ -165,10 +164,7 @@ export class FontTransfer {
   /** With a toast, the run ends when the time is up. Without one the count only stays at 1. */
   private countDown(seconds: number, toast?: TextKey): void {
     this.stopCounting?.();
-    this.state.fontSecond = seconds;
-    const gone = stopwatch();
-    const count = () => (this.state.fontSecond = Math.max(seconds - Math.floor(gone() / 1000), 1));
-    const stops = [this.screen.every(1000, count)];
+    const stops = [this.screen.countDown(seconds, left => (this.state.fontSecond = Math.max(left, 1)))];
     if (toast) stops.push(this.screen.limit(seconds * 1000, () => this.end(t(toast))));
     this.stopCounting = () => stops.forEach(stop => stop());
   }

@@ -6,7 +6,6 @@ import { globals } from '../../../shell/globals';
 import { t, type TextKey } from '../../../shell/i18n';
 import { text } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
-import { stopwatch } from '../../../shell/waiting';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { is } from '../../kit/readings/readings';
 import { nearestTimezone } from '../../kit/settings/timezones';
@@ -126,10 +125,8 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
     this.isSaved = true;
     this.replaceLastLine('保存产品信息到云端成功', '等待设备联网加载');
     this.askIfOnline();
-    state.countdown = onlineWithin;
-    const gone = stopwatch();
     this.waiting = [
-      this.every(1000, () => (state.countdown = Math.max(onlineWithin - Math.floor(gone() / 1000), 0))),
+      this.countDown(onlineWithin, left => (state.countdown = left)),
       this.limit(onlineWithin * 1000, () => this.finish('等待设备联网失败')),
     ];
   }

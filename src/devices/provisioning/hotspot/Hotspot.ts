@@ -187,7 +187,7 @@ export class Hotspot extends Screen<HotspotParams> {
       ));
     if (!this.isOpen) return;
     this.stopCountdown?.();
-    this.stopCountdown = this.every(1000, () => this.countDown());
+    this.stopCountdown = this.every(1000, () => this.tick());
     // Unbound, the password could go to whatever has the module's address on another network.
     const answer = isReached ? await sendCredentials(wifiSSID, wifiPassword) : undefined;
     if (!this.isOpen) return;
@@ -198,7 +198,7 @@ export class Hotspot extends Screen<HotspotParams> {
     else if (this.flow.tellsOfFailedExchange) alert('', t('SC1000200'));
   }
 
-  private countDown(): void {
+  private tick(): void {
     const { state } = this;
     if (state.time > 0) return void state.time--;
     this.release();
