@@ -31,18 +31,18 @@ testTexts([
   ],
 ]);
 
-test('echoes a colour that differs from its own, but never the first report, nor inside the send window', async () => {
+test('follows the clock without a word, and sends one colour in its window', async () => {
   const screen = light();
   steps();
-  says('light', [1, 0, 2, 270, 33, 33]);
   says('light', [0, 0, 3, 270, 33, 33]);
+  says('light', [0, 0, 3, 200, 50, 80]);
+  expect(screen.state).toEqual({ lightOpen: false, mode: 3, color: { h: 200, s: 50, v: 80 } });
   expect(steps()).toEqual([]);
-  expect(screen.state).toEqual({ lightOpen: false, mode: 3, color: { h: 270, s: 33, v: 33 } });
-  says('light', [1, 0, 3, 200, 50, 80]);
-  await pass(400);
   screen.completeColor({ h: 10, s: 10, v: 10 });
+  await pass(400);
+  screen.completeColor({ h: 20, s: 10, v: 10 });
   await pass(2000);
-  expect(steps()).toEqual([command('lightcolor', '[200,50,80]')]);
+  expect(steps()).toEqual([command('lightcolor', '[10,10,10]')]);
 });
 
 test('sends no colour and no switch before the lamp is known', () => {

@@ -27,7 +27,6 @@ export class NightLight extends Screen<NightLightParams> {
   /** The last completed colour, in whole numbers; none while the clock's is unknown. */
   private colorZheng = this.handedOver?.color;
   private colorChanging = false;
-  private reported = false;
 
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
     subscribes: { PROWT: 1 },
@@ -46,10 +45,9 @@ export class NightLight extends Screen<NightLightParams> {
     const { h, s, v } = light.color;
     Object.assign(this.state, { mode: light.mode, lightOpen: light.on });
     this.link.busy.answered();
-    if (!this.reported) this.state.color = this.colorZheng = light.color;
-    else if (h !== this.colorZheng?.h || s !== this.colorZheng.s || v !== this.colorZheng.v)
-      this.completeColor({ h: h > 180 ? h - 360 : h, s, v });
-    this.reported = true;
+    // The finger on the picker is left alone. Nothing is sent back: of two phones the slower would undo the other's choice.
+    if (h !== this.colorZheng?.h || s !== this.colorZheng.s || v !== this.colorZheng.v)
+      this.state.color = this.colorZheng = light.color;
   }
 
   chooseMode(mode: number) {
