@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { Screen } from '../../../navigation/Screen';
 import { speak } from '../../../shell/i18n';
 import { testPlace } from '../../../testing/desk';
+import { phoneKinds, putAway } from '../../../testing/putAway';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { Busy, type BusyOptions } from './Busy';
 
@@ -43,4 +44,16 @@ test('busy without a time-out: only an answer or the user ends it', () => {
   expect(busy.state.kaiGuanZheZhao).toBe(true);
   busy.answered();
   expect(busy.state.kaiGuanZheZhao).toBe(false);
+});
+
+test.each(phoneKinds)('%s: after a return the cover waits for the line, and an order takes no further step', phone => {
+  const busy = new Busy(open());
+  const now = () => [busy.state.kaiGuanZheZhao, busy.isAwaited];
+  busy.caoZuoZhongEnable();
+  vi.advanceTimersByTime(1000);
+  expect(now()).toEqual([true, true]);
+  putAway(phone, 60_000);
+  expect(now()).toEqual([true, false]);
+  vi.advanceTimersByTime(10_000);
+  expect(now()).toEqual([false, false]);
 });

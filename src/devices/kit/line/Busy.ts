@@ -2,6 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { stopwatch } from '../../../shell/waiting';
 
 const limit = 10_000;
 
@@ -22,6 +23,8 @@ export class Busy {
   private isInDoubt = false;
   /** The order under the cover takes longer than that: nobody asks in the middle of it. */
   private isLong = false;
+  /** In ms since the order. */
+  private age = () => 0;
 
   constructor(
     private readonly screen: Screen,
@@ -45,6 +48,15 @@ export class Busy {
     // What is asked after a silence is asked behind the user's back: a silent device would be waited for without end.
     if (this.isInDoubt) return;
     this.state.kaiGuanZheZhao = true;
+    this.age = stopwatch();
+  }
+
+  /**
+   * Whether an order may still go on with its next step once a question is answered. After a return the cover waits for the
+   * line, but nobody expects any more that what they ordered before does something.
+   */
+  get isAwaited(): boolean {
+    return this.state.kaiGuanZheZhao && this.age() <= limit;
   }
 
   answered(): void {

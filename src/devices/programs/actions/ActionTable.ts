@@ -150,9 +150,11 @@ export class ActionTable extends Screen<ProgramParams> {
     const { sent, unplaced, busy } = this;
     const isTaken = ({ key }: Action) => sent?.key === key && stored.some(one => valuesOf(one) === sent.values);
     this.state.actions = [...kept, ...actions.filter(action => action.isNew && !isTaken(action))];
-    const isAwaited = busy.state.kaiGuanZheZhao;
+    const { isAwaited, state } = busy;
+    const isTooLate = state.kaiGuanZheZhao && !isAwaited;
     this.unplaced = undefined;
     busy.answered();
+    if (unplaced && isTooLate) this.toast(t('SC1000168'));
     if (unplaced && isAwaited && this.positionOf(unplaced)) this.write(unplaced);
   }
 

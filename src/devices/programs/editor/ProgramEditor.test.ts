@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
 import { toasted } from '../../../testing/desk';
+import { putAway } from '../../../testing/putAway';
 import {
   command,
   editorAbove,
@@ -167,6 +168,14 @@ describe('a new program', () => {
     editor.save();
     say([[4], timer(1), [2, 4, 0, 0, today, 0]]);
     expect([steps(), editor.place.closed]).toEqual([[list, write(2)], 0]);
+  });
+
+  test('is not added any more when the list comes after a night', () => {
+    const editor = begun();
+    putAway('Android', 8 * 3_600_000);
+    holds(1);
+    editor.end();
+    expect(steps()).toEqual([list]);
   });
 
   test('is saved by who leaves before the device has told its list, but under no number that was heard of', () => {

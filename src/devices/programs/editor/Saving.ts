@@ -103,9 +103,11 @@ export class Saving {
     const there = rows.find(row => is(at(row, 0), numberOf(sent[0])));
     const isOwn = Array.isArray(there) && isSame(there, sent);
     // What went out before may have been stored, and its answer lost.
-    if (unnumbered) this.write(unnumbered, isOwn ? sent[0] : freeNumber(this.taken));
-    else if (this.isStored && there && !isOwn && this.writes > 1) this.write(sent, freeNumber(this.taken));
-    else if (this.isStored) this.leave();
+    const { isAwaited } = this.busy;
+    if (unnumbered) return isAwaited ? this.write(unnumbered, isOwn ? sent[0] : freeNumber(this.taken)) : undefined;
+    if (!this.isStored) return;
+    if (isAwaited && there && !isOwn && this.writes > 1) this.write(sent, freeNumber(this.taken));
+    else this.leave();
   }
 
   private leave(): void {
@@ -116,7 +118,7 @@ export class Saving {
   /** Who leaves earlier has saved all the same. */
   closed(): void {
     if (!this.isUnderWay) return;
-    if (this.unnumbered) this.write(this.unnumbered, freeNumber(this.taken));
+    if (this.unnumbered && this.busy.isAwaited) this.write(this.unnumbered, freeNumber(this.taken));
     this.readAnew();
   }
 
