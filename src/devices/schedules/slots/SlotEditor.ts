@@ -11,6 +11,8 @@ import { cut, rawOf, rounded, shifted } from '../../kit/readings/decimals';
 import { type KindOf, type Pair, shownValue, type SlotKind } from './kinds';
 import { changed, type ScheduleParams, type SlotChanges, type TempReserveSlot, texts, topicsOf } from './slot';
 
+const answerTakes = 10_000;
+
 export interface SlotEditorParams extends ScheduleParams {
   value: TempReserveSlot;
 }
@@ -49,6 +51,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   /** The question of the opening has no answer yet. */
   private isAsked = false;
   private leaving = false;
+  private stopWaiting?: () => void;
   private readonly topics = topicsOf(this.params.macAddress);
 
   private readonly link: DeviceLink = new DeviceLink(this, {
@@ -162,7 +165,15 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       weekMask: maskOfDays(this.state.days),
       enabled: 1,
     });
-    if (this.link.publish(this.topics.toDevice, texts.addtemp(slot))) this.sent = JSON.stringify(slot);
+    this.sent = this.link.publish(this.topics.toDevice, texts.addtemp(slot)) ? JSON.stringify(slot) : undefined;
+    this.stopWaiting?.();
+    this.stopWaiting = this.limit(this.sent ? answerTakes : 0, () => this.gaveUp());
+  }
+
+  private gaveUp(): void {
+    this.sent = undefined;
+    if (this.state.waitModalShow) this.toast(t('SC1000168'));
+    this.state.waitModalShow = false;
   }
 
   private times(): SlotChanges {
@@ -180,6 +191,7 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     this.isAsked = false;
     const isThere = Array.isArray(alarm) && alarm.some(slot => JSON.stringify(slot) === sent);
     if (!sent || (isAsked && !isThere)) return;
+    this.stopWaiting?.();
     this.state.waitModalShow = false;
     this.toast(t('SC1000167'));
     if (!this.leaving) this.later(1000, () => this.place.close());

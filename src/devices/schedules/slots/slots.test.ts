@@ -217,11 +217,14 @@ describe('the editor', () => {
   test('success is said only for a list that follows a write which left', () => {
     const { screen, place, submit } = editor('temperature', slot);
     expect(sent()).toEqual([`{"method": "findtemp", "time":${now}}`]);
-    broker.up = false;
-    submit();
-    broker.up = true;
-    answer([]);
-    expect([toasts.middle, screen.state.waitModalShow]).toEqual([undefined, true]);
+    for (const isUp of [false, true]) {
+      broker.up = isUp;
+      submit();
+      expect(screen.state.waitModalShow).toBe(true);
+      vi.advanceTimersByTime(isUp ? 10_000 : 1);
+      answer([]);
+      expect([toasts.middle?.text, screen.state.waitModalShow]).toEqual(['Operation timeout', false]);
+    }
     submit();
     answer([]);
     answer([]);
