@@ -22,8 +22,6 @@ export interface ClockPlan {
   subscribes?: Record<string, 0 | 1>;
   /** The first queries. They follow the subscriptions, also after a command that had to wait for the broker. */
   asks?: () => void;
-  /** The first queries also do something at the clock: no outage brings them again. */
-  asksOnce?: true;
   /** The page can't show the clock before an answer. A clock that was away is asked again. */
   waits?: () => boolean;
   /** What the clock says on "PROWT", by method. */
@@ -47,7 +45,6 @@ export class ClockLink {
     {
       subscribes = {},
       asks = () => {},
-      asksOnce,
       waits = () => false,
       reports = {},
       otherTopics = {},
@@ -60,7 +57,6 @@ export class ClockLink {
     const topics = Object.entries({ PROWT: reports, ...otherTopics });
     this.line = new DeviceLink(screen, {
       renewOn: [],
-      asksOnce,
       connectQjMqtt: () => {
         for (const [word, qos] of Object.entries(subscribes)) this.line.subscribe(word + mac, qos);
         question.ask();

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
+import { emit } from '../../../shell/events';
 import {
   agree,
   asked,
@@ -79,4 +80,11 @@ test.each([
   if (screen.seen.closed) screen.end();
   await pass();
   expect(steps().filter(step => step.includes('tomatoctl'))).toEqual([command('tomatoctl', code)]);
+});
+
+test('after an outage a paused timer is asked for, and not started', () => {
+  face(1);
+  steps();
+  emit('mqttChongLian');
+  expect(steps()).toEqual(['+PROWT 1', ...asked('tomatolist', 'tomato')]);
 });

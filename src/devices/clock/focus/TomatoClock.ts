@@ -26,15 +26,15 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   });
   private list: Plans = [];
   private stopCounting?: () => void;
-  /** The user's last word was to end the timer: a renewed link must not start it again. */
-  private ended = false;
+  /** The page starts the timer when it opens, unless the user has been quicker; a renewed link only asks. */
+  private begins = true;
 
   /** Its cover is never drawn: only the time-out's toast is seen. */
   private readonly link: ClockLink = new ClockLink(this, this.params.macAddress!, {
     subscribes: { PROWT: 1 },
-    asksOnce: true,
     asks: () => {
-      if (this.state.data.state !== 'running' && !this.ended) this.control('start');
+      if (this.begins && this.state.data.state !== 'running') this.control('start');
+      this.begins = false;
       this.link.ask('tomatolist', 'tomato');
     },
     reports: {
@@ -69,7 +69,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   }
 
   control(name: keyof typeof controls) {
-    this.ended = name === 'clear';
+    this.begins = false;
     this.link.commonSingleMessage('tomatoctl', controls[name]);
   }
 
@@ -81,7 +81,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
 
   stop() {
     const giveUp = () => {
-      this.ended = true;
+      this.begins = false;
       this.link.line.commandAnyway(() => this.link.set('tomatoctl', controls.giveUp));
       this.place.close();
     };

@@ -22,7 +22,7 @@ export interface LinkPlan {
   heard?: (message: Message, said: unknown) => void;
   /** Events that renew the link. After an outage it asks anew in any case. */
   renewOn: EventName[];
-  /** No outage brings the first question again: it also does something at the device, or somebody else asks it then. */
+  /** No outage brings the first question again: somebody else asks it then. */
   asksOnce?: true;
   /** Its devices may answer at once: after an outage the set-up goes out before a command that waited, not behind it. */
   subscribesFirst?: true;
