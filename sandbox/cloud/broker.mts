@@ -19,6 +19,8 @@ export interface Broker {
 /** `hear` gets every text that a client publishes, in the order of arrival. */
 export async function openBroker(log: Log, hear: (topic: string, text: string) => void): Promise<Broker> {
   const broker = await Aedes.createBroker({
+    // Its queue for more than so many messages at a time fills the stack when the desk's clock is moved by a night.
+    concurrency: 0,
     authorizePublish(client, { topic, payload, qos, retain }, pass) {
       if (client) {
         const text = payload.toString();
