@@ -27,6 +27,8 @@ export interface DeskOptions {
   height?: number;
   /** Where the phone is; otherwise where this machine is. */
   timezone?: string;
+  /** What the page must have before it loads anything. */
+  prepare?: (page: Page) => Promise<unknown>;
 }
 
 const accounts = {
@@ -140,6 +142,7 @@ export async function openDesk({
   width = 390,
   height = 844,
   timezone,
+  prepare,
 }: DeskOptions = {}) {
   const { url } = beside ?? (await ownSandbox(webRoot, load));
   browser ??= chromium.launch({ executablePath: findChromium() });
@@ -165,6 +168,7 @@ export async function openDesk({
   page.on('console', message => {
     if (message.type() === 'error') errors.push(message.text());
   });
+  await prepare?.(page);
   if (account) await signIn(page, url, account);
   await page.goto(url);
 

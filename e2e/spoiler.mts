@@ -1,4 +1,5 @@
 /** Runs in the page: slips reports into the app's line to the broker, and watches what comes of them. */
+import { look } from './look.mts';
 
 export interface Said {
   topic: string;
@@ -58,18 +59,6 @@ new MutationObserver(changes => {
         faults.set(text, `"${text.slice(0, 80)}" after ${last?.topic} ${last?.text.slice(0, 300)}`);
   }
 }).observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true });
-
-/** The texts and the switches of the screen in front. The tiles beneath it hear the device too. */
-function look(): string[] {
-  const beneath = document.querySelector('[data-testid^=tile-]')?.parentElement?.closest('[aria-hidden=true]');
-  if (!beneath) return [];
-  const inFront = [...document.querySelectorAll('#root *')].filter(element => !beneath.contains(element));
-  return inFront.flatMap(element => [
-    ...[...element.childNodes].flatMap(node => node.nodeValue ?? []),
-    ...(element instanceof HTMLInputElement ? [element.value] : []),
-    ...(element.ariaChecked ? [`${element.ariaLabel}: ${element.ariaChecked}`] : []),
-  ]);
-}
 
 /** The value with each of its places in turn given to `change`, which tells what may stand there instead. */
 function* eachPlace(value: unknown, change: (value: unknown) => unknown[]): Generator {

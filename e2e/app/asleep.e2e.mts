@@ -1,0 +1,96 @@
+/** The phone is put away in the middle of something, and taken out again: for a call, for the night, without coverage. */
+import { setTimeout as pause } from 'node:timers/promises';
+
+import { expect, test } from 'vitest';
+
+import { phoneKinds } from '../../src/testing/putAway.ts';
+import { soon, tileCorner } from '../desk.mts';
+import { isOn, reads } from '../person.mts';
+import { openSleeper } from '../sleeper.mts';
+
+const lamp = 'A4:C1:38:00:00:01';
+const frostGuard = 'A4:C1:38:00:00:07';
+const pcStick = 'A4:C1:38:00:00:04';
+const bedside = 'A4:C1:38:00:00:0C';
+const minutes = 60_000;
+const night = 480 * minutes;
+
+async function openAt(mac: string) {
+  const desk = await openSleeper();
+  await desk.page.getByTestId(`tile-${mac}`).click(tileCorner);
+  return desk;
+}
+
+test.concurrent.each(phoneKinds)(
+  '%s: a lamp that was tapped without coverage stays as it is, and takes the first tap after the return',
+  async phone => {
+    const desk = await openAt(lamp);
+    const relay = desk.page.getByTestId('relay');
+    const orders = async () =>
+      (await desk.published(`ServerProducerToClient${lamp}`)).filter(text => text.includes('operate'));
+    await isOn(relay);
+    desk.loseCoverage();
+    // The first is lost on the line, and the second waits for a new one.
+    await relay.click();
+    await pause(7000);
+    await relay.click();
+    await desk.away(phone, 5 * minutes);
+    await pause(3000);
+    expect(await orders()).toEqual([]);
+    await isOn(relay);
+    await desk.away(phone, 5 * minutes);
+    await relay.click();
+    await isOn(relay, false);
+    expect(await orders()).toHaveLength(1);
+  },
+);
+
+test.concurrent.each(phoneKinds)('%s: a slot goes out before the phone sleeps, and once', async phone => {
+  const desk = await openAt(frostGuard);
+  const { page, tap } = desk;
+  const sent = async () =>
+    (await desk.published(`ServerProducerToClient${frostGuard}`)).filter(text => text.includes('addtemp'));
+  await tap('Temp Reserve');
+  await desk.button('Edit').nth(2).click();
+  await page.getByTestId('value-0').fill('13.5');
+  await tap('Submit');
+  await desk.away(phone, night, () => soon(async () => expect(await sent()).toHaveLength(1)));
+  await desk.button('Edit').nth(2).waitFor();
+  await pause(3000);
+  expect(await sent()).toHaveLength(1);
+});
+
+test.concurrent.each(phoneKinds)('%s: an upgrade that ends meanwhile has ended well', async phone => {
+  const desk = await openAt(pcStick);
+  const { page } = desk;
+  const words: string[] = [];
+  await page.exposeFunction('tell', (text: string) => words.push(text));
+  await page.evaluate(() => {
+    const { tell } = globalThis as unknown as { tell: (text: string) => void };
+    const toasts = () => document.querySelectorAll('[data-testid=toast]').forEach(toast => tell(toast.textContent));
+    new MutationObserver(toasts).observe(document.body, { subtree: true, childList: true, characterData: true });
+  });
+  const { record } = (await desk.devices()).find(({ mac }) => mac === pcStick)!;
+  await page.getByTestId('upgrade').click();
+  await page.getByTestId('busy').getByText('Upgrading...').waitFor();
+  await desk.away(phone, 10 * minutes, () => pause(10_000));
+  await page.getByTestId('upgrade').waitFor({ state: 'detached' });
+  await page.getByTestId('busy').waitFor({ state: 'detached' });
+  await pause(1000);
+  expect([...new Set(words)], record.guJianBanBen ?? '').toEqual([' Upgrade completed']);
+});
+
+test.concurrent.each(phoneKinds)(
+  "%s: in the morning a clock's page has today's weather and the light as it is",
+  async phone => {
+    const desk = await openAt(bedside);
+    const { page } = desk;
+    const light = page.getByRole('switch', { name: 'Night light' });
+    await isOn(light);
+    await reads(page.getByTestId('weather-today'), 'aqi:');
+    await desk.clearLog();
+    await desk.away(phone, night, () => desk.order(`APPWT${bedside}`, '{"method":"lightsw","param":0}'));
+    await soon(async () => expect((await desk.log()).some(({ path }) => path?.includes('getWeatherInfo'))).toBe(true));
+    await isOn(light, false);
+  },
+);

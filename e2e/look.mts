@@ -1,0 +1,13 @@
+/** Runs in the page. */
+
+/** The texts and the switches of the screen in front. The tiles beneath it hear the device too. */
+export function look(): string[] {
+  const beneath = document.querySelector('[data-testid^=tile-]')?.parentElement?.closest('[aria-hidden=true]');
+  if (!beneath) return [];
+  const inFront = [...document.querySelectorAll('#root *')].filter(element => !beneath.contains(element));
+  return inFront.flatMap(element => [
+    ...[...element.childNodes].flatMap(node => node.nodeValue ?? []),
+    ...(element instanceof HTMLInputElement ? [element.value] : []),
+    ...(element.ariaChecked ? [`${element.ariaLabel}: ${element.ariaChecked}`] : []),
+  ]);
+}
