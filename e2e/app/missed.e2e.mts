@@ -74,7 +74,8 @@ const uncovered: [device: string, method: string, to: (person: Person) => Promis
       await page.getByTestId('channel-1').waitFor();
       await page.getByTestId('header-button').last().click();
       await page.getByText('Channel setup').click();
-      return page.getByTestId('setup-1').getByRole('radio', { checked: false });
+      // Its sensors stand below the types.
+      return page.getByTestId('setup-1').getByRole('radio', { checked: false }).first();
     },
   ],
 ];
