@@ -22,7 +22,7 @@ import { power } from './sides';
 
 testPrograms();
 
-test('screens opened during an outage read their device when it is over; a switch that was dropped has not moved', async () => {
+test('after an outage all screens read their device, also one opened meanwhile; a switch that was dropped has not moved', async () => {
   const list = listOf('timers', [timer(1)]);
   Object.assign(desk.broker, { up: false, reachable: false });
   list.toggle(list.list[0]!);
@@ -35,6 +35,7 @@ test('screens opened during an outage read their device when it is over; a switc
   await vi.advanceTimersByTimeAsync(0);
   // prettier-ignore
   expect(steps()).toEqual([
+    subscribed, query('rTimeList', [4]),
     subscribed, command('rAiTotal'), command('AiStatus'),
     subscribed, query('rAiList', [0]), query('rAiTotal'),
     query('rAiList', [3]), subscribed,

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
 import { showEarly } from '../../../shell/links/early';
+import { mqttInit } from '../../../shell/links/mqtt';
 import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
 import { Busy } from './Busy';
 import { DeviceLink, type LinkPlan } from './DeviceLink';
@@ -79,6 +80,23 @@ test.each([
   expect(state).toEqual({ output: 'out', lamp: 'off' });
   await vi.advanceTimersByTimeAsync(0);
   expect(state.output).toBe(expected);
+});
+
+test.each([
+  ['nobody has tapped', () => undefined],
+  ['a tap has waited in vain', (link: DeviceLink) => link.command(() => link.publish('lost', ''))],
+])('after an outage in which %s the page asks how things stand, once', async (_, during) => {
+  vi.useFakeTimers();
+  const asked: string[] = [];
+  const { broker, link } = open({ connectQjMqtt: () => asked.push('set-up') });
+  asked.length = 0;
+  Object.assign(broker, { up: false, reachable: false });
+  during(link);
+  await vi.advanceTimersByTimeAsync(100);
+  broker.reachable = true;
+  mqttInit();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(asked).toEqual(['set-up']);
 });
 
 test.each([

@@ -30,7 +30,7 @@ export interface LinkPlan {
 
 export class DeviceLink {
   private linked = false;
-  /** By the set-up that waited for this connection. */
+  /** By a set-up that has waited for this connection. */
   private isAsked = false;
   private readonly firstReads: { ask: () => void; isDone: boolean }[] = [];
 
@@ -61,10 +61,18 @@ export class DeviceLink {
     this.isAsked = false;
   }
 
-  /** At once, or when the client has connected; never for a screen that has closed meanwhile. */
   private connect(): void {
-    this.isAsked = !mqttClient.isConnected();
-    mqttInit(() => this.screen.isOpen && this.setUp());
+    this.onceUp(() => this.setUp());
+  }
+
+  /** At once, or when the client has connected; never for a screen that has closed meanwhile. */
+  private onceUp(...steps: (() => void)[]): void {
+    const isWaiting = !mqttClient.isConnected();
+    mqttInit(() => {
+      if (!this.screen.isOpen) return;
+      this.isAsked = isWaiting;
+      for (const step of steps) step();
+    });
   }
 
   private setUp(): void {
@@ -101,10 +109,9 @@ export class DeviceLink {
   command(act: () => void, again = act): void {
     if (mqttClient.isConnected()) return act();
     if (this.screen.isClosing) return this.commandAnyway(act);
-    this.isAsked = true;
     const steps = [again, () => this.setUp()];
     if (this.plan.subscribesFirst) steps.reverse();
-    mqttInit(() => this.screen.isOpen && steps.forEach(step => step()));
+    this.onceUp(...steps);
   }
 
   /** For a screen that leaves first: the command also goes out, once, if the screen closes while it waits for the broker. */
