@@ -77,7 +77,8 @@ describe('the action table', () => {
     table.store(added);
     rows(100, 200, 250);
     expect(steps()).toEqual([command('rAiList', [3]), command('wListAction', [4, 3, 300, 1000, 5])]);
-    // The answer is lost.
+    // The other phone's next answer comes first, and the own one is lost.
+    reply('wListAction', 3, 1, 0);
     rows(100, 200, 250, 300);
     expect(textsOf(table)).toEqual(['1.00 1.000 5', '2.00 1.000 5', '2.50 1.000 5', '3.00 1.000 5']);
   });

@@ -166,9 +166,8 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   private handleSave(index: number): void {
-    const isOwn = this.sent?.position === index + 1;
+    if (this.sent?.position !== index + 1) return this.link.ask(['rAiList', [type]]);
     this.sent = undefined;
-    if (!isOwn) return this.link.ask(['rAiList', [type]]);
     this.state.actions = this.state.actions?.map((action, n) => (n === index ? { ...action, isNew: false } : action));
     if (this.table.recounts === 'afterStoring') this.link.ask(['rAiTotal']);
   }
