@@ -57,3 +57,16 @@ test.each(phoneKinds)('%s: after a return the cover waits for the line, and an o
   vi.advanceTimersByTime(10_000);
   expect(now()).toEqual([false, false]);
 });
+
+test('after a silence the device is asked how things stand, but not in the middle of an upgrade', () => {
+  const page = open();
+  const busy = new Busy(page);
+  const asked = vi.fn<() => void>();
+  page.listen('unanswered', asked);
+  busy.caoZuoZhongEnable('upgrade');
+  vi.advanceTimersByTime(10_000);
+  expect([busy.state.kaiGuanZheZhao, asked.mock.calls.length]).toEqual([false, 0]);
+  busy.hold();
+  busy.giveUp();
+  expect(asked).toHaveBeenCalledOnce();
+});

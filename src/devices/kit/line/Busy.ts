@@ -48,6 +48,7 @@ export class Busy {
     // What is asked after a silence is asked behind the user's back: a silent device would be waited for without end.
     if (this.isInDoubt) return;
     this.state.kaiGuanZheZhao = true;
+    this.isLong = false;
     this.age = stopwatch();
   }
 
