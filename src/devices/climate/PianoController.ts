@@ -78,7 +78,7 @@ export class IndexWenShiDu02 extends ClimateController {
 
   // The list has subscribed the other two topics.
   protected readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    renewOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       this.link.subscribe(`PROWT${this.mac}`, 0);
       this.link.publish(`findisonline${this.mac}`, '{}');

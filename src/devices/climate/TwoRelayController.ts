@@ -109,7 +109,7 @@ export class IndexWenShiDu01 extends ClimateController {
   ] as const;
 
   protected readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    renewOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       for (const topic of topics) this.link.subscribe(topic.replace('#', this.mac), 0);
       for (const [verb, method, timed] of queries)

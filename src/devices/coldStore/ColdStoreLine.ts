@@ -21,7 +21,7 @@ export class ColdStoreLine {
   ) {
     this.busy = new Busy(screen);
     this.link = new DeviceLink(screen, {
-      renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+      renewOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => {
         // Nobody asks whether it is online: the broker has kept its last word on that.
         this.link.subscribe(`returnisonline${mac}`, 0);

@@ -42,7 +42,7 @@ export class MotorLine {
       reported: report => this.reported(report),
     });
     this.link = new DeviceLink(screen, {
-      renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+      renewOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => this.connectQjMqtt(),
       reports: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) =>

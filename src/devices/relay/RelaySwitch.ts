@@ -37,7 +37,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
 
   readonly link = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    renewOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       const { link, mac } = this;
       link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);

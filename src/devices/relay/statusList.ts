@@ -20,7 +20,7 @@ export function statusListLink(
 ): DeviceLink {
   const { mac, state, upgrade } = screen;
   const link = new DeviceLink(screen, {
-    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    renewOn: ['refSheBeiZaiXian'],
     connectQjMqtt() {
       link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
       link.subscribe(`returnisonline${mac}`, 0);

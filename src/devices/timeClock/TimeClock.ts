@@ -43,7 +43,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   readonly autoBacklight = new AutoBacklight(record => this.set('A-BL', `[${record.join(',')}]`));
 
   private readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    renewOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => {
       const { link, mac } = this;
       link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);

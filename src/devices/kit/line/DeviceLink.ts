@@ -45,10 +45,9 @@ export class DeviceLink {
       mqttClient.removeListener('messageReceived', this.received);
       mqttClient.release(this);
     });
-    const { renewOn } = this.plan;
-    for (const event of renewOn) this.screen.listen(event, () => this.connect());
+    for (const event of this.plan.renewOn) this.screen.listen(event, () => this.connect());
     this.screen.listen('unanswered', key => key === this.screen.place.key && this.askAnew());
-    if (!renewOn.includes('mqttChongLian')) this.screen.listen('mqttChongLian', () => this.lineIsBack());
+    this.screen.listen('mqttChongLian', () => this.lineIsBack());
     this.connect();
   }
 

@@ -44,7 +44,7 @@ export class MultiChannel extends Screen<DeviceParams> {
   readonly busy = new Busy(this);
   readonly keypad = new Keypad(this);
   private readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian', 'mqttChongLian', 'refDuoLuGaiLanParam'],
+    renewOn: ['refSheBeiZaiXian', 'refDuoLuGaiLanParam'],
     connectQjMqtt: () => {
       this.link.subscribe(`returnisonline${this.mac}`, 0);
       this.link.subscribe(`PROWT${this.mac}`, 0);

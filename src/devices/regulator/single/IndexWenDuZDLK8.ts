@@ -64,7 +64,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     reported: report => runInAction(() => void this.take(report)),
   });
   private readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+    renewOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => this.connectQjMqtt(),
     reports: {
       [this.onlineTopic]: ({ isOnLine, version }) => {

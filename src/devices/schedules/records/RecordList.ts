@@ -77,7 +77,7 @@ export class RecordList extends Screen<RecordListParams> {
   private readonly runs = `returntimerstate${this.params.macAddress}`;
 
   private readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['mqttChongLian'],
+    renewOn: [],
     connectQjMqtt: () => this.link.subscribe(this.runs, 0),
     reports: {},
     // Whatever can be read tells of a run, be it a record or not.

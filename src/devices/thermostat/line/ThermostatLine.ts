@@ -92,7 +92,7 @@ export class ThermostatLine {
     this.loading = new Loading(screen);
     this.lan = new LanLink(dialect.lan, { macAddress: mac, connectQjMqtt, reported: status => this.datagram(status) });
     this.link = new DeviceLink(screen, {
-      renewOn: ['refSheBeiZaiXian', 'mqttChongLian'],
+      renewOn: ['refSheBeiZaiXian'],
       connectQjMqtt,
       reports: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {

@@ -17,7 +17,7 @@ export class AlarmList extends Screen<{ businessId: string; macAddress: string }
   readonly busy = new Busy(this, { toast: true });
 
   readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: ['refNaoZhongLieBiao', 'mqttChongLian'],
+    renewOn: ['refNaoZhongLieBiao'],
     connectQjMqtt: () => {
       this.link.subscribe(`ReturnAlarm${this.mac}`, 0);
       this.find();
