@@ -27,7 +27,7 @@ export const colors = {
   shade: 'rgba(0,0,0,0.5)',
   /** Quiet words on a dark ground. */
   onDark: '#a9b0bb',
-  /** Switches, sliders, rings and pictures, and the ground of white ones. Too light for words, and below white ones. */
+  /** Switches, sliders, rings and pictures, and the ground of white pictures. Too light for words, and below white words. */
   accent: '#d66f14',
   /** Ground of white words. */
   accentGround: '#b85c0e',
