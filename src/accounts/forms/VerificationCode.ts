@@ -42,7 +42,7 @@ export class VerificationCode {
     this.screen.state.waitModalShow = true;
     const answer = await this.screen.ask(endpoint, { lang: globals.curHouDuanYuYan, dianHuaQuHao: dialCode, phone });
     const sent = answer?.success === true;
-    if (sent) await new Promise<void>(resolve => this.screen.later(codeDelay, resolve));
+    if (sent) await new Promise<void>(resolve => this.screen.orderPause(codeDelay, resolve));
     this.screen.state.waitModalShow = false;
     if (sent) this.screen.toast(answer.successMsg?.[0]);
     else if (answer) this.screen.refused(endpoint, answer);

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
+import { show } from '../../testing/putAway';
+import { emit } from '../events';
 import { globals } from '../globals';
 import { type ConnType, type LanFamily, LanLink } from './lanLink';
 import type { Report } from './report';
@@ -242,4 +244,22 @@ test('a socket that the system has taken is replaced and announced with the next
   expect(sockets).toHaveLength(1);
   expect(sockets[0]).not.toBe(taken);
   expect(sent).toEqual([expect.stringContaining(`appport${mac}`)]);
+});
+
+test.each(['before', 'after'])('what a phone hands over %s it tells of the return proves no way', async when => {
+  const { link, transport } = await started('power');
+  const own = JSON.stringify({ MAC: mac, method: 'pw_return' });
+  link.returnPort({ IP: '10.0.0.50', PORT: 5000 });
+  say(own);
+  expect(transport.connType).toBe(3);
+  show('hidden');
+  await vi.advanceTimersByTimeAsync(20_000);
+  if (when === 'before') say(own);
+  show('visible');
+  emit('lineInDoubt');
+  if (when === 'after') say(own);
+  expect(transport.connType).toBe(1);
+  await vi.advanceTimersByTimeAsync(1000);
+  say(own);
+  expect(transport.connType).toBe(3);
 });

@@ -2,6 +2,7 @@
  * The direct way to a device on the same network. Both sides learn each other's address through the broker; datagrams then
  * open the way and keep it open. The app has one socket, and the screen that started its link last has it.
  */
+import { away } from '../../platform/away';
 import { lan, type LanSocket } from '../../platform/network/lan';
 import { DateUtils } from '../dates';
 import { addListener, type Subscription } from '../events';
@@ -114,6 +115,8 @@ export interface LanScreen {
 const beat = 5000;
 /** A link that has been silent for three keep-alives is no longer believed. */
 export const believedFor = 3 * beat;
+/** In ms after a return: within that an iPhone hands over what came for the app while it was away. */
+const handsOverWithin = 500;
 const ipv4 = /^\d{1,3}(\.\d{1,3}){3}$/;
 const handshake = Uint8Array.from(settings.udpHandshake.match(/../g) ?? [], (pair: string) => parseInt(pair, 16));
 
@@ -139,6 +142,7 @@ export class LanLink {
   private stopBelieving: (() => void) | undefined;
   /** In ms since the device was heard. */
   private silence = () => 0;
+  private sinceDoubt = () => Infinity;
   private doubts: Subscription | undefined;
 
   constructor(
@@ -191,6 +195,7 @@ export class LanLink {
 
   /** The device may have been silent for long, and the phone may have another address. */
   private async doubt(): Promise<void> {
+    this.sinceDoubt = stopwatch();
     if (this.silence() > believedFor) this.unheard();
     const before = held;
     if (this.socket && (await lan.address().catch(() => null)) !== before?.address && held === before) this.lose();
@@ -310,8 +315,13 @@ export class LanLink {
     if (follows === 'status') this.follow(sender);
     // Where a stranger had drawn the sends away, the device's own word brings them back.
     if (sender === this.remoteIP) this.realIp = '';
-    this.believe();
+    if (!this.mayBeOld) this.believe();
     if (!this.tell(own => this.screen.reported(own), report)) this.screen.transport?.changeConnType(1);
+  }
+
+  /** What was said while the phone was away proves no way: the device may have another address since. */
+  private get mayBeOld(): boolean {
+    return away.isAway || this.sinceDoubt() < handsOverWithin;
   }
 
   private tell(listener: (report: Report) => void, report: Report): boolean {

@@ -55,7 +55,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     link.monitor(value => this.hear(value));
     link.later(1000, () => void this.woShou(name));
     for (const [after, query] of firstQueries) link.later(after, () => panel.write(query));
-    link.later(firstQueries[0][0] + 1000, () => (this.state.isOld = !panel.hasVersion()));
+    link.limit(firstQueries[0][0] + 1000, () => (this.state.isOld = !panel.hasVersion()));
   }
 
   private async woShou(name: string | null): Promise<void> {
