@@ -3,18 +3,19 @@ import type { pages as supplyPages } from './devices/power/settings/pages';
 import type { KindName as ProgramKind } from './devices/programs/kinds/kinds';
 import type { pages as settingsPages } from './devices/thermostat/settings/pages';
 import { firstScreens } from './firstScreens';
+import { rowOf } from './navigation/code';
 import type { Screens } from './navigation/screenOf';
 
 const thermostatSettings = (page: keyof typeof settingsPages) => () =>
-  import('./devices/thermostat/settings/ThermostatSettingsView').then(view => view.settingsScreen(page));
+  import('./devices/thermostat/settings/ThermostatSettingsView').then(view => rowOf(view.SettingsScreen, page));
 
 const supplySettings = (page: keyof typeof supplyPages) => () =>
-  import('./devices/power/settings/SupplySettingsView').then(view => view.settingsScreen(page));
+  import('./devices/power/settings/SupplySettingsView').then(view => rowOf(view.SettingsScreen, page));
 
 const programList = (kind: ProgramKind) => () =>
-  import('./devices/programs/list/ProgramListView').then(view => view.listScreen(kind));
+  import('./devices/programs/list/ProgramListView').then(view => rowOf(view.ListScreen, kind));
 const programEditor = (kind: ProgramKind) => () =>
-  import('./devices/programs/editor/ProgramEditorView').then(view => view.editorScreen(kind));
+  import('./devices/programs/editor/ProgramEditorView').then(view => rowOf(view.EditorScreen, kind));
 
 export const screens: Screens = {
   ...firstScreens,
@@ -73,25 +74,28 @@ export const screens: Screens = {
     import('./devices/provisioning/GuideView').then(pages => ({ default: pages.SecondHotspotGuide })),
   SheBeiCaoZuo: () => import('./devices/relay/RelaySwitchView'),
   SheBeiCaoZuoAliSlsLengKuPinCiScreen: () =>
-    import('./devices/logs/frequency/UploadFrequencyView').then(view => view.frequencyPage('coldStore')),
+    import('./devices/logs/frequency/UploadFrequencyView').then(view => rowOf(view.FrequencyScreen, 'coldStore')),
   SheBeiCaoZuoAliSlsPinCiScreen: () =>
-    import('./devices/logs/frequency/UploadFrequencyView').then(view => view.frequencyPage('thermostat')),
+    import('./devices/logs/frequency/UploadFrequencyView').then(view => rowOf(view.FrequencyScreen, 'thermostat')),
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: () => import('./devices/alarms/ReceiversView'),
   SheBeiCaoZuoDianYuanAliSlsPinCi2Screen: () =>
-    import('./devices/logs/frequency/UploadFrequencyView').then(view => view.frequencyPage('secondGeneration')),
+    import('./devices/logs/frequency/UploadFrequencyView').then(view =>
+      rowOf(view.FrequencyScreen, 'secondGeneration'),
+    ),
   SheBeiCaoZuoDianYuanAliSlsPinCiScreen: () =>
-    import('./devices/logs/frequency/UploadFrequencyView').then(view => view.frequencyPage('wifiModule')),
+    import('./devices/logs/frequency/UploadFrequencyView').then(view => rowOf(view.FrequencyScreen, 'wifiModule')),
   SheBeiCaoZuoDianYuanRiZhiScreen: () => import('./devices/logs/SupplyLogView'),
   SheBeiCaoZuoDianji: () => import('./devices/motor/MotorView'),
   SheBeiCaoZuoGouMaiEmailAlarmScreen: () =>
-    import('./devices/credits/PurchaseView').then(view => view.purchasePage('email')),
+    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'email')),
   SheBeiCaoZuoGouMaiPhoneAlarmScreen: () =>
-    import('./devices/credits/PurchaseView').then(view => view.purchasePage('phone')),
-  SheBeiCaoZuoGouMaiPinCiScreen: () => import('./devices/credits/PurchaseView').then(view => view.purchasePage('logs')),
+    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'phone')),
+  SheBeiCaoZuoGouMaiPinCiScreen: () =>
+    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'logs')),
   SheBeiCaoZuoGouMaiSmsAlarmScreen: () =>
-    import('./devices/credits/PurchaseView').then(view => view.purchasePage('sms')),
+    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'sms')),
   SheBeiCaoZuoGouMaiWechatAlarmScreen: () =>
-    import('./devices/credits/PurchaseView').then(view => view.purchasePage('wechat')),
+    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'wechat')),
   SheBeiCaoZuoIndexIndexDanLuPWMDScreen: () =>
     import('./devices/pwm/generator/GeneratorView').then(pages => ({ default: pages.SingleGenerator })),
   SheBeiCaoZuoIndexIndexShuangLuPWMDScreen: () =>
@@ -149,9 +153,9 @@ export const screens: Screens = {
   SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: supplySettings('second'),
   SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: supplySettings('slave'),
   SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: () =>
-    import('./devices/power/charging/ChargingView').then(view => view.chargingScreen('battery')),
+    import('./devices/power/charging/ChargingView').then(view => rowOf(view.ChargingPage, 'battery')),
   SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: () =>
-    import('./devices/power/charging/ChargingView').then(view => view.chargingScreen('mppt')),
+    import('./devices/power/charging/ChargingView').then(view => rowOf(view.ChargingPage, 'mppt')),
   SheBeiCaoZuoIndexDianYuanCaoZuoScreen: supplySettings('classic'),
   SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: () =>
     import('./devices/programs/home/AIScreenView').then(pages => ({ default: pages.PowerHome })),
@@ -165,10 +169,10 @@ export const screens: Screens = {
   SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: programList('scans'),
   SheBeiCaoZuoIndexDianYuanScreen: () => import('./devices/power/supply/IndexDianYuanView'),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: () =>
-    import('./devices/power/dataGroups/DataGroupEditorView').then(view => view.dataGroupScreen('second')),
+    import('./devices/power/dataGroups/DataGroupEditorView').then(view => rowOf(view.EditorScreen, 'second')),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen: () => import('./devices/group/dataGroups/SlaveGroupEditorView'),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: () =>
-    import('./devices/power/dataGroups/DataGroupEditorView').then(view => view.dataGroupScreen('classic')),
+    import('./devices/power/dataGroups/DataGroupEditorView').then(view => rowOf(view.EditorScreen, 'classic')),
   SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: supplySettings('meter'),
   SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: () => import('./devices/power/meter/AcMeterView'),
   SheBeiCaoZuoIndexQunKongScreen: () => import('./devices/group/list/SlaveListView'),

@@ -14,10 +14,10 @@ refresh.injectIntoGlobalHook(window);
 const { act, fireEvent, render, screen } = await import('@testing-library/react');
 const { NavigationContext, NavigationRouteContext } = await import('@react-navigation/native');
 const { useState } = await import('react');
-const { asScreen } = await import('./asScreen');
+const { asScreen, asScreens } = await import('./asScreen');
 const { Screen, watched } = await import('./Screen');
 
-test('an edited view goes on with its screen, an edited class begins anew', async () => {
+test.each(['one route', 'a table of routes'])('of %s an edited view goes on, an edited class begins anew', async of => {
   vi.stubGlobal('$RefreshSig$', refresh.createSignatureFunctionForTransform);
   vi.stubGlobal('$RefreshReg$', refresh.register);
   const steps: string[] = [];
@@ -27,6 +27,7 @@ test('an edited view goes on with its screen, an edited class begins anew', asyn
       protected override open = () => void steps.push(`${name} opens`);
       protected override close = () => void steps.push(`${name} closes`);
     };
+  const rows = { row: {} };
   const [First, Second] = [classOf('first'), classOf('second')];
   /** Reads the file with the view, as it is now. */
   const load = (Class: typeof First, word: string) => {
@@ -38,8 +39,8 @@ test('an edited view goes on with its screen, an edited class begins anew', asyn
         </button>
       );
     };
-    const Route = asScreen(Class, View);
-    refresh.register(Route, 'Route');
+    const Route = of === 'one route' ? asScreen(Class, View) : asScreens(Class, View, rows);
+    refresh.register(Route, of);
     return Route;
   };
   const edit = (Class: typeof First, word: string) => {
@@ -52,7 +53,7 @@ test('an edited view goes on with its screen, an edited class begins anew', asyn
   render(
     <NavigationContext value={navigation as never}>
       <NavigationRouteContext value={{ key: 'one', name: 'One' }}>
-        <Route />
+        <Route row="row" />
       </NavigationRouteContext>
     </NavigationContext>,
   );

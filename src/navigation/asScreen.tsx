@@ -121,13 +121,31 @@ export function asScreen<S extends Screen, Row extends unknown[] = []>(
   View: View<S>,
   ...row: NoInfer<Row>
 ): () => ReactNode {
-  const Drawn = observer(View);
-  if (__DEV__) followEdits(Drawn, View);
+  const Drawn = drawn(View);
   const key = keyOf(Class, ...row);
   const make = (place: Place<never>) => new Class(place, ...row);
   return function Route() {
     return <Showing key={key} make={make} View={Drawn} />;
   };
+}
+
+/** The same for a whole table: each route names its row of it, with `rowOf`. */
+export function asScreens<S extends Screen, Rows extends object>(
+  Class: new (place: Place<never>, row: Rows[keyof Rows]) => S,
+  View: View<S>,
+  rows: Rows,
+): (props: { row: keyof Rows }) => ReactNode {
+  const Drawn = drawn(View);
+  return function Route({ row }) {
+    const make = (place: Place<never>) => new Class(place, rows[row]);
+    return <Showing key={keyOf(Class, rows[row])} make={make} View={Drawn} />;
+  };
+}
+
+function drawn<S>(View: View<S>): View<S> {
+  const Drawn = observer(View);
+  if (__DEV__) followEdits(Drawn, View);
+  return Drawn;
 }
 
 interface EditFollower {

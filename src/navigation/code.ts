@@ -1,5 +1,5 @@
 /** The code that is loaded only when it is needed, and stays once it is there. */
-import type { ComponentType } from 'react';
+import { type ComponentType, createElement } from 'react';
 
 /** Where the code of a component lies. */
 export type Loader<Props> = () => Promise<{ default: ComponentType<Props> }>;
@@ -18,3 +18,8 @@ export async function contentOf<Props>(load: Loader<Props>): Promise<ComponentTy
 export function expect<Props>(load: Loader<Props>): void {
   contentOf(load).catch(() => undefined);
 }
+
+/** One route of a component that serves a whole table. */
+export const rowOf = <Row>(Component: ComponentType<{ row: Row }>, row: Row) => ({
+  default: () => createElement(Component, { row }),
+});

@@ -5,8 +5,6 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { asScreen } from '../../navigation/asScreen';
 import { headerOf, type RouteName } from '../../navigation/routes';
-import { Screen, watched } from '../../navigation/Screen';
-import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
@@ -15,17 +13,10 @@ import { DarkStatusBar } from '../DarkStatusBar';
 import type { Block } from './blocks';
 import { privacyPolicy } from './privacyPolicy';
 import { userAgreement } from './userAgreement';
+import { YinSiZhengCe } from './YinSiZhengCe';
 
 /** Both documents end with it, in both languages. */
 const consent = '同意《用户协议》 《隐私政策》';
-
-export class YinSiZhengCe extends Screen {
-  readonly state = watched({ isXuanZhong: false });
-
-  protected override close() {
-    emit('tongYiYinSi', this.state.isXuanZhong);
-  }
-}
 
 const legalPage = (title: TextKey, titleKind: 'heading' | 'line', blocks: Block[]) =>
   asScreen(YinSiZhengCe, ({ screen: { state } }) => {

@@ -1,7 +1,7 @@
 /** What the pages that sell credits show. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { asScreens } from '../../navigation/asScreen';
 import { globals } from '../../shell/globals';
 import { blankBetween, chinese, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
@@ -98,9 +98,7 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
   );
 };
 
-export const purchasePage = (kind: keyof typeof kinds) => ({
-  default: asScreen(Purchase, PurchaseView, kinds[kind]),
-});
+export const PurchaseScreen = asScreens(Purchase, PurchaseView, kinds);
 
 const styles = StyleSheet.create({
   tiles: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -4, paddingBottom: space - 4 },

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { clamp } from '../../../shell/clamp';
 import { joined, t } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
@@ -132,9 +132,7 @@ const UploadFrequencyView = ({ screen }: { screen: UploadFrequency }) =>
     </>
   );
 
-export const frequencyPage = (family: keyof typeof dialects) => ({
-  default: asScreen(UploadFrequency, UploadFrequencyView, dialects[family]),
-});
+export const FrequencyScreen = asScreens(UploadFrequency, UploadFrequencyView, dialects);
 
 const styles = StyleSheet.create({
   loading: { flex: 1, justifyContent: 'center', backgroundColor: colors.page },

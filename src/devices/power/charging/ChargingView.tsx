@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Switch } from '../../../widgets/entry/Switch';
@@ -62,9 +62,7 @@ const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; set
   );
 });
 
-export const chargingScreen = (mode: keyof typeof modes) => ({
-  default: asScreen(ChargingScreen, ChargingView, modes[mode]),
-});
+export const ChargingPage = asScreens(ChargingScreen, ChargingView, modes);
 
 const styles = StyleSheet.create({
   notes: { gap: 6, paddingVertical: 14 },

@@ -1,5 +1,5 @@
 /** The editor's screen for each generation. */
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { DataGroupPage } from '../../kit/dataGroups/DataGroupPage';
 import { DataGroupEditor, generations } from './DataGroupEditor';
 
@@ -7,6 +7,4 @@ const DataGroupEditorView = ({ screen }: { screen: DataGroupEditor }) => (
   <DataGroupPage form={screen.form} theme={screen.params.theme} />
 );
 
-export const dataGroupScreen = (generation: keyof typeof generations) => ({
-  default: asScreen(DataGroupEditor, DataGroupEditorView, generations[generation]),
-});
+export const EditorScreen = asScreens(DataGroupEditor, DataGroupEditorView, generations);

@@ -1,5 +1,5 @@
 /** The screen of each record in `pages.ts`. */
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { pages } from './pages';
 import { type Line, SupplySettings } from './SupplySettings';
@@ -8,6 +8,4 @@ const SupplySettingsView = ({ screen: { rows, info, record, line } }: { screen: 
   <SettingsPage rows={rows} info={info} deletable={record.deletable} busy={line.busy} upgrades={line.upgrades} />
 );
 
-export const settingsScreen = (name: keyof typeof pages) => ({
-  default: asScreen(SupplySettings<Line>, SupplySettingsView, pages[name]),
-});
+export const SettingsScreen = asScreens(SupplySettings<Line>, SupplySettingsView, pages);

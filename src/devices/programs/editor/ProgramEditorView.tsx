@@ -1,12 +1,12 @@
 /** The page of every editor of programs. */
 import { StyleSheet } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { space } from '../../../widgets/theme';
-import { type KindName, kinds } from '../kinds/kinds';
+import { kinds } from '../kinds/kinds';
 import { Line } from './FormLines';
 import { ProgramEditor } from './ProgramEditor';
 
@@ -28,4 +28,4 @@ const ProgramEditorView = ({ screen }: { screen: ProgramEditor }) => (
 
 const styles = StyleSheet.create({ card: { paddingVertical: space, gap: space } });
 
-export const editorScreen = (kind: KindName) => ({ default: asScreen(ProgramEditor, ProgramEditorView, kinds[kind]) });
+export const EditorScreen = asScreens(ProgramEditor, ProgramEditorView, kinds);

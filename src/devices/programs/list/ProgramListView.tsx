@@ -1,13 +1,13 @@
 /** The page of every list of programs. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { joined, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Empty } from '../../../widgets/Empty';
 import { Page } from '../../../widgets/Page';
 import { countText } from '../../kit/readings/counts';
-import { type KindName, kinds } from '../kinds/kinds';
+import { kinds } from '../kinds/kinds';
 import { ProgramCard } from './ProgramCard';
 import { ProgramList } from './ProgramList';
 
@@ -57,4 +57,4 @@ const styles = StyleSheet.create({
   actions: { flexShrink: 1, paddingHorizontal: 16 },
 });
 
-export const listScreen = (kind: KindName) => ({ default: asScreen(ProgramList, ProgramListView, kinds[kind]) });
+export const ListScreen = asScreens(ProgramList, ProgramListView, kinds);

@@ -1,5 +1,5 @@
 /** The screen of each record in `pages.ts`. */
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { pages } from './pages';
 import { ThermostatSettings } from './ThermostatSettings';
@@ -8,6 +8,4 @@ const ThermostatSettingsView = ({ screen: { rows, info, page, line } }: { screen
   <SettingsPage rows={rows} info={info} deletable={page.deletable} busy={line.busy} upgrades={line.upgrades} />
 );
 
-export const settingsScreen = (name: keyof typeof pages) => ({
-  default: asScreen(ThermostatSettings, ThermostatSettingsView, pages[name]),
-});
+export const SettingsScreen = asScreens(ThermostatSettings, ThermostatSettingsView, pages);

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { addListener } from '../../shell/events';
 import { testPlace } from '../../testing/desk';
-import { YinSiZhengCe } from './LegalPage';
+import { YinSiZhengCe } from './YinSiZhengCe';
 
 test('a legal page tells its tick once, when it closes', () => {
   const told = vi.fn<(ticked: boolean) => void>();
