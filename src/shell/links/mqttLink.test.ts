@@ -10,7 +10,10 @@ import { createWebSocketStream, WebSocket as NodeSocket, WebSocketServer } from 
 import { MqttLink } from './mqttLink';
 
 // Node has no page that could be hidden.
-vi.mock('../../platform/front', () => ({ watchFront: () => undefined }));
+const phone = vi.hoisted(() => ({}) as { isInFront: (is: boolean) => void });
+vi.mock('../../platform/front', () => ({
+  watchFront: (tell: typeof phone.isInFront) => void (phone.isInFront = tell),
+}));
 
 /** A real broker, which splits and joins what it sends as the test wants it. */
 let url: string;
@@ -201,6 +204,25 @@ test('a silent line is found by a probe at once, and by itself within 35 s', asy
   const { standsAfter } = onPlayedLine();
   expect([await standsAfter(34_999), await standsAfter(1)]).toEqual([true, false]);
 });
+
+test.each([true, false])(
+  'a line that owed an answer as the phone fell asleep has 5 s after it; answered: %s',
+  async answered => {
+    const { link, say, standsAfter } = onPlayedLine();
+    const lost = vi.fn();
+    link.publish('a', 'on', 1, false, lost);
+    await standsAfter(1000);
+    phone.isInFront(false);
+    expect(await standsAfter(20_000)).toBe(true);
+    phone.isInFront(true);
+    link.probe();
+    if (answered) {
+      say(...puback);
+      say(0xd0, 0);
+    }
+    expect([await standsAfter(5000), lost.mock.calls.length]).toEqual([answered, answered ? 0 : 1]);
+  },
+);
 
 test('a burst of queries does not end a line that carries 2 kB a second', async () => {
   const { link, say, frames, standsAfter } = onPlayedLine();

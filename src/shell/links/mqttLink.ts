@@ -3,7 +3,7 @@
  * nothing is kept for later: a command that could not go out must not reach a device minutes afterwards.
  */
 import { joined } from '../bytes';
-import { orderPause, stopwatch, timer } from '../waiting';
+import { limit, orderPause, stopwatch, timer } from '../waiting';
 
 type Received = (topic: string, payload: Uint8Array, retained: boolean) => void;
 
@@ -147,7 +147,9 @@ export class MqttLink {
     if (!this.connected) return;
     if (this.quiet() > hangsUpAfter) return this.end();
     this.send(packet(type.pingreq, 0));
-    this.expectAnswer();
+    this.owed++;
+    // Anew, also where an answer is owed already: after a return it may be on its way yet.
+    this.watch();
   }
 
   subscribe(topic: string, qos: 0 | 1): void {
@@ -197,7 +199,7 @@ export class MqttLink {
   /** Starts the wait anew: a line that is slow but speaks is alive. */
   private watch(): void {
     this.stopStall?.();
-    this.stopStall = this.owed > 0 && !this.over ? timer(stalledAfter, () => this.end()) : undefined;
+    this.stopStall = this.owed > 0 && !this.over ? limit(stalledAfter, () => this.end()) : undefined;
   }
 
   /** A frame may hold many packets, and a packet many frames. */

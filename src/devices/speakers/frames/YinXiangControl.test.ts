@@ -6,6 +6,7 @@ import { addListener } from '../../../shell/events';
 import { userBlueDevicesStorageDB } from '../../../shell/storage';
 import { alerted, pass } from '../../../testing/adding';
 import { openScreen, toasted } from '../../../testing/desk';
+import { putAway } from '../../../testing/putAway';
 import { testSpeakers } from '../../../testing/speakers';
 import { saveBlueDevice, speakers } from '../../kit/phone/storedSpeakers';
 import { commands, frames, heads, randomNum, tokenV } from './outgoing';
@@ -68,6 +69,16 @@ describe('connecting', () => {
     }
     // Neither has advertised a name.
     expect((await speakers())!.map(({ nickName }) => nickName)).toEqual(['A', 'B']);
+  });
+
+  test('a phone that is put away meanwhile does not ask everything at once', async () => {
+    const { sent } = atSpeaker(long(1));
+    await pass(100);
+    putAway('iPhone', 20_000);
+    await pass(100);
+    expect(sent()).toEqual([frames.handshake(randomNum)]);
+    await pass(3600);
+    expect(sent()).toEqual(['7E 05 1E', '7E 05 1F', '7E 05 20']);
   });
 
   test('a list that cannot be read is not written over', async () => {

@@ -11,12 +11,9 @@ import { readFrame } from './incoming';
 import { frames, heads, randomNum, tokenV, withSum } from './outgoing';
 import { UsbTracks } from './UsbTracks';
 
-/** The ms after connecting at which each is asked, whatever becomes of the handshake. */
-const firstQueries = [
-  [2200, heads.askVersion],
-  [3400, heads.askSettings],
-  [4600, heads.askName],
-] as const;
+/** In ms: from the link to the handshake, and from each frame to the next. */
+const [handshakeAfter, queryAfter] = [1000, 1200];
+const firstQueries = [heads.askVersion, heads.askSettings, heads.askName];
 
 export class YinXiangControl extends Screen<SpeakerParams> {
   readonly lianJieMAC = this.params.lianJieMAC ?? '';
@@ -53,9 +50,22 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     if (failure) return alertUnreachable(this);
     const name = BluetoothManager.peripheral?.name ?? null;
     link.monitor(value => this.hear(value));
-    link.later(1000, () => void this.woShou(name));
-    for (const [after, query] of firstQueries) link.later(after, () => panel.write(query));
-    link.limit(firstQueries[0][0] + 1000, () => (this.state.isOld = !panel.hasVersion()));
+    link.limit(handshakeAfter + queryAfter + 1000, () => (this.state.isOld = !panel.hasVersion()));
+    void this.askFirst(name);
+  }
+
+  /**
+   * The speaker has one place for all its answers. So each frame waits for the one before: a phone that was put away comes
+   * back late for all of them, and the handshake would read what another has brought.
+   */
+  private async askFirst(name: string | null): Promise<void> {
+    const wait = (ms: number) => new Promise<void>(resolve => void this.link.later(ms, resolve));
+    await wait(handshakeAfter);
+    const shaken = this.woShou(name);
+    for (const query of firstQueries) {
+      await Promise.all([wait(queryAfter), shaken]);
+      this.panel.write(query);
+    }
   }
 
   private async woShou(name: string | null): Promise<void> {
