@@ -24,6 +24,8 @@ testPrograms();
 
 test('after an outage all screens read their device, also one opened meanwhile; a switch that was dropped has not moved', async () => {
   const list = listOf('timers', [timer(1)]);
+  open(AIScreen, power);
+  steps();
   Object.assign(desk.broker, { up: false, reachable: false });
   list.toggle(list.list[0]!);
   open(AIScreen, power);
@@ -36,6 +38,7 @@ test('after an outage all screens read their device, also one opened meanwhile; 
   // prettier-ignore
   expect(steps()).toEqual([
     subscribed, query('rTimeList', [4]),
+    subscribed, command('rAiTotal'), command('AiStatus'),
     subscribed, command('rAiTotal'), command('AiStatus'),
     subscribed, query('rAiList', [0]), query('rAiTotal'),
     query('rAiList', [3]), subscribed,

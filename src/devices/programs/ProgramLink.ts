@@ -20,9 +20,9 @@ const texts = {
 interface ProgramPlan {
   /** Whose notifications they are, for the console. */
   tag: string;
-  /** What the screen asks when it opens. A regulator is asked again whenever a command had to wait for the broker. */
+  /** What the screen asks when it opens, and over the broker after each outage. */
   reads?: readonly Message[];
-  /** They go out before the subscription, not after it. */
+  /** To a regulator they go out before the subscription, not after it. */
   readsFirst?: boolean;
   /** On Bluetooth they also go out as soon as the screen listens. */
   readsTwice?: boolean;
@@ -54,14 +54,19 @@ export class ProgramLink {
 
   open(): void {
     this.guest.open();
-    if (!this.side.queries) this.guest.whenLinked(() => this.read());
+    if (this.isNearby) this.read();
+  }
+
+  /** A regulator's programs have no other way than the broker. */
+  private get isNearby(): boolean {
+    return !this.side.queries && this.guest.connType !== 1;
   }
 
   private connectQjDyMqtt(): void {
-    const { readsFirst } = this.plan;
-    if (this.side.queries && readsFirst) this.read();
+    const readsFirst = this.side.queries && this.plan.readsFirst;
+    if (readsFirst) this.read();
     this.guest.broker.subscribe(`PROWT${this.mac}`, 0);
-    if (this.side.queries && !readsFirst) this.read();
+    if (!readsFirst && !this.isNearby) this.read();
   }
 
   private read(): void {
