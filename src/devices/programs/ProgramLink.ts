@@ -20,7 +20,7 @@ const texts = {
 interface ProgramPlan {
   /** Whose notifications they are, for the console. */
   tag: string;
-  /** What the screen asks when it opens, and over the broker after each outage. */
+  /** What the screen asks when it opens, and after each outage. */
   reads?: readonly Message[];
   /** To a regulator they go out before the subscription, not after it. */
   readsFirst?: boolean;
@@ -54,19 +54,14 @@ export class ProgramLink {
 
   open(): void {
     this.guest.open();
-    if (this.isNearby) this.read();
-  }
-
-  /** A regulator's programs have no other way than the broker. */
-  private get isNearby(): boolean {
-    return !this.side.queries && this.guest.connType !== 1;
+    if (!this.side.queries) this.guest.whenLinked(() => this.read(), { isRepeated: true });
   }
 
   private connectQjDyMqtt(): void {
-    const readsFirst = this.side.queries && this.plan.readsFirst;
-    if (readsFirst) this.read();
+    const { readsFirst } = this.plan;
+    if (this.side.queries && readsFirst) this.read();
     this.guest.broker.subscribe(`PROWT${this.mac}`, 0);
-    if (!readsFirst && !this.isNearby) this.read();
+    if (this.side.queries && !readsFirst) this.read();
   }
 
   private read(): void {

@@ -8,6 +8,13 @@ import type { Report } from '../../../shell/links/report';
 
 type Take = (report: Report, message: Message) => void;
 
+interface FirstRead {
+  ask: () => void;
+  /** It only shows what the device says, so it is repeated after each outage. A form would lose what was filled in meanwhile. */
+  isRepeated?: boolean;
+  isDone: boolean;
+}
+
 export interface LinkPlan {
   /** Subscriptions and first queries, in the order that the family needs. Runs again whenever the link is renewed. */
   connectQjMqtt: () => void;
@@ -32,7 +39,7 @@ export class DeviceLink {
   private linked = false;
   /** By a set-up that has waited for this connection. */
   private isAsked = false;
-  private readonly firstReads: { ask: () => void; isDone: boolean }[] = [];
+  private readonly firstReads: FirstRead[] = [];
 
   constructor(
     private readonly screen: Screen,
@@ -53,7 +60,7 @@ export class DeviceLink {
 
   /**
    * What the page shows may be hours old, if the phone was put away; and a page that opened during an outage has asked
-   * nothing yet. First reads are not repeated: a form that was filled in meanwhile would lose it.
+   * nothing yet.
    */
   private lineIsBack(): void {
     if (!this.linked || !(this.isAsked || this.plan.asksOnce)) this.connect();
@@ -77,10 +84,10 @@ export class DeviceLink {
   private setUp(): void {
     this.plan.connectQjMqtt();
     this.linked = true;
-    for (const first of this.firstReads) if (!first.isDone) this.read(first);
+    for (const first of this.firstReads) if (!first.isDone || first.isRepeated) this.read(first);
   }
 
-  private read(first: (typeof this.firstReads)[number]): void {
+  private read(first: FirstRead): void {
     first.isDone = true;
     first.ask();
   }
@@ -89,8 +96,8 @@ export class DeviceLink {
    * A first read that is no part of the set-up: it goes out once, however long the outage at the opening lasts. A page that
    * reads over another way waits for none.
    */
-  whenLinked(ask: () => void, overAnotherWay = false): void {
-    const first = { ask, isDone: false };
+  whenLinked(ask: () => void, { overAnotherWay = false, isRepeated = false } = {}): void {
+    const first = { ask, isRepeated, isDone: false };
     this.firstReads.push(first);
     if (this.linked || overAnotherWay) this.read(first);
   }

@@ -123,8 +123,8 @@ export class GuestLink {
   }
 
   /** A page's first read: at once, or when the outage is over. Like the next two it sends with `send`. */
-  whenLinked(act: () => void): void {
-    this.broker.whenLinked(act, this.connType !== 1);
+  whenLinked(act: () => void, how?: { isRepeated: boolean }): void {
+    this.broker.whenLinked(act, { overAnotherWay: this.connType !== 1, ...how });
   }
 
   command(act: () => void, again = act): void {

@@ -210,11 +210,12 @@ test('no reply pulls a slider from under the finger; its value goes out once aft
   broker.up = false;
   tap('sleep', 5);
   await pass();
-  expect(steps().join()).toBe(`${guestTopics},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`);
+  const asked = 'APPWT 1 {"method":"front","add":null,"time":T}';
+  expect(steps().join()).toBe(`${guestTopics},${asked},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`);
   const answer = () => (say('PROWT', front(usualFront)), line('sleep'));
   expect(answer()).toBe('Sleep=5');
   await pass(10_000);
-  expect([steps(), answer()]).toEqual([['APPWT 1 {"method":"front","add":null,"time":T}'], 'Sleep=3']);
+  expect([steps(), answer()]).toEqual([[asked], 'Sleep=3']);
 });
 
 test.each([
