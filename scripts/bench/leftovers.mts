@@ -1,4 +1,4 @@
-/** Opens and closes every screen of the devices five times, and looks for what they have left behind. */
+/** Opens and closes every screen of the devices five times, in ten minutes, and looks for what is left behind. */
 import type { Page } from 'playwright-core';
 
 import { closeDesks, type Desk, openDesk, soon } from '../../e2e/desk.mts';
@@ -123,6 +123,17 @@ const added = (now: string[], before: string[]) => {
   return now.filter(one => !known.includes(one) || !known.splice(known.indexOf(one), 1));
 };
 
+/** Whatever a report has begun is over in a moment, and a loop is there each time, also when it starts a new timer. */
+async function alwaysRunning(page: Page): Promise<string[]> {
+  const now = () => page.evaluate<string[]>('[...running.values()]');
+  let always = await now();
+  for (let look = 0; look < 5; look++) {
+    await page.waitForTimeout(170);
+    always = added(always, added(always, await now()));
+  }
+  return always;
+}
+
 const megabytes = (all: number[]) => `${all.map(bytes => (bytes / 1e6).toFixed(1)).join(', ')} MB`;
 
 export default async function bench(): Promise<Measure[]> {
@@ -137,8 +148,10 @@ export default async function bench(): Promise<Measure[]> {
   const navigation = above('[data-testid^=tab-]', 'navigation');
   const { heap, metrics } = await pageMetrics(page);
 
-  let lastAnswer = 0;
-  page.on('requestfinished', () => (lastAnswer = Date.now()));
+  let lastHeard = 0;
+  const heard = () => (lastHeard = Date.now());
+  page.on('request', heard);
+  page.on('requestfinished', heard);
 
   const until = (what: 'links' | 'ports', some: boolean) =>
     soon(async () => {
@@ -148,21 +161,24 @@ export default async function bench(): Promise<Measure[]> {
     // The screen before it may still be sliding out.
     if (gets) await until(gets, false);
     await desk.open(route, params);
-    // Until its code and its first answers are there.
-    do await page.waitForTimeout(250);
-    while (Date.now() - lastAnswer < 150);
+    // Until its code and its first answers are there. Large code runs for a while before it asks for anything.
+    do {
+      await page.waitForTimeout(250);
+      await page.evaluate('new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)))');
+    } while (Date.now() - lastHeard < 150);
     if (gets) await until(gets, true);
     await page.evaluate(`${navigation}.popToTop()`);
   };
   const atRest = async () => {
-    // React keeps what it has drawn last.
+    // React keeps what it has drawn last, and a field that had the focus when its page went.
     await visit({ route: 'GuanYuWoMenScreen', params: {} });
+    await page.evaluate(`document.getElementById('root').dispatchEvent(new FocusEvent('focusout', { bubbles: true }))`);
     // Longer than what may outlive its screen: a toast, or a write that the user has asked for.
     await page.waitForTimeout(6000);
     return {
       heap: await heap(),
       listeners: (await metrics()).JSEventListeners!,
-      running: await page.evaluate<string[]>('[...running.values()]'),
+      running: await alwaysRunning(page),
     };
   };
 
