@@ -4,7 +4,7 @@ import { observable } from 'mobx';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
-import { limit, never, orderPause, owned, stopwatch, timer } from '../shell/waiting';
+import { limit, never, orderPause, owned, stopwatch, later } from '../shell/waiting';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import type { RouteName } from './routes';
 
@@ -124,7 +124,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
 
   /** For what only shows something, or may just as well happen when the user is back: a phone that is put away stops timers. */
   later(ms: number, act: () => void): () => void {
-    return owned(this, timer, ms, act);
+    return owned(this, later, ms, act);
   }
   /** The moment between what the user has ordered and its command. It ends when the phone is put away, at the latest. */
   orderPause(ms: number, act: () => void): () => void {

@@ -20,7 +20,7 @@ import { text } from './backEnd/records';
 import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
 import { waitForNetwork } from './backEnd/waitForNetwork';
-import { pause, timer } from './waiting';
+import { pause, later } from './waiting';
 
 /** What stays of a sign-in. */
 export interface LoginRecord {
@@ -107,7 +107,7 @@ export class AppStart {
     const subscriptions = [
       addListener('USER_LOGIN_SUCCESS', () => {
         this.set({ signedIn: 'true', loginEpoch: this.state.loginEpoch + 1, bootCover: false });
-        timer(splashAfterLogin, () => void preloadSplash(this.cover));
+        later(splashAfterLogin, () => void preloadSplash(this.cover));
       }),
       addListener('USER_LOGOUT', () => this.set({ signedIn: 'false' })),
       AdSdkBridge.addListener(ORVIK_AD_EVENTS.SPLASH_DISMISS, () => handleSplashDismiss(this.cover)),

@@ -4,7 +4,7 @@ import type { Subscription } from './events';
 import { globals } from './globals';
 import { type Endpoint, request } from './backEnd/rest';
 import { settings } from './settings';
-import { timer } from './waiting';
+import { later } from './waiting';
 
 export const AdPlacementConfig = settings.ads;
 
@@ -50,7 +50,7 @@ const adSwitch: Endpoint = { path: '/api/guanggao/guangGaoInfoV2', method: 'GET'
 export async function getGuangGaoInfo(cover: BootCover): Promise<void> {
   // From here on, so that an answer that never comes holds nobody.
   cover.stopCap?.();
-  cover.stopCap = timer(longestCover, cover.down);
+  cover.stopCap = later(longestCover, cover.down);
   // "andorid" is the back end's own spelling.
   const on = await request<{ isopen?: boolean; andorid?: boolean } | null>(adSwitch).catch(() => null);
   if (!on?.isopen || !on.andorid) return cover.down();

@@ -10,13 +10,13 @@ import { away } from '../platform/away';
 type Stop = () => void;
 
 /** Without a time it only lets the page draw and take taps. */
-export const pause = (ms = 0): Promise<void> => new Promise(resolve => timer(ms, resolve));
+export const pause = (ms = 0): Promise<void> => new Promise(resolve => later(ms, resolve));
 
 /** What a step gets whose screen has closed: it goes no further. */
 export const never = (): Promise<never> => new Promise(() => undefined);
 
 /** For what may just as well happen at the return. */
-export function timer(ms: number, act: () => void): Stop {
+export function later(ms: number, act: () => void): Stop {
   const id = setTimeout(act, ms);
   return () => clearTimeout(id);
 }
@@ -32,13 +32,13 @@ export function orderPause(ms: number, act: () => void): Stop {
     stop();
     act();
   };
-  const [stopTimer, stopWatching] = [timer(ms, over), away.onChange(over)];
+  const [stopTimer, stopWatching] = [later(ms, over), away.onChange(over)];
   const stop = () => {
     isOver = true;
     stopTimer();
     stopWatching();
   };
-  // An answer that is heard meanwhile may have called for it.
+  // An Android hears answers while it is away, and one may lead to the next order.
   if (away.isAway) void Promise.resolve().then(over);
   return stop;
 }
@@ -54,11 +54,13 @@ export function stopwatch(): () => number {
 
 /** In ms after a return: within that the line is up again, and whoever was asked has answered. */
 const lineSpeaksFirst = 10_000;
-let returned: (() => number) | undefined;
+let returns = 0;
+let sinceReturn = () => Infinity;
 const limits = new Set<() => void>();
 away.onChange(isAway => {
   if (isAway) return;
-  returned = stopwatch();
+  returns++;
+  sinceReturn = stopwatch();
   for (const look of Array.from(limits)) look();
 });
 
@@ -67,11 +69,10 @@ away.onChange(isAway => {
  * came meanwhile may still be on its way, so nobody gives up right after a return.
  */
 export function limit(ms: number, giveUp: () => void): Stop {
-  const [gone, returnBefore] = [stopwatch(), returned];
+  const [gone, returnsBefore] = [stopwatch(), returns];
   let stopTimer: Stop;
-  const grace = () =>
-    away.isAway ? lineSpeaksFirst : returned && returned !== returnBefore ? lineSpeaksFirst - returned() : 0;
-  const wait = () => (stopTimer = timer(Math.max(ms - gone(), grace(), 0), due));
+  const grace = () => (away.isAway ? lineSpeaksFirst : returns > returnsBefore ? lineSpeaksFirst - sinceReturn() : 0);
+  const wait = () => (stopTimer = later(Math.max(ms - gone(), grace(), 0), due));
   const due = () => {
     if (grace() > 0) return void wait();
     stop();
@@ -90,7 +91,7 @@ export function limit(ms: number, giveUp: () => void): Stop {
   return stop;
 }
 
-/** Any of the above, ended with its owner. Gives a function that ends it earlier. */
+/** `owned(screen, limit, 10_000, giveUp)`: a limit that also ends with the screen. Gives a function that ends it earlier. */
 export function owned(
   owner: { own(end: () => void): () => void },
   begin: (ms: number, act: () => void) => Stop,

@@ -4,7 +4,7 @@
  */
 import { useLayoutEffect, useRef, useState } from 'react';
 
-import { timer } from '../shell/waiting';
+import { later } from '../shell/waiting';
 
 /** In ms. */
 const settling = 300;
@@ -36,7 +36,7 @@ export function useSettling(placed: readonly Placed[], end: number, own: string)
     // A time for each move: at a start devices come one by one for seconds, and what stands still meanwhile counts.
     const move = {};
     setMoved(others => new Map([...others, ...brought.map(({ id }) => [id, move] as const)]));
-    timer(settling, () => setMoved(all => without(all, move)));
+    later(settling, () => setMoved(all => without(all, move)));
   }, [placed, end, own]);
   return moved;
 }

@@ -1,5 +1,5 @@
 /** Asks an address again and again until it answers. */
-import { timer } from '../waiting';
+import { later } from '../waiting';
 
 export interface NetworkWait {
   url: string;
@@ -41,9 +41,9 @@ export function waitForNetwork({
       } else if (maxAttempts && count >= maxAttempts) {
         stopped = true;
         onGiveUp?.();
-      } else stopNext = timer(interval, () => attempt(count + 1));
+      } else stopNext = later(interval, () => attempt(count + 1));
     };
-    const stopLimit = timer(timeout, () => end(false));
+    const stopLimit = later(timeout, () => end(false));
     // Past the cache: a browser lets a request wait behind an identical one that hangs.
     fetch(url, { cache: 'no-store' }).then(
       answer => end(answer.ok),

@@ -11,7 +11,7 @@ import { ifThisIsLost } from './early';
 import { mqttClient, mqttInit } from './mqtt';
 import { readReport, type Report } from './report';
 import { settings } from '../settings';
-import { stopwatch, timer } from '../waiting';
+import { stopwatch, later } from '../waiting';
 
 /** A device's address on the bus behind a master unit; null when it has none. */
 type Address = number | null;
@@ -344,7 +344,7 @@ export class LanLink {
   private believe(): void {
     this.udpIsConnect = true;
     this.stopBelieving?.();
-    this.stopBelieving = timer(believedFor, () => this.unheard());
+    this.stopBelieving = later(believedFor, () => this.unheard());
     this.silence = stopwatch();
     // Until the device's port is known, no command could take this way.
     if (this.remoteIP) this.screen.transport?.changeConnType(3);

@@ -4,7 +4,7 @@ import { emit } from '../events';
 import { ifLost, ifThisIsLost } from './early';
 import { MqttConnection } from './mqttConnection';
 import { settings } from '../settings';
-import { stopwatch, timer } from '../waiting';
+import { stopwatch, later } from '../waiting';
 
 export const mqttClient = new MqttConnection(settings.broker);
 
@@ -37,7 +37,7 @@ export function mqttInit(callback?: () => void): void {
       callback,
       takeBack,
       age: stopwatch(),
-      stopWaiting: timer(tooLate, () => drop([one])),
+      stopWaiting: later(tooLate, () => drop([one])),
     };
     waiting.add(one);
     mqttClient.hurry();

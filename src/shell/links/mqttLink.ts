@@ -3,7 +3,7 @@
  * nothing is kept for later: a command that could not go out must not reach a device minutes afterwards.
  */
 import { joined } from '../bytes';
-import { limit, orderPause, stopwatch, timer } from '../waiting';
+import { later, limit, orderPause, stopwatch } from '../waiting';
 
 type Received = (topic: string, payload: Uint8Array, retained: boolean) => void;
 
@@ -118,7 +118,7 @@ export class MqttLink {
 
   /** Settles once: with the broker's welcome, or with the end of the attempt. */
   ready(timeout: number): Promise<void> {
-    const stopTimer = timer(timeout, () => this.end());
+    const stopTimer = later(timeout, () => this.end());
     return new Promise<void>((resolve, reject) => (this.settle = { resolve, reject })).finally(stopTimer);
   }
 

@@ -7,7 +7,7 @@ import { asError } from '../../../shell/errors';
 import { ifThisIsLost } from '../../../shell/links/early';
 import type { Subscription } from '../../../shell/events';
 import type { Report } from '../../../shell/links/report';
-import { limit, never, orderPause, owned, timer } from '../../../shell/waiting';
+import { limit, never, orderPause, owned, later } from '../../../shell/waiting';
 
 /** One attempt, and the link that comes of it. */
 interface Session {
@@ -99,7 +99,7 @@ export class BluetoothLink {
 
   /** These three as a screen's. */
   later(ms: number, act: () => void): () => void {
-    return owned(this, timer, ms, act);
+    return owned(this, later, ms, act);
   }
   orderPause(ms: number, act: () => void): () => void {
     return owned(this, orderPause, ms, act);
