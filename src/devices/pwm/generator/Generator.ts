@@ -3,7 +3,7 @@ import { runInAction } from 'mobx';
 
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { t } from '../../../shell/i18n';
+import { joined, t } from '../../../shell/i18n';
 import { maybeText } from '../../../shell/backEnd/records';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
@@ -113,7 +113,7 @@ export class Generator extends Screen<DeviceParams> {
   rowOf(panel: Panel, name: ValueName): Value {
     const source = this.sourceOf(panel);
     const value: Value = values[name](source);
-    return panel.named ? { ...value, title: source.name + value.title } : value;
+    return panel.named ? { ...value, title: joined(source.name, value.title) } : value;
   }
 
   /** By the size of a channel's frequency, whatever gear it came in. */
