@@ -101,8 +101,6 @@ export async function openPerson(options: DeskOptions = {}) {
     /** As a hand does it: one tap into the field, then the keys. What stood there must give way by itself. */
     async typeInto(target: Locator, text: string) {
       await target.click({ delay: aTap });
-      // The toolkit selects it a task later. No hand is quicker, but a walk is, in a browser that others starve.
-      await page.evaluate('new Promise(done => setTimeout(done))');
       await page.keyboard.type(text, { delay: 40 });
     },
     /** Types on the open keypad, and confirms. */

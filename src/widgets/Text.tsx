@@ -26,7 +26,7 @@ export const TextInput = ({ style, ref, onFocus, onBlur, ...rest }: TextInputPro
     selectionColor={colors.accent}
     style={[styles.text, styles.input, style]}
     {...rest}
-    {...useVisits({ onFocus, onBlur })}
+    {...useVisits({ onFocus, onBlur, selectTextOnFocus: rest.selectTextOnFocus })}
   />
 );
 

@@ -18,16 +18,30 @@ export interface Visits {
   onBlur?: () => void;
 }
 
-const isField = (target: EventTarget | null) =>
+const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+
+/** The field that the press under way enters, and all fields whose text is to be selected then. */
+let entered: HTMLInputElement | HTMLTextAreaElement | undefined;
+const selecting = new WeakSet<EventTarget>();
 
 /**
  * A field keeps its selection when it is left. The next press on that text would begin to draw it, and its end take away
  * what entering the field has selected anew: the next key would join the old number.
  */
-const pressed = ({ target }: MouseEvent) =>
-  void (isField(target) && target !== document.activeElement && getSelection()?.removeAllRanges());
+const pressed = ({ target }: MouseEvent) => {
+  entered = isField(target) && target !== document.activeElement ? target : undefined;
+  if (entered) getSelection()?.removeAllRanges();
+};
+/** The press has put the cursor where it fell. Who has drawn over a part of the text wants that part. */
+const released = () => {
+  const field = entered;
+  entered = undefined;
+  if (!field || !selecting.has(field) || field !== document.activeElement) return;
+  if (field.selectionStart === field.selectionEnd) field.select();
+};
 document.addEventListener('mousedown', pressed, true);
+document.addEventListener('click', released, true);
 
 export const keyboard = {
   onGone(listener) {
@@ -44,8 +58,24 @@ export const keyboard = {
   },
 } satisfies Keyboard;
 
-/** For a text field's focus listeners: a browser tells of a loss at once. */
-export const useVisits = (visits: Visits): Visits => visits;
+/**
+ * For a text field's focus listeners: a browser tells of a loss at once. The toolkit would select the text a moment later,
+ * when the first keys may have come.
+ */
+export const useVisits = ({
+  selectTextOnFocus,
+  onFocus,
+  onBlur,
+}: Visits & { selectTextOnFocus?: boolean }): Visits & { selectTextOnFocus?: boolean } => ({
+  selectTextOnFocus: false,
+  onBlur,
+  onFocus: (event?: { target: HTMLInputElement }) => {
+    onFocus?.();
+    if (!event || !selectTextOnFocus) return;
+    selecting.add(event.target);
+    if (event.target !== entered) event.target.select();
+  },
+});
 
 /** Whatever a field holds: the next key replaces it. */
 export const selectAll = (field: TextInputInstance | null, _length: number) =>

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test } from 'vitest';
 
@@ -20,11 +20,12 @@ test.each([
   ['without the point there is a number again', '7.<5', '75'],
   ['a refused number gives way to the next one', '30030', '30'],
   ['so does one that the owner has raised', '05', '5'],
-])('%s', async (_, keys, left) => {
+])('%s', (_, keys, left) => {
   render(<Address />);
   const field = screen.getByLabelText<HTMLInputElement>('Address');
   field.focus();
-  await waitFor(() => expect(field.selectionEnd).toBe(1));
+  // At once: the first key may come before any timer.
+  expect(field.selectionEnd).toBe(1);
   for (const key of keys) {
     const { value, selectionStart: start, selectionEnd: end } = field;
     const kept = value.slice(0, key === '<' ? start! - 1 : start!);
