@@ -1,5 +1,5 @@
 /** A weather clock that says what it is told to, and its screens opened as a person would. */
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import type { AlarmList } from '../devices/clock/alarms/AlarmList';
 import type { Place, Screen } from '../navigation/Screen';
@@ -33,6 +33,13 @@ export const desk = {} as ReturnType<typeof surroundings>;
 /** Called once at the top of a test file. */
 export function testClock(): void {
   beforeEach(() => {
+    // After the screens have ended: the last word of one would go to a real broker, and the next test wait for that.
+    onTestFinished(() => {
+      alerts.clear();
+      vi.useRealTimers();
+      vi.restoreAllMocks();
+      vi.unstubAllGlobals();
+    });
     vi.useFakeTimers({ now: 1_700_000_000_000 });
     speak('en');
     Object.assign(desk, surroundings());
@@ -44,12 +51,6 @@ export function testClock(): void {
       if (!status) throw new HttpError('network');
       return { status, bytes: new TextEncoder().encode(body), text: () => body! };
     });
-  });
-  afterEach(() => {
-    alerts.clear();
-    vi.useRealTimers();
-    vi.restoreAllMocks();
-    vi.unstubAllGlobals();
   });
 }
 

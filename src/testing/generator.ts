@@ -1,5 +1,5 @@
 /** A PWM generator that says what it is told to, and its pages opened as a person would. */
-import { afterEach, beforeEach, onTestFinished, vi } from 'vitest';
+import { beforeEach, onTestFinished, vi } from 'vitest';
 
 import type { Screen } from '../navigation/Screen';
 import { speak } from '../shell/i18n';
@@ -47,15 +47,16 @@ export function testGenerator() {
   });
   const desk = {} as ReturnType<typeof surroundings>;
   beforeEach(() => {
+    // After the screens have ended: the last word of one would go to a real broker, and the next test wait for that.
+    onTestFinished(() => {
+      vi.restoreAllMocks();
+      vi.useRealTimers();
+    });
     vi.useFakeTimers({ now: 7000 });
     vi.spyOn(console, 'warn').mockReturnValue();
     speak('en');
     Object.assign(desk, surroundings());
     desk.backEnd.answers['/api/user/getSysConfig'] = { result: null };
-  });
-  afterEach(() => {
-    vi.restoreAllMocks();
-    vi.useRealTimers();
   });
   const say = (method: string, param: unknown) => desk.broker.say(`PROWT${mac}`, report(method, param));
 
