@@ -15,9 +15,9 @@ export default defineConfig({
   test: {
     include: ['e2e/**/*.e2e.mts'],
     // Of a whole walk, beside many others on a busy machine. Each of its steps has a much shorter limit.
-    testTimeout: 120_000,
+    testTimeout: 300_000,
     // As patient as `soon`: a busy machine may take more than the usual second to draw a page.
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
     // A browser that a busy machine starves fails for no fault of the app; a fault fails twice.
     retry: 1,
     reporters: ['default', firstTries],

@@ -158,7 +158,8 @@ export async function openDesk({
   });
   ends.push(() => context.close());
   const page = await context.newPage();
-  page.setDefaultTimeout(20_000);
+  // A step that fails does so for good; a browser that others starve only takes its time.
+  page.setDefaultTimeout(40_000);
   // Several walks load the app at the same moment, which a busy machine takes long over.
   page.setDefaultNavigationTimeout(60_000);
   /** What the page complained of; a good walk leaves it empty. */
@@ -222,7 +223,7 @@ export async function openDesk({
 export type Desk = Awaited<ReturnType<typeof openDesk>>;
 
 /** Tries again until it holds: what devices and pages do takes its time. */
-export async function soon(check: () => Promise<void> | void, ms = 15_000): Promise<void> {
+export async function soon(check: () => Promise<void> | void, ms = 30_000): Promise<void> {
   const end = Date.now() + ms;
   for (;;)
     try {

@@ -12,7 +12,7 @@ export const isOn = (control: Locator, on = true) =>
 export const holds = (field: Locator, text: string) => soon(async () => expect(await field.inputValue()).toBe(text));
 
 /** A text may be a part of what is read; several elements are read one after the other. */
-export const reads = (what: Locator, text: string | RegExp, ms = 25_000) =>
+export const reads = (what: Locator, text: string | RegExp, ms?: number) =>
   soon(async () => {
     const found = await what.allTextContents();
     expect(found.length).toBeGreaterThan(0);

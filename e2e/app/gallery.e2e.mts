@@ -48,4 +48,4 @@ test('every widget of the gallery is drawn in all its forms, and none complains'
   // The address keeps the choice.
   await page.reload();
   await page.getByTestId(`all of ${all.at(-1)}`).waitFor();
-}, 240_000);
+});

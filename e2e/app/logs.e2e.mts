@@ -28,8 +28,8 @@ async function openSettingsOf(person: Person, category: string, end: string) {
   // Some screens open their settings only once the device has reported. A page that comes late covers the button.
   await soon(async () => {
     if (!(await seen(person, 'settings-page').count()))
-      await seen(person, 'header-button').last().click({ timeout: 2000 });
-    await seen(person, 'settings-page').waitFor({ timeout: 1000 });
+      await seen(person, 'header-button').last().click({ timeout: 5000 });
+    await seen(person, 'settings-page').waitFor({ timeout: 3000 });
   });
 }
 

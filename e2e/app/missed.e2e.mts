@@ -14,7 +14,7 @@ const kinds: [route: string, role: 'switch' | 'radio', control: string, method: 
   ['SheBeiCaoZuoWenShiDu01', 'radio', '℉', 'setTempUnit'],
 ];
 
-test('a command that its device has missed goes back on the page', { timeout: 180_000 }, async () => {
+test('a command that its device has missed goes back on the page', async () => {
   const first = await openPerson();
   const devices = await heldDevices(first);
   await Promise.all(
@@ -31,7 +31,7 @@ test('a command that its device has missed goes back on the page', { timeout: 18
       await control.click();
       await isOn(control, !was);
       // The cover alone waits ten seconds for an answer.
-      await expect.poll(() => control.getAttribute('aria-checked'), { timeout: 30_000 }).toBe(String(was));
+      await expect.poll(() => control.getAttribute('aria-checked')).toBe(String(was));
       // Not by a page that has been left.
       await expect.poll(() => control.isVisible()).toBe(true);
     }),
@@ -80,7 +80,7 @@ const uncovered: [device: string, method: string, to: (person: Person) => Promis
   ],
 ];
 
-test('so does one that has no cover', { timeout: 180_000 }, async () => {
+test('so does one that has no cover', async () => {
   const first = await openPerson();
   const devices = await heldDevices(first);
   await Promise.all(
@@ -94,12 +94,12 @@ test('so does one that has no cover', { timeout: 180_000 }, async () => {
       await desk.misses(device.mac, [method]);
       await found!.click();
       await expect.poll(isChecked).not.toBe(was);
-      await expect.poll(isChecked, { timeout: 30_000 }).toBe(was);
+      await expect.poll(isChecked).toBe(was);
     }),
   );
 });
 
-test('a data group that was not written is no success', { timeout: 120_000 }, async () => {
+test('a data group that was not written is no success', async () => {
   const desk = await openPerson();
   const { page, tap } = desk;
   const device = (await heldDevices(desk)).find(({ record }) => record.nickName === '电镀电源')!;

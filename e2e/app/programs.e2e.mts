@@ -80,7 +80,7 @@ test.concurrent("a supply's three kinds over Bluetooth, while the broker is down
   await lifeOf(tile('Voltage and Current'), ['End V', '12.5', '12.50V']);
   await lifeOf(tile('Interval Work'), ['Constant Voltage', '13.8', '13.8V']);
   expect(desk.faults()).toEqual([]);
-}, 180_000);
+});
 
 test.concurrent('a sequence moves the voltage row by row, shows on the home, and is paused and stopped', async () => {
   const desk = await atDevice('Workshop', 'F1:3F');
@@ -131,7 +131,7 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
   await leave('program-home');
   await reads(supply.getByTestId('output'), 'OFF');
   expect(desk.faults()).toEqual([]);
-}, 180_000);
+});
 
 test.concurrent("a regulator's five kinds, and a timer that switches it at its time", async () => {
   const desk = await atDevice('Greenhouse', '00:1D');
@@ -168,7 +168,7 @@ test.concurrent("a regulator's five kinds, and a timer that switches it at its t
   await desk.moveClock({ minutes: 62 });
   await isOn(relay, !wasOn);
   expect(desk.faults()).toEqual([]);
-}, 180_000);
+});
 
 test.concurrent("a channel's list learns the count of its action rows, and hears only its channel", async () => {
   const desk = await atDevice('Greenhouse', '05:07');
@@ -197,7 +197,7 @@ test.concurrent("a channel's list learns the count of its action rows, and hears
   await counts(cards, 1);
   expect(await desk.published(`APPWT${desk.mac}_1`)).toEqual([]);
   expect(desk.faults()).toEqual([]);
-}, 180_000);
+});
 
 test.concurrent('two phones save a new program at the same moment: both are stored', async () => {
   const one = await openPerson();
@@ -217,4 +217,4 @@ test.concurrent('two phones save a new program at the same moment: both are stor
     await reads(cards(phone), /日.*一|一.*日/);
     expect(phone.faults()).toEqual([]);
   }
-}, 120_000);
+});

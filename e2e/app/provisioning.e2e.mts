@@ -71,7 +71,7 @@ test.concurrent('by Touch: no answer comes to a wrong password', async () => {
   await person.page.getByText('Connection timed out').waitFor({ timeout: 90_000 });
   await person.holdsNothing();
   expect(await person.leaks()).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('by Touch: two devices in a new category, and the password is remembered', async () => {
   const person = await atTheList();
@@ -94,44 +94,40 @@ test.concurrent('by Touch: two devices in a new category, and the password is re
   await person.confirmLight();
   await soon(async () => expect(await person.field('PASSWORD:').inputValue()).toBe(right));
   expect(await person.leaks()).toEqual([]);
-}, 120_000);
+});
 
-test.concurrent.for(['android', 'oldAndroid', 'iphone'])(
-  'through the hotspot, as %s',
-  { timeout: 120_000 },
-  async system => {
-    const person = await atTheList();
-    const { page } = person;
-    const joinByHand = async () => {
-      if (system !== 'oldAndroid') return;
-      await person.tap('copy pwd');
-      await person.toast('copy success');
-      await person.phone({ ssid: 'RavidoriVuzered' });
-    };
-    await person.phone({ system });
-    await person.choose('hotspot');
-    await person.tap('Next');
-    await person.confirmLight();
-    await person.givePassword(wrong);
-    await person.startAs('Pump');
-    await joinByHand();
-    await person.toast('Failed pairing please confirm that the WIFI password is correct');
-    await person.back();
-    if (system === 'oldAndroid') await person.phone({ ssid: 'Home' });
-    await person.holdsNothing();
-    await page.getByTestId('start').waitFor();
-    await person.back();
+test.concurrent.for(['android', 'oldAndroid', 'iphone'])('through the hotspot, as %s', async system => {
+  const person = await atTheList();
+  const { page } = person;
+  const joinByHand = async () => {
+    if (system !== 'oldAndroid') return;
+    await person.tap('copy pwd');
+    await person.toast('copy success');
+    await person.phone({ ssid: 'RavidoriVuzered' });
+  };
+  await person.phone({ system });
+  await person.choose('hotspot');
+  await person.tap('Next');
+  await person.confirmLight();
+  await person.givePassword(wrong);
+  await person.startAs('Pump');
+  await joinByHand();
+  await person.toast('Failed pairing please confirm that the WIFI password is correct');
+  await person.back();
+  if (system === 'oldAndroid') await person.phone({ ssid: 'Home' });
+  await person.holdsNothing();
+  await page.getByTestId('start').waitFor();
+  await person.back();
 
-    await person.givePassword(right);
-    await person.startAs('Pump', 'Pond');
-    await joinByHand();
-    await page.getByTestId('hotspot-progress').waitFor();
-    await person.button('Back to home page').click(long);
-    await person.holdsNothing();
-    await person.switches('A4:C1:38:00:06:A2', 'Pump');
-    expect(await person.leaks()).toEqual([]);
-  },
-);
+  await person.givePassword(right);
+  await person.startAs('Pump', 'Pond');
+  await joinByHand();
+  await page.getByTestId('hotspot-progress').waitFor();
+  await person.button('Back to home page').click(long);
+  await person.holdsNothing();
+  await person.switches('A4:C1:38:00:06:A2', 'Pump');
+  expect(await person.leaks()).toEqual([]);
+});
 
 test.concurrent('over Bluetooth: refused, never online, and then a second module that is', async () => {
   const person = await atTheList();
@@ -170,7 +166,7 @@ test.concurrent('over Bluetooth: refused, never online, and then a second module
   await person.holdsNothing();
   await person.switches('A4:C1:38:06:01:5C', "Tom's lamp");
   expect(await person.leaks()).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('the screens that only their route opens', async () => {
   const person = await atTheList();

@@ -86,7 +86,7 @@ test.concurrent('timers of a relay: a once timer runs, a weekly one is changed, 
   await entry('SUN WED SAT').getByRole('switch', { checked: false }).waitFor();
 
   await desk.moveClock({ minutes: 181 });
-  await entry('Just the once').getByText('Completed').waitFor({ timeout: 20_000 });
+  await entry('Just the once').getByText('Completed').waitFor();
   await desk.picture('timers');
   await entry('SUN WED SAT').getByRole('button', { name: 'Delete' }).click();
   await tap('Confirm');
@@ -122,7 +122,7 @@ test.concurrent('a delay and the loop of a relay', async () => {
   await tap('Save');
   await entry('0 Day 0 Hour 31 Minute').waitFor();
   await desk.moveClock({ minutes: 32 });
-  await entry('0 Day 0 Hour 31 Minute').getByText('Completed').waitFor({ timeout: 15_000 });
+  await entry('0 Day 0 Hour 31 Minute').getByText('Completed').waitFor();
   await desk.picture('delays');
 
   // Wheels that nobody touches report nothing: the run stays a minute after the start.

@@ -85,7 +85,7 @@ test.concurrent('the two-relay controller: its ranges, then each relay by hand a
   await relay(humidity, true).waitFor();
 
   await page.getByTestId('upgrade').click();
-  await page.getByTestId('upgrade').waitFor({ state: 'detached', timeout: 20_000 });
+  await page.getByTestId('upgrade').waitFor({ state: 'detached' });
   await person.device(bathroom, { online: false });
   await page.getByText('The device is offline').waitFor();
   await page.getByTestId('device-card').click();
@@ -177,7 +177,7 @@ test.concurrent('the piano: a field goes out when it is left, also with its page
   await page.getByRole('switch', { name: 'Stop', checked: false }).click();
   await page.getByRole('switch', { name: 'Stop', checked: true }).waitFor();
   await page.getByTestId('upgrade').click();
-  await page.getByTestId('firmware').getByText('Piano dehumi').waitFor({ timeout: 20_000 });
+  await page.getByTestId('firmware').getByText('Piano dehumi').waitFor();
 
   await person.type(field('Stop Temp'), '3');
   await person.back();
@@ -195,7 +195,7 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
     .frameLocator('iframe')
     .getByText(/^\d+\/\d+ /)
     .first()
-    .waitFor({ timeout: 40_000 });
+    .waitFor();
 
   await person.type(page.getByTestId('c_start'), '-0.5');
   await person.device(store, { reading: -25 });
@@ -278,7 +278,7 @@ test.concurrent("from a cold store's header: its notices, both upgrades, its nam
     await row(id).getByText(/^Last/).click();
     await tap('Ok');
     await page.getByTestId('busy').waitFor();
-    await page.getByTestId('busy').waitFor({ state: 'detached', timeout: 20_000 });
+    await page.getByTestId('busy').waitFor({ state: 'detached' });
   }
   await soon(async () =>
     expect(

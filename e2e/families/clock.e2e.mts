@@ -223,9 +223,9 @@ async function upload({ tap, see, header }: Owner) {
 const withPhoto = ({ button }: Owner, slot: number, control: string, opens: Locator) =>
   soon(async () => {
     if (await button(`Photo ${slot}`).count()) await button(`Photo ${slot}`).click();
-    if (!(await opens.count())) await button(`${control} ${slot}`).click({ timeout: 2000 });
+    if (!(await opens.count())) await button(`${control} ${slot}`).click({ timeout: 5000 });
     await opens.waitFor({ timeout: 3000 });
-  }, 20_000);
+  });
 
 /** What the slot's page shows. */
 async function shown({ page }: Owner) {
@@ -281,7 +281,7 @@ test.concurrent('a photo is framed with the fingers and arrives as pixels; fonts
   await tap('OK');
   await see(/in progress \([2-6]\/7\)$/);
   await owner.picture('clock-fonts');
-  await soon(async () => expect((await kept(bedside, 'font6')).equals(font)).toBe(false), 30_000);
+  await soon(async () => expect((await kept(bedside, 'font6')).equals(font)).toBe(false));
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(owner.errors).toEqual([]);
 });

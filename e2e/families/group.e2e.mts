@@ -47,7 +47,7 @@ async function atMaster(radios: object) {
     async visitSlave() {
       await desk.tap('Details Slave 007');
       await page.getByText('Address 007').waitFor();
-      await page.getByTestId('supply').getByTestId('V-SET').getByText('24.00').waitFor({ timeout: 20_000 });
+      await page.getByTestId('supply').getByTestId('V-SET').getByText('24.00').waitFor();
       await desk.back();
       await page.getByTestId('supply').waitFor({ state: 'detached' });
     },
@@ -126,59 +126,55 @@ test.concurrent('over the broker: cards, dialogs, batch panel and data groups', 
   await page.getByTestId('sheet-close').click();
 
   await desk.leave();
-}, 180_000);
+});
 
 test.concurrent.each([
   ['the broker', noLan, 'publish'],
   ['Bluetooth', { ...noLan, scan: ['velmorax-a1'] }, 'notify'],
   ['the LAN', {}, 'datagram'],
-])(
-  "the master's programs, settings and weather, opened over %s",
-  async (_, radios, sign) => {
-    const desk = await atMaster(radios);
-    const { page, card, tap } = desk;
-    async function leave(screen: string) {
-      await desk.back();
-      await page.getByTestId(screen).waitFor({ state: 'detached' });
-    }
-    await soon(
-      async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(sign))).toBe(true),
-      30_000,
-    );
-    await desk.isAlive();
+])("the master's programs, settings and weather, opened over %s", async (_, radios, sign) => {
+  const desk = await atMaster(radios);
+  const { page, card, tap } = desk;
+  async function leave(screen: string) {
+    await desk.back();
+    await page.getByTestId(screen).waitFor({ state: 'detached' });
+  }
+  await soon(
+    async () => expect((await desk.log()).some(({ kind, op }) => [kind, op].includes(sign))).toBe(true),
+    30_000,
+  );
+  await desk.isAlive();
 
-    await tap('AI Control');
-    await page.getByRole('button', { name: /^AI Control.*\d\/10/ }).click();
-    await desk.button('Execute').first().click();
-    await page.getByTestId('alert').getByRole('button', { name: 'Ok' }).click();
-    await page.getByTestId('running').waitFor();
-    await tap('Stop');
-    await page.getByTestId('running').waitFor({ state: 'detached' });
-    await leave('program-home');
-    await reads(card(2).getByTestId('V'), '00.00V');
+  await tap('AI Control');
+  await page.getByRole('button', { name: /^AI Control.*\d\/10/ }).click();
+  await desk.button('Execute').first().click();
+  await page.getByTestId('alert').getByRole('button', { name: 'Ok' }).click();
+  await page.getByTestId('running').waitFor();
+  await tap('Stop');
+  await page.getByTestId('running').waitFor({ state: 'detached' });
+  await leave('program-home');
+  await reads(card(2).getByTestId('V'), '00.00V');
 
-    await page.getByTestId('header-button').last().click();
-    const settings = page.getByTestId('settings-page');
-    await settings.getByTestId('zone').getByText('UTC+8').waitFor();
-    await settings.getByTestId('zone').click();
-    await page.getByRole('dialog').getByText('UTC+7', { exact: true }).click();
-    await settings.getByTestId('zone').getByText('UTC+7').waitFor();
-    await leave('settings-page');
+  await page.getByTestId('header-button').last().click();
+  const settings = page.getByTestId('settings-page');
+  await settings.getByTestId('zone').getByText('UTC+8').waitFor();
+  await settings.getByTestId('zone').click();
+  await page.getByRole('dialog').getByText('UTC+7', { exact: true }).click();
+  await settings.getByTestId('zone').getByText('UTC+7').waitFor();
+  await leave('settings-page');
 
-    await tap('Weather');
-    await page.getByTestId('weather-zone').getByText('UTC+7').waitFor();
-    await leave('weather-pages');
+  await tap('Weather');
+  await page.getByTestId('weather-zone').getByText('UTC+7').waitFor();
+  await leave('weather-pages');
 
-    await desk.card(1).getByRole('switch', { checked: false }).click();
-    await desk.isAlive();
-    await desk.leave();
-  },
-  180_000,
-);
+  await desk.card(1).getByRole('switch', { checked: false }).click();
+  await desk.isAlive();
+  await desk.leave();
+});
 
 test.concurrent("over Bluetooth alone, also after a slave's screen; over the broker when the link is lost", async () => {
   const desk = await atMaster({ ...noLan, scan: ['velmorax-a1'] });
-  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'write')).toBe(true), 30_000);
+  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'write')).toBe(true));
   await desk.breakBroker(3600);
   await desk.isAlive();
   await desk.visitSlave();
@@ -195,7 +191,7 @@ test.concurrent("over Bluetooth alone, also after a slave's screen; over the bro
   await desk.isAlive();
   expect(await desk.overBroker('listsw')).toHaveLength(2);
   await desk.leave();
-}, 180_000);
+});
 
 test.concurrent("over the LAN alone, also after a slave's screen; over the broker when it falls silent", async () => {
   const desk = await atMaster({});
@@ -213,4 +209,4 @@ test.concurrent("over the LAN alone, also after a slave's screen; over the broke
   await desk.isAlive(40_000);
   expect(await desk.overBroker('listsw')).toHaveLength(2);
   await desk.leave();
-}, 180_000);
+});

@@ -81,7 +81,7 @@ test.concurrent('a motor: run, tuned by dialog, slider and field, and followed o
   await desk.back();
   await desk.button('Delay 1').waitFor();
   await id('upgrade').click();
-  await page.getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await page.getByText('Upgrade completed').waitFor();
 
   await desk.phone({ lan: { devices: [{ mac: motor, ip: '10.0.0.70', port: 5000 }] } });
   await desk.clearLog();
@@ -93,7 +93,7 @@ test.concurrent('a motor: run, tuned by dialog, slider and field, and followed o
   await desk.moveClock({ minutes: 21 });
   await isOn(id('relay'), false);
   expect(desk.errors.filter(error => !error.includes('/mqtt'))).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('a receiver: a tapped key runs, a held one is learned; its other pages, a new name, and the end', async () => {
   const desk = await openPerson({ height });
@@ -121,7 +121,7 @@ test.concurrent('a receiver: a tapped key runs, a held one is learned; its other
   await isOn(learned, false);
   await page.getByTestId('key-3').hover();
   await page.mouse.down();
-  await page.getByRole('dialog', { name: 'Key Learning' }).waitFor({ timeout: 20_000 });
+  await page.getByRole('dialog', { name: 'Key Learning' }).waitFor();
   await page.mouse.up();
   await desk.picture('receiver-learning');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
@@ -129,7 +129,7 @@ test.concurrent('a receiver: a tapped key runs, a held one is learned; its other
   expect(await commands()).toEqual(['send2', 'learn3']);
 
   await page.getByTestId('upgrade').click();
-  await page.getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await page.getByText('Upgrade completed').waitFor();
   await tap('OP Log');
   await page.getByTestId('row').first().waitFor();
   await desk.back();
@@ -154,7 +154,7 @@ test.concurrent('a receiver: a tapped key runs, a held one is learned; its other
   await tap('Confirm');
   await page.getByTestId(`tile-${receiver}`).waitFor({ state: 'detached' });
   expect(desk.errors).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('a time clock, in Chinese: its settings, and an alarm that comes back edited', async () => {
   const desk = await openPerson({ language: 'zh', height });

@@ -102,14 +102,14 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
   await desk.device(desk.mac, { silent: false });
   await desk.back();
   await desk.leftNothing();
-}, 120_000);
+});
 
 test.concurrent('one channel over Bluetooth: the limit page goes on with the link, and gives it back', async () => {
   const desk = await atGenerator('18');
   const { cell, type, flip, thumbAt, overBroker } = desk;
   /** The page above may begin to listen just before it closes: only listening behind a new link counts. */
   const linked = () =>
-    soon(async () => expect((await desk.log()).map(({ op }) => op).join()).toMatch(/\bconnect,.*notify/), 30_000);
+    soon(async () => expect((await desk.log()).map(({ op }) => op).join()).toMatch(/\bconnect,.*notify/));
   await desk.phone({ scan: ['velmorax-18'] });
   await desk.enter();
   await reads(cell('CH1-FREQ'), '500Hz');
@@ -138,14 +138,14 @@ test.concurrent('one channel over Bluetooth: the limit page goes on with the lin
   await desk.breakBroker(0);
   await desk.phone({ scan: [], drop: true });
   await desk.device(desk.mac, { lamps: [1, 0] });
-  await desk.page.getByRole('img', { name: 'K1 ON' }).waitFor({ timeout: 20_000 });
+  await desk.page.getByRole('img', { name: 'K1 ON' }).waitFor();
   await flip('stop');
   expect([(await overBroker('P_PULSE')).length, (await overBroker('ONOFF')).length]).toEqual([0, 1]);
 
   await cell('header-button').click();
   await flip('LOCK');
   await desk.phone({ scan: ['velmorax-18'] });
-  await desk.page.getByText('connect success').waitFor({ timeout: 20_000 });
+  await desk.page.getByText('connect success').waitFor();
   await desk.clearLog();
   await desk.backFrom('settings-page');
   await linked();
@@ -153,7 +153,7 @@ test.concurrent('one channel over Bluetooth: the limit page goes on with the lin
   expect(await overBroker('O2')).toEqual([]);
   await desk.back();
   await desk.leftNothing();
-}, 120_000);
+});
 
 test.concurrent('over the LAN: limits, every setting, both upgrades, a new name, and the end', async () => {
   const desk = await atGenerator('17');
@@ -164,7 +164,7 @@ test.concurrent('over the LAN: limits, every setting, both upgrades, a new name,
       await desk.clearLog();
       await flip('O1');
       expect(await overBroker('O1')).toEqual([]);
-    }, 30_000);
+    });
   await desk.phone({ lan: { devices: [{ mac: desk.mac, ip: '10.0.0.71', port: 5000 }] } });
   await desk.enter();
   await onLan();
@@ -191,11 +191,11 @@ test.concurrent('over the LAN: limits, every setting, both upgrades, a new name,
 
   await cell('wifi').click();
   await tap('Ok');
-  await reads(cell('wifi'), 'V1.3.5Is last', 30_000);
+  await reads(cell('wifi'), 'V1.3.5Is last');
   await cell('firmware').click();
   await tap('Upgrade now');
   await tap('Ok');
-  await desk.button('Complete').click({ timeout: 40_000 });
+  await desk.button('Complete').click();
   await page.getByText('Firmware version 1.2.0').waitFor();
   await desk.back();
 
@@ -207,4 +207,4 @@ test.concurrent('over the LAN: limits, every setting, both upgrades, a new name,
   await tap('Confirm');
   await desk.leftNothing();
   await page.getByTestId(`tile-${desk.mac}`).waitFor({ state: 'detached' });
-}, 180_000);
+});

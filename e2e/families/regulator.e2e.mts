@@ -98,7 +98,7 @@ test.concurrent('every control changes a regulator, and its last 72 hours have t
   expect(await desk.field('Offset').inputValue()).toBe('-1.5');
   await desk.tap('Cancel');
 
-  await control('radio', '24h', true).waitFor({ timeout: 40_000 });
+  await control('radio', '24h', true).waitFor();
   const day = await part.getByTestId('line-chart').textContent();
   await turn('radio', '72h');
   expect(await part.getByTestId('line-chart').textContent()).not.toBe(day);
@@ -268,7 +268,7 @@ test.concurrent('a controller’s settings, down to the new pairing that other c
   expect(await desk.published(`APPWT${cabinets}`)).toContainEqual(expect.stringContaining('"light_lv","param":8,'));
   await part.getByTestId('wifi').click();
   await tap('Ok');
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
   await reads(part.getByTestId('wifi'), 'Is last');
   await desk.back();
   await desk.card(2).part.getByRole('heading', { name: 'Airing' }).waitFor();

@@ -108,7 +108,7 @@ test.concurrent('a power-on stick: starts its computer after a question, and tak
 
   await page.getByTestId('upgrade').click();
   await page.getByTestId('busy').getByText('Upgrading...').waitFor();
-  await page.getByText('Upgrade completed').waitFor({ timeout: 15_000 });
+  await page.getByText('Upgrade completed').waitFor();
   await page.getByTestId('upgrade').waitFor({ state: 'detached' });
   expect(desk.errors).toEqual([]);
 });

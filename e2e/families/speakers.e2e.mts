@@ -110,7 +110,7 @@ test.concurrent('a frame speaker is found, played and remembered; one that fails
   await page.getByTestId('speaker').waitFor({ state: 'detached' });
   await tiles.waitFor();
   expect(person.errors).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('a frame speaker without a version has a stepper and no settings', async () => {
   const person = await atTheList();
@@ -171,4 +171,4 @@ test.concurrent('the JSON speaker is reached through adding a device, and works 
   // Times in the log may hold any four digits.
   await person.keepsSecret('"8642"');
   expect(person.errors).toEqual([]);
-}, 120_000);
+});

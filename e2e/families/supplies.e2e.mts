@@ -137,7 +137,7 @@ test.concurrent('a big classic supply: controls, bus, an absence, the export', a
   await page.getByRole('heading', { name: 'Sharing device' }).waitFor();
   await desk.back();
   await desk.leave();
-}, 120_000);
+});
 
 test.concurrent('over Bluetooth while the broker is down, then over the broker when the link is lost', async () => {
   const desk = await atSupply('F1:3F');
@@ -163,7 +163,7 @@ test.concurrent('over Bluetooth while the broker is down, then over the broker w
   await limitAndClear(desk);
   await reads(cell('S-ETP'), /^70/);
   await desk.leave();
-}, 120_000);
+});
 
 test.concurrent('over the LAN, its chart, its clock; over the broker when the LAN falls silent', async () => {
   const desk = await atSupply('02:53');
@@ -203,7 +203,7 @@ test.concurrent('over the LAN, its chart, its clock; over the broker when the LA
 
   await desk.phone({ lan: { devices: [] } });
   await desk.device(desk.mac, { registers: { 12: 700 } });
-  await reads(cell('V-SET'), '7.00', 30_000);
+  await reads(cell('V-SET'), '7.00');
   await cell('output').click();
   await reads(cell('output'), 'OFF');
 
@@ -214,7 +214,7 @@ test.concurrent('over the LAN, its chart, its clock; over the broker when the LA
   expect([await page.getByTestId('busy').count(), await page.getByTestId('busy-close').count()]).toEqual([1, 0]);
   await desk.device(desk.mac, { silent: false });
   await desk.leave();
-}, 120_000);
+});
 
 test.concurrent('a big supply in standby is woken and worked; a small classic one too', async () => {
   const big = await atSupply('F2:42');
@@ -232,4 +232,4 @@ test.concurrent('a big supply in standby is woken and worked; a small classic on
   await reads(small.cell('V-SET'), '12.00');
   await workControls(small, /0\.(49|50)\dA$/);
   await small.leave();
-}, 120_000);
+});

@@ -53,7 +53,7 @@ type AtDevice = Awaited<ReturnType<typeof atDevice>>;
 test.concurrent.for([
   ['firmware', /1\.2\.0Is last$/],
   ['wifi', /V1\.3\.5Is last$/],
-] as const)('a second-generation supply is upgraded from its row "%s"', { timeout: 120_000 }, async ([id, done]) => {
+] as const)('a second-generation supply is upgraded from its row "%s"', async ([id, done]) => {
   const desk = await atDevice('02:54');
   const { page, supply, settings } = desk;
   await reads(supply.part('V-SET'), '3.30');
@@ -74,7 +74,7 @@ test.concurrent.for([
   ['a big classic', '02:56', '02.00A', '01.25'],
   ['a small second-generation', '02:54', '2.000A', '1.250'],
   ['a big second-generation', 'F2:42', '02.00A', '1.25'],
-] as const)('%s supply recalls the group that was edited', { timeout: 120_000 }, async ([, end, stored, amperes]) => {
+] as const)('%s supply recalls the group that was edited', async ([, end, stored, amperes]) => {
   const desk = await atDevice(end);
   const { page, supply, tap } = desk;
   const form = desk.screen('data-group');
@@ -184,7 +184,7 @@ test.concurrent('over the broker: charging, the display, the doors; then the sup
   await desk.supply.gone();
   await page.getByTestId(`tile-${desk.mac}`).waitFor({ state: 'detached' });
   expect(desk.faults()).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('over Bluetooth while the broker is down', async () => {
   const desk = await atDevice('F1:3F');
@@ -199,7 +199,7 @@ test.concurrent('over Bluetooth while the broker is down', async () => {
   await desk.phone({ scan: ['velmorax-3f'] });
   await reads(desk.settings.part('bluetooth'), 'connect success');
   expect(desk.faults()).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('on the LAN: charging and groups take the broker, the display also works without it', async () => {
   const desk = await atDevice('02:51');
@@ -215,7 +215,7 @@ test.concurrent('on the LAN: charging and groups take the broker, the display al
   await setDisplay(desk);
   await reads(desk.settings.part('ip'), '10.0.0.51');
   expect(desk.faults()).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('a supply behind a master has the short page', async () => {
   const desk = await atDevice('00:13');
@@ -228,7 +228,7 @@ test.concurrent('a supply behind a master has the short page', async () => {
   expect(await desk.published(`APPWT${desk.mac}`)).toContainEqual(expect.stringContaining('"front","add":3,'));
   await desk.visit('log', desk.page.getByTestId('row'));
   expect(desk.faults()).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent("a master's page sets its display, and leaves its list of slaves alive", async () => {
   const desk = await atDevice('F5:A1');
@@ -243,7 +243,7 @@ test.concurrent("a master's page sets its display, and leaves its list of slaves
   await desk.device(desk.mac, { slave: { address: 1, registers: { 0: 432 } } });
   await reads(desk.screen('slave-1').part('V'), /4\.32/);
   expect(desk.faults()).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('the classic page: its module, and both upgrades fail once and then run to their end', async () => {
   const desk = await atDevice('02:52');
@@ -284,7 +284,7 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await upgrade('wifi');
   await desk.toast('upgrade fails, error code: 7');
   await upgrade('wifi');
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
   await reads(settings.part('wifi'), /Is last$/);
 
   await reads(settings.part('firmware'), /Last 1\.2\.0$/);
@@ -301,7 +301,7 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await desk.supply.leave();
   await page.getByTestId(`tile-${mac}`).getByText('Bay "2"').waitFor();
   expect(desk.faults()).toEqual([]);
-}, 120_000);
+});
 
 test.concurrent('the meter: chart, controls, both exports, an upgrade, and its reports after a visit to the timers', async () => {
   const desk = await atDevice('00:16');
@@ -349,7 +349,7 @@ test.concurrent('the meter: chart, controls, both exports, an upgrade, and its r
   await soon(async () => expect(String(await desk.published(`ServerProducerToClient${mac}`))).toContain('codeurl'));
   // The module says how it went while nobody can hear it.
   await desk.breakBroker(8);
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 25_000 });
+  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
   await reads(settings.part('wifi'), /V1\.3\.5Is last$/);
   await settings.leave();
 
@@ -361,4 +361,4 @@ test.concurrent('the meter: chart, controls, both exports, an upgrade, and its r
   await desk.device(mac, { registers: { 0: 20_200 } });
   await reads(meter.part('voltage'), '202.0V');
   expect(desk.faults()).toEqual([]);
-}, 120_000);
+});

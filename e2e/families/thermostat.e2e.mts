@@ -144,7 +144,7 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
     );
   });
   await desk.enter();
-  await soon(() => expect(emptyPages).toBe(1), 30_000);
+  await soon(() => expect(emptyPages).toBe(1));
   await desk.key('setPoint', '23.5');
   await reads(page.getByTestId('setPoint'), '23.5');
   expect(await desk.commands('stemp')).toEqual(['"param":23.5']);
@@ -252,7 +252,7 @@ test.concurrent('offline it shows its chart and leads to its settings; online an
   await desk.device(guestRoom, { silent: true });
   await desk.enter();
   await page.getByTestId('loading').waitFor();
-  await page.getByText('Operation timeout').waitFor({ timeout: 20_000 });
+  await page.getByText('Operation timeout').waitFor();
   await page.getByTestId('line-chart').waitFor({ state: 'detached' });
   expect(desk.errors).toEqual([]);
 });

@@ -54,7 +54,7 @@ test.concurrent('a thermostat is set, and its screen follows; then it is renamed
     const labels = await page.getByTestId('line-chart').locator('text').allTextContents();
     return Math.max(...labels.map(Number).filter(Number.isFinite));
   };
-  await soon(async () => expect(await hottest()).toBeGreaterThan(10), 30_000);
+  await soon(async () => expect(await hottest()).toBeGreaterThan(10));
   expect(await hottest()).toBeLessThan(50);
   await toSettings();
 
@@ -84,7 +84,7 @@ test.concurrent('a thermostat is set, and its screen follows; then it is renamed
   await back();
   await page.getByTestId('settings-page').waitFor({ state: 'detached' });
   await page.getByTestId('reading').getByText(/℉|°F/).waitFor();
-  await soon(async () => expect(await hottest()).toBeGreaterThan(50), 30_000);
+  await soon(async () => expect(await hottest()).toBeGreaterThan(50));
   await back();
 
   await page.getByTestId(`tile-${floor}`).getByText('Floor (east)').click();
@@ -126,7 +126,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await upgrade('wifi');
   await toast('upgrade fails, error code: 7');
   await upgrade('wifi');
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
   await reads(row('wifi'), /^WiFi firmware versionV1\.3\.5Is last$/);
   expect(await refreshes()).toBe(2);
 

@@ -107,7 +107,7 @@ test.concurrent('the program: its segments, its stop, and an outage', async () =
     .frameLocator('iframe')
     .getByText(/^\d+\/\d+ /)
     .first()
-    .waitFor({ timeout: 40_000 });
+    .waitFor();
   await desk.visitSettings();
   expect(desk.errors).toEqual([]);
 
@@ -150,7 +150,7 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   await soon(async () => expect(await desk.field('Keep time: s').inputValue()).toBe('5'));
   await desk.tap('Confirm');
   await desk.visitSettings();
-  await page.getByTestId('period').first().waitFor({ timeout: 40_000 });
+  await page.getByTestId('period').first().waitFor();
   await page
     .frameLocator('iframe')
     .getByText(/^\d{4}\/\d+\/\d+ /)
@@ -217,6 +217,6 @@ test.concurrent('the heating pad still follows its device after a look at the zo
   expect([await desk.commands(/s_temp/), desk.errors]).toEqual([['{"method":"s_temp","param":80'], []]);
 
   await desk.tap('upgrade');
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor({ timeout: 20_000 });
+  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
   await reads(page.getByTestId('fact'), /firmwareV/);
 });
