@@ -1,4 +1,5 @@
 /** What an edit does to the open page: the bundler hands React the new form of a component in place of the old one. */
+import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 
 interface Refresh {
@@ -16,6 +17,16 @@ const { NavigationContext, NavigationRouteContext } = await import('@react-navig
 const { useState } = await import('react');
 const { asScreen, asScreens } = await import('./asScreen');
 const { Screen, watched } = await import('./Screen');
+const { followEdits } = await import('../shell/editedTexts');
+const { t } = await import('../shell/i18n');
+
+const navigation = { addListener: () => () => undefined, isFocused: () => true };
+const show = (route: ReactNode) =>
+  render(
+    <NavigationContext value={navigation as never}>
+      <NavigationRouteContext value={{ key: 'one', name: 'One' }}>{route}</NavigationRouteContext>
+    </NavigationContext>,
+  );
 
 test.each(['one route', 'a table of routes'])('of %s an edited view goes on, an edited class begins anew', async of => {
   vi.stubGlobal('$RefreshSig$', refresh.createSignatureFunctionForTransform);
@@ -49,14 +60,7 @@ test.each(['one route', 'a table of routes'])('of %s an edited view goes on, an 
   };
 
   const Route = load(First, 'red');
-  const navigation = { addListener: () => () => undefined, isFocused: () => true };
-  render(
-    <NavigationContext value={navigation as never}>
-      <NavigationRouteContext value={{ key: 'one', name: 'One' }}>
-        <Route row="row" />
-      </NavigationRouteContext>
-    </NavigationContext>,
-  );
+  show(<Route row="row" />);
   const button = screen.getByRole('button');
   const tapAndScroll = () => [fireEvent.click, fireEvent.scroll].forEach(move => move(screen.getByRole('button')));
   tapAndScroll();
@@ -69,4 +73,13 @@ test.each(['one route', 'a table of routes'])('of %s an edited view goes on, an 
   await edit(Second, 'green');
   expect(screen.getByRole('button').textContent).toBe('green 0 0');
   expect(steps).toEqual(['first opens', 'first closes', 'second opens']);
+});
+
+test('an edited text shows in a part of the page that follows no state', () => {
+  const Part = () => <b>{t('添加')}</b>;
+  const Route = asScreen(class extends Screen {}, () => <Part />);
+  const { container } = show(<Route />);
+  expect(container.textContent).toBe('添加');
+  act(() => followEdits({ 添加: ['Join', '加入'] }, undefined));
+  expect(container.textContent).toBe('加入');
 });

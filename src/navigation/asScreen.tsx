@@ -5,6 +5,7 @@ import type { StackNavigationProp } from '@react-navigation/stack';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 
+import { textIsRead } from '../shell/editedTexts';
 import { globals } from '../shell/globals';
 import { packed, unpacked } from '../shell/routeParams';
 import { isOpenable } from './routes';
@@ -143,8 +144,14 @@ export function asScreens<S extends Screen, Rows extends object>(
 }
 
 function drawn<S>(View: View<S>): View<S> {
-  const Drawn = observer(View);
-  if (__DEV__) followEdits(Drawn, View);
+  if (!__DEV__) return observer(View);
+  // An edited text shows also in parts that follow no state, for the whole page is drawn again.
+  const Reader: View<S> = props => {
+    textIsRead();
+    return View(props);
+  };
+  const Drawn = observer(Object.defineProperty(Reader, 'name', { value: View.name }));
+  followEdits(Drawn, View);
   return Drawn;
 }
 
