@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { Screen } from '../../navigation/Screen';
 import { testBackEnd, testPlace } from '../../testing/desk';
+import { putAway } from '../../testing/putAway';
 import { toasts } from '../../widgets/overlay/overlays';
 import { VerificationCode } from './VerificationCode';
 
@@ -14,7 +15,7 @@ function open() {
   const place = testPlace<Record<string, unknown>>();
   const screen = new Any(place);
   screen.begin();
-  return { place, screen, pass: (ms: number) => vi.advanceTimersByTimeAsync(ms) };
+  return { place, screen, pass: (ms = 0) => vi.advanceTimersByTimeAsync(ms) };
 }
 
 test('the button is free again a second after the countdown has shown 0, and a closed screen counts no more', async () => {
@@ -52,4 +53,14 @@ test('a sent code is told after 3 s, a refusal at once, and a missing answer not
   expect([await ask(), place.opened]).toEqual([false, [['SignedOut', undefined]]]);
   delete answers['/api/code/sendMsgCode'];
   expect([await ask(), screen.state.waitModalShow]).toEqual([false, false]);
+});
+
+test('whoever leaves at once to read the message comes back to the field, not to the wait', async () => {
+  testBackEnd({ '/api/code/sendMsgCode': { successMsg: ['sent'] } });
+  const { screen, pass } = open();
+  void screen.code.send('+86', '13800138000');
+  await pass(100);
+  putAway('Android', 20_000);
+  await pass();
+  expect([screen.state.waitModalShow, toasts.middle?.text]).toEqual([false, 'sent']);
 });
