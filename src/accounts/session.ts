@@ -8,7 +8,7 @@ import { followAccount } from '../shell/links/mqtt';
 import { type ApiResult, request, signInAgain } from '../shell/backEnd/rest';
 import { settings } from '../shell/settings';
 import { forGood, storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
-import { pause } from '../shell/waiting';
+import { pause } from '../platform/waiting';
 import { type Account, cutAccount, joinAccount, numberCode } from './account';
 import { endpoints } from './endpoints';
 

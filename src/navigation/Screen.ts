@@ -4,7 +4,7 @@ import { observable } from 'mobx';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
-import { limit, never, orderPause, owned, stopwatch, later } from '../shell/waiting';
+import { limit, never, orderPause, owned, stopwatch, later } from '../platform/waiting';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import type { RouteName } from './routes';
 

@@ -20,7 +20,7 @@ import { text } from './backEnd/records';
 import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
 import { waitForNetwork } from './backEnd/waitForNetwork';
-import { pause, later } from './waiting';
+import { pause, later } from '../platform/waiting';
 
 /** What stays of a sign-in. */
 export interface LoginRecord {

@@ -4,7 +4,7 @@ import type { Subscription } from './events';
 import { globals } from './globals';
 import { type Endpoint, request } from './backEnd/rest';
 import { settings } from './settings';
-import { later } from './waiting';
+import { later } from '../platform/waiting';
 
 export const AdPlacementConfig = settings.ads;
 

@@ -1,7 +1,7 @@
 /** What outlives the process: records with an expiry, in one key space that all areas share. */
 import { keyValue } from '../platform/storage/keyValue';
 import { secrets } from '../platform/storage/secrets';
-import { pause } from './waiting';
+import { pause } from '../platform/waiting';
 
 const day = 86_400_000;
 /** What is meant to stay is saved for 10,000 days. */

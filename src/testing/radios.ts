@@ -7,7 +7,7 @@ import { lan } from '../platform/network/lan';
 import { permissions } from '../platform/permissions';
 import { type BleModule, BleModuleDianYuan, type ServiceMap } from '../shell/links/ble';
 import { BleCentral, type Peripheral } from '../shell/links/bleCentral';
-import { pause } from '../shell/waiting';
+import { pause } from '../platform/waiting';
 
 const encode = (text: string) => new TextEncoder().encode(text);
 const decode = (bytes: Uint8Array) => new TextDecoder().decode(bytes);

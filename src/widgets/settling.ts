@@ -4,7 +4,7 @@
  */
 import { useLayoutEffect, useRef, useState } from 'react';
 
-import { later } from '../shell/waiting';
+import { later } from '../platform/waiting';
 
 /** In ms. */
 const settling = 300;

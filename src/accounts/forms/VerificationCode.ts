@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
 import type { Endpoint } from '../../shell/backEnd/rest';
-import { stopwatch } from '../../shell/waiting';
+import { stopwatch } from '../../platform/waiting';
 import { endpoints } from '../endpoints';
 
 /** The user is told that a code was sent this long after the answer. */

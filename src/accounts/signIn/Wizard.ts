@@ -6,7 +6,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
 import { backEndLanguage, I18n, t, type TextKey } from '../../shell/i18n';
 import type { Endpoint } from '../../shell/backEnd/rest';
-import { orderPause } from '../../shell/waiting';
+import { orderPause } from '../../platform/waiting';
 import type { PictureName } from '../../widgets/Picture';
 import { bareAccount, dottedEmailAddress, emailAddress, isAccountValid, joinAccount, numberCode } from '../account';
 import { countryName } from '../forms/countries';

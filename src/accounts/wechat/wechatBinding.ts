@@ -6,7 +6,7 @@ import { wordsOf } from '../../shell/errors';
 import { globals } from '../../shell/globals';
 import { joined, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
-import { limit } from '../../shell/waiting';
+import { limit } from '../../platform/waiting';
 import { endpoints } from '../endpoints';
 
 const { appId: appid, appSecret: secret, universalLink, api } = settings.wechat;

@@ -5,7 +5,7 @@ import { alert } from '../../shell/alerts';
 import type { AppEvents } from '../../shell/events';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import { isPlain } from '../../shell/links/mqttConnection';
-import { pause } from '../../shell/waiting';
+import { pause } from '../../platform/waiting';
 import { is } from '../kit/readings/readings';
 import { type DeviceRecord, devicesOf } from '../record';
 import { live } from './live';

@@ -3,7 +3,7 @@ import { watched } from '../../navigation/Screen';
 import { globals } from '../../shell/globals';
 import { mqttClient } from '../../shell/links/mqtt';
 import { isPlain, type Message } from '../../shell/links/mqttConnection';
-import { oneAtATime } from '../../shell/waiting';
+import { oneAtATime } from '../../platform/waiting';
 import type { DeviceRecord } from '../record';
 
 export class Shares {

@@ -7,7 +7,7 @@ import { answerAlert, alerts } from '../../shell/alerts';
 import { t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import { userLoginStorageDB, wifiPasswordStorageDB } from '../../shell/storage';
-import { pause } from '../../shell/waiting';
+import { pause } from '../../platform/waiting';
 import { testSecrets, toasted } from '../../testing/desk';
 import { Chooser } from './Chooser';
 import { alerted, pass, refusal, testAdding } from '../../testing/adding';

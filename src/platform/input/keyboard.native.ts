@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform, type TextInputInstance } from 'react-native';
 
 import { away } from '../away';
+import { later } from '../waiting';
 import type { Keyboard, Visits } from './keyboard';
 
 const whenGone = new Set<() => void>();
@@ -32,15 +33,15 @@ PhoneKeyboard.addListener('keyboardDidHide', () => {
  */
 const notice = 200;
 let returnedAt = -Infinity;
-let ending: ReturnType<typeof setTimeout> | undefined;
+let stopEnding: (() => void) | undefined;
 away.onChange(isAway => {
-  if (isAway) clearTimeout(ending);
+  if (isAway) stopEnding?.();
   else returnedAt = performance.now();
 });
 function soon(ms: number, end: () => void): void {
   if (away.isAway || performance.now() - returnedAt <= sliding) return;
-  clearTimeout(ending);
-  ending = setTimeout(end, ms);
+  stopEnding?.();
+  stopEnding = later(ms, end);
 }
 
 /** Within so many ms after one field is left, the next is entered. */

@@ -2,6 +2,8 @@
 import { type Ref, useEffect, useRef } from 'react';
 import type { HostInstance } from 'react-native';
 
+import { later } from '../waiting';
+
 /** A cover lies there only for a moment. It leaves a field its focus, for the number typed before may have raised it. */
 export type Above = 'nothing' | 'cover' | 'dialog';
 /** For the view of one layer. */
@@ -34,14 +36,14 @@ export const useOutOfReach: UseOutOfReach = above => {
     };
     if (above === 'dialog') return decide();
     // One task later: on its way from one field to the next the focus is nowhere.
-    let soon = setTimeout(decide);
+    let stopTask = later(0, decide);
     const left = () => {
-      clearTimeout(soon);
-      soon = setTimeout(decide);
+      stopTask();
+      stopTask = later(0, decide);
     };
     below.addEventListener('focusout', left);
     return () => {
-      clearTimeout(soon);
+      stopTask();
       below.removeEventListener('focusout', left);
     };
   }, [above]);

@@ -10,6 +10,7 @@ import BleManager, {
 import { fromBase64, toBase64 } from '../base64';
 import type { Ble, BleEvents } from './ble';
 import type { BleCharacteristic } from '../phoneWire';
+import { limit, pause } from '../waiting';
 
 const states: Record<RadioState, BleEvents['state']> = {
   [RadioState.On]: 'PoweredOn',
@@ -48,11 +49,11 @@ async function state(): Promise<BleEvents['state']> {
   return new Promise(resolve => {
     const settle = (known: RadioState) => {
       subscription.remove();
-      clearTimeout(timer);
+      stopLimit();
       resolve(states[known]);
     };
     const subscription = onState(settle);
-    const timer = setTimeout(() => settle(RadioState.Unknown), firstStateWithin);
+    const stopLimit = limit(firstStateWithin, () => settle(RadioState.Unknown));
   });
 }
 
@@ -71,22 +72,20 @@ async function disconnect(id: string): Promise<void> {
   await asked(BleManager.disconnect(id));
 }
 
-const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
-
 async function connect(id: string, { mtu, timeout }: { mtu?: number; timeout?: number }): Promise<{ mtu: number }> {
   await start();
   // An iPhone takes the end of the last link for the failure of a new one.
-  for (let tries = 0; links.get(id) === 'ending' && tries < 20; tries++) await wait(50);
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  for (let tries = 0; links.get(id) === 'ending' && tries < 20; tries++) await pause(50);
+  let stopLimit: (() => void) | undefined;
   // The library itself never gives up.
   const late = new Promise<never>((_, reject) => {
     if (!timeout) return;
-    timer = setTimeout(() => {
+    stopLimit = limit(timeout, () => {
       disconnect(id).catch(() => undefined);
       reject(new Error(`${id} did not answer in time`));
-    }, timeout);
+    });
   });
-  await Promise.race([asked(BleManager.connect(id)), late]).finally(() => clearTimeout(timer));
+  await Promise.race([asked(BleManager.connect(id)), late]).finally(stopLimit);
   links.set(id, 'up');
   if (Platform.OS === 'ios')
     return { mtu: (await linked(id, () => BleManager.getMaximumWriteValueLengthForWithoutResponse(id))) + 3 };

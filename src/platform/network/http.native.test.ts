@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
+import { putAway } from '../../testing/putAway';
 import { http } from './http.native';
 
 const url = 'http://127.0.0.1/config?a=secret';
@@ -19,4 +20,15 @@ test.each([
   vi.stubGlobal('fetch', answer);
   const failure = await http.request({ url, timeout: 20 }).catch((error: unknown) => error);
   expect([String(failure), JSON.stringify(failure)]).toEqual([`Error: ${reason}`, `{"reason":"${reason}"}`]);
+});
+
+test('an iPhone that comes back too late for a call hears the answer first', async () => {
+  vi.useFakeTimers();
+  let arrive!: (answer: Response) => void;
+  vi.stubGlobal('fetch', () => new Promise<Response>(resolve => (arrive = resolve)));
+  const call = http.request({ url, timeout: 5000 });
+  putAway('iPhone', 60_000);
+  arrive(new Response('yes'));
+  expect((await call).text()).toBe('yes');
+  vi.useRealTimers();
 });

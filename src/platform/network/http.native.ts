@@ -1,17 +1,18 @@
 /** Plain HTTP with bytes both ways, above all to a device's own small server. */
 import type { Http } from './http';
+import { limit } from '../waiting';
 import { HttpError } from './httpError';
 
 export const http = {
   async request({ url, body, headers, timeout }) {
-    const limit = new AbortController();
-    let timer: ReturnType<typeof setTimeout> | undefined;
+    const call = new AbortController();
+    let stopLimit: (() => void) | undefined;
     const late = new Promise<never>((_, reject) => {
       if (timeout === undefined) return;
-      timer = setTimeout(() => {
+      stopLimit = limit(timeout, () => {
         reject(new HttpError('timeout'));
-        limit.abort();
-      }, timeout);
+        call.abort();
+      });
     });
     const exchange = async () => {
       const answer = await fetch(url, {
@@ -19,7 +20,7 @@ export const http = {
         // An iPhone would otherwise keep the address in its cache file.
         headers: { 'Cache-Control': 'no-store', ...headers },
         body: body as Uint8Array<ArrayBuffer> | undefined,
-        signal: limit.signal,
+        signal: call.signal,
       });
       const bytes = new Uint8Array(await answer.arrayBuffer());
       return { status: answer.status, bytes, text: () => new TextDecoder().decode(bytes) };
@@ -29,7 +30,7 @@ export const http = {
     } catch (error) {
       throw error instanceof HttpError ? error : new HttpError('network');
     } finally {
-      clearTimeout(timer);
+      stopLimit?.();
     }
   },
 } satisfies Http;

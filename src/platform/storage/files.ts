@@ -1,4 +1,6 @@
 /** Files that the user takes away. In a browser saving is a download, and there is nothing left to share. */
+import { later, pause } from '../waiting';
+
 export interface Files {
   /** Writes UTF-8 text into the downloads folder, over a file of the same name. Gives the file's address. */
   save(name: string, text: string, type: string): Promise<string>;
@@ -12,7 +14,7 @@ const piece = 100_000;
 async function blobOf(text: string, type: string): Promise<Blob> {
   const pieces: Blob[] = [];
   for (let from = 0; from < text.length;) {
-    if (from) await new Promise(resolve => setTimeout(resolve));
+    if (from) await pause();
     // Behind a line's end, so never inside a character.
     const to = text.indexOf('\n', from + piece) + 1 || text.length;
     pieces.push(new Blob([text.slice(from, to)]));
@@ -26,7 +28,7 @@ export const files = {
     const href = URL.createObjectURL(await blobOf(text, type));
     Object.assign(document.createElement('a'), { href, download: name }).click();
     // The browser reads it some time after the click.
-    setTimeout(() => URL.revokeObjectURL(href), 60_000);
+    later(60_000, () => URL.revokeObjectURL(href));
     return href;
   },
   share: (_address, _sheet) => undefined,

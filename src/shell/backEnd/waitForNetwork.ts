@@ -1,5 +1,5 @@
 /** Asks an address again and again until it answers. */
-import { later } from '../waiting';
+import { later } from '../../platform/waiting';
 
 export interface NetworkWait {
   url: string;

@@ -8,7 +8,7 @@ import { wordsOf } from '../errors';
 import type { Subscription } from '../events';
 import { t } from '../i18n';
 import { readReportOrList, type Report } from './report';
-import { limit } from '../waiting';
+import { limit } from '../../platform/waiting';
 
 interface ServiceEntry {
   uuid: string;

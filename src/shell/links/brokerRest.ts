@@ -3,7 +3,7 @@
  * throws each phone out again would have that from all of them. A line that has brought something was a good one, however
  * short: whoever walks through a house with bad Wi-Fi waits for nothing.
  */
-import { later } from '../waiting';
+import { later } from '../../platform/waiting';
 
 const [shortest, longest] = [1000, 60_000];
 /** A line that stood for so many ms was a good one, though nobody had anything to say. */

@@ -4,7 +4,7 @@ import { emit } from '../events';
 import { ifLost, ifThisIsLost } from './early';
 import { MqttConnection } from './mqttConnection';
 import { settings } from '../settings';
-import { stopwatch, later } from '../waiting';
+import { stopwatch, later } from '../../platform/waiting';
 
 export const mqttClient = new MqttConnection(settings.broker);
 

@@ -3,7 +3,7 @@
  * nothing is kept for later: a command that could not go out must not reach a device minutes afterwards.
  */
 import { joined } from '../bytes';
-import { later, limit, orderPause, stopwatch } from '../waiting';
+import { later, limit, orderPause, stopwatch } from '../../platform/waiting';
 
 type Received = (topic: string, payload: Uint8Array, retained: boolean) => void;
 

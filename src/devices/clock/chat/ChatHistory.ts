@@ -5,7 +5,7 @@ import { t } from '../../../shell/i18n';
 import { maybeNumber, maybeText, recordsOf, text } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
 import { storedList, userMessageStorageDB } from '../../../shell/storage';
-import { oneAtATime } from '../../../shell/waiting';
+import { oneAtATime } from '../../../platform/waiting';
 
 export const entryTypes = { own: 1, received: 2, receiptTime: 3, sendingTime: 4 };
 

@@ -4,7 +4,7 @@
  * order of the questions which of them an answer may belong to.
  */
 import type { ConnType } from '../../../shell/links/lanLink';
-import { stopwatch } from '../../../shell/waiting';
+import { stopwatch } from '../../../platform/waiting';
 import type { GroupRecord } from './groupRecord';
 
 /** When nothing was asked or answered for so long, what is still open has been lost. */

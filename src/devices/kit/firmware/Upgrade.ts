@@ -11,7 +11,7 @@ import { t } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
 import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
-import { stopwatch } from '../../../shell/waiting';
+import { stopwatch } from '../../../platform/waiting';
 import type { DeviceRecord } from '../../record';
 import type { DeviceLink } from '../line/DeviceLink';
 import { numberOf } from '../readings/numberOf';

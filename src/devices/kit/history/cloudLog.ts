@@ -3,7 +3,7 @@ import { Base64, HmacSHA1 } from 'crypto-es';
 
 import { globals } from '../../../shell/globals';
 import { settings } from '../../../shell/settings';
-import { limit } from '../../../shell/waiting';
+import { limit } from '../../../platform/waiting';
 
 export interface LogQuery {
   store: 'wenshidu' | 'dianyuan';

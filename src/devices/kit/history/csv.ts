@@ -4,7 +4,7 @@ import { alert } from '../../../shell/alerts';
 import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { DateUtils } from '../../../shell/dates';
 import { joined, t } from '../../../shell/i18n';
-import { pause } from '../../../shell/waiting';
+import { pause } from '../../../platform/waiting';
 
 const type = 'text/csv';
 

@@ -7,7 +7,7 @@ import { asError } from '../../../shell/errors';
 import { ifThisIsLost } from '../../../shell/links/early';
 import type { Subscription } from '../../../shell/events';
 import type { Report } from '../../../shell/links/report';
-import { limit, never, orderPause, owned, later } from '../../../shell/waiting';
+import { limit, never, orderPause, owned, later } from '../../../platform/waiting';
 
 /** One attempt, and the link that comes of it. */
 interface Session {

@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { stopwatch } from '../../../shell/waiting';
+import { stopwatch } from '../../../platform/waiting';
 
 const limit = 10_000;
 

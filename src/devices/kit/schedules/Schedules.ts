@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { Value } from '../../../shell/backEnd/rest';
-import { limit } from '../../../shell/waiting';
+import { limit } from '../../../platform/waiting';
 import type { DeviceRecord } from '../../record';
 import { numberOf } from '../readings/numberOf';
 

@@ -3,7 +3,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { text } from '../../../shell/backEnd/records';
-import { never } from '../../../shell/waiting';
+import { never } from '../../../platform/waiting';
 import { aliCount, getCurUserLogSurplusCount } from '../../kit/credits/counts';
 import { getAllLogPages, type LogRecord } from '../../kit/history/cloudLog';
 import { fenXiangWenJian, writeCsv } from '../../kit/history/csv';

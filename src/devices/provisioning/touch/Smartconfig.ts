@@ -2,7 +2,7 @@
 import { lan, type LanSocket } from '../../../platform/network/lan';
 import { wifi } from '../../../platform/network/wifi';
 import { hexOf } from '../../../shell/bytes';
-import { limit, pause } from '../../../shell/waiting';
+import { limit, pause } from '../../../platform/waiting';
 import { guideLengths, touchLengths } from './touchLengths';
 
 const everybody = '255.255.255.255';

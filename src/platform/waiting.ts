@@ -5,7 +5,7 @@
  * runs at once all that fell due. Messages are heard all the while. So a timer may draw, but not decide: what it sets off may
  * come hours late. What the user has ordered takes `orderPause`, and what comes to an end by itself `limit` or `stopwatch`.
  */
-import { away } from '../platform/away';
+import { away } from './away';
 
 type Stop = () => void;
 
