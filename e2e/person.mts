@@ -1,7 +1,7 @@
 /** A desk in the words of the person at it: what they tap and fill in, and what nobody else may read there. */
 import { setTimeout as pause } from 'node:timers/promises';
 
-import type { Locator } from 'playwright-core';
+import type { CDPSession, Locator } from 'playwright-core';
 import { expect } from 'vitest';
 
 import { type DeskOptions, openDesk, soon } from './desk.mts';
@@ -57,27 +57,31 @@ export async function openPerson(options: DeskOptions = {}) {
   page.on('framenavigated', frame => seen.push(frame.url()));
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const hands = {
-    finger: async () => {
-      const cdp = await page.context().newCDPSession(page);
-      return (x: number, y: number) => [
-        cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] }),
-        cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
-      ];
-    },
-    mouse: async () => (x: number, y: number) => [page.mouse.move(x, y), page.mouse.down(), page.mouse.up()],
+    finger: (cdp: CDPSession, spot: Spot, timestamp: number) => [
+      cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [spot], timestamp }),
+      cdp.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp }),
+    ],
+    mouse: (cdp: CDPSession, spot: Spot, timestamp: number) =>
+      (['mouseMoved', 'mousePressed', 'mouseReleased'] as const).map(type =>
+        cdp.send('Input.dispatchMouseEvent', { type, ...spot, button: 'left', clickCount: 1, timestamp }),
+      ),
   };
   async function spotOf(target: Locator, position?: Spot): Promise<Spot> {
     await target.click({ trial: true, position });
     const { x, y, width, height } = (await target.boundingBox())!;
     return { x: x + (position?.x ?? width / 2), y: y + (position?.y ?? height / 2) };
   }
-  /** One after the other, as a practised hand does it. Nothing waits for what a tap does. */
+  /**
+   * One after the other, as a practised hand does it. Nothing waits for what a tap does. The times are the hand's: on a
+   * busy machine this program may be late for the second tap.
+   */
   async function tapAt(spots: Spot[], hand: Hand = 'finger', apart = 120) {
-    const tap = await hands[hand]();
+    const cdp = await page.context().newCDPSession(page);
+    const began = Date.now();
     const under: Promise<unknown>[] = [];
-    for (const [n, { x, y }] of spots.entries()) {
+    for (const [n, spot] of spots.entries()) {
       if (n) await pause(apart);
-      under.push(...tap(x, y));
+      under.push(...hands[hand](cdp, spot, (began + n * apart) / 1000));
     }
     await Promise.all(under);
   }

@@ -34,7 +34,13 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     await page.getByTestId('entry').nth(1).waitFor();
     expect((await desk.log()).filter(({ path }) => path?.endsWith('/createDingShi'))).toHaveLength(1);
     await desk.button('Edit').first().click();
-    await desk.tapTwice(page.getByTestId('back').last(), { hand });
+    // A slow phone is busy with the first tap, and hears of the second when the page has gone.
+    const busy =
+      'addEventListener("click", () => setTimeout(() => { for (const end = performance.now() + 500; performance.now() < end;); }, 30), { once: true, capture: true })';
+    const arrow = page.getByTestId('back').last();
+    await arrow.click({ trial: true });
+    await page.evaluate(busy);
+    await desk.tapTwice(arrow, { hand });
     await desk.button('Save').waitFor({ state: 'detached' });
     await desk.button('Add').waitFor();
     await desk.back();

@@ -14,3 +14,16 @@ export const swallowing: object = {
   ref: (node: HTMLElement | null) =>
     [...touches, 'mousedown'].forEach(name => node?.addEventListener(name, swallow, { passive: false })),
 };
+
+/** The click that a browser makes of the press which has just begun, whoever has taken that. */
+export function swallowClick(): void {
+  const swallowed = new AbortController();
+  const { signal } = swallowed;
+  const take = (click: Event) => {
+    swallow(click);
+    swallowed.abort();
+  };
+  document.addEventListener('click', take, { capture: true, signal });
+  // A press that is drawn away gives none.
+  document.addEventListener('pointerdown', () => swallowed.abort(), { capture: true, signal });
+}

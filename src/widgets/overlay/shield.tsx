@@ -8,7 +8,7 @@ import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef } from 'react';
 import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
 
-import { swallowing } from '../../platform/input/swallowing';
+import { swallowClick, swallowing } from '../../platform/input/swallowing';
 import { useColumn } from '../column';
 import type { Laid } from './overlays';
 
@@ -23,8 +23,15 @@ interface Spot {
   x: number;
   y: number;
 }
+interface Down extends Spot {
+  at: number;
+  /** The touch's own time: a busy phone hands it over much later. */
+  timestamp: number;
+  /** In ms: whoever comes down at the same spot within them has not seen what this touch has changed. */
+  apart: number;
+}
 /** Where and when a finger came down last. */
-let last: (Spot & { at: number }) | undefined;
+let last: Down | undefined;
 
 type Reason = 'change' | 'slide';
 interface Raised {
@@ -38,6 +45,7 @@ export const raised = observable.map<Reason, Raised>([], { deep: false });
 /** Goes by itself after `ms`, so that nothing can lock the app. Raised again, it has at least that time again. */
 export function raiseShield(reason: Reason, ms: number, around?: Spot): void {
   const before = raised.get(reason);
+  if (last) last.apart = Math.max(last.apart, reason === 'slide' ? doubleTap : ms);
   clearTimeout(before?.timer);
   const now = performance.now();
   const until = Math.max(now + ms, before?.until ?? 0);
@@ -52,11 +60,18 @@ export function lowerShield(reason: Reason): void {
 
 export const swallowSecondTap = (ms = doubleTap): void => void (last && raiseShield('change', ms, last));
 
-/** Hears where each finger comes down, and says whether it is the shield's: a slow phone may not have drawn that yet. */
-export function shieldTakes({ nativeEvent: { pageX: x, pageY: y } }: GestureResponderEvent): boolean {
-  const takes = [...raised.values()].some(({ around }) => !around || Math.hypot(x - around.x, y - around.y) < near);
-  if (takes) return true;
-  last = { x, y, at: performance.now() };
+/**
+ * Hears where each finger comes down, and says whether it is the shield's. A slow phone may not have drawn that yet, or tell
+ * of the second tap only when the shield has gone.
+ */
+export function shieldTakes({ nativeEvent: { pageX: x, pageY: y, timestamp } }: GestureResponderEvent): boolean {
+  const isNear = (spot: Spot) => Math.hypot(x - spot.x, y - spot.y) < near;
+  const isSecond = last && timestamp - last.timestamp < last.apart && isNear(last);
+  if (isSecond || [...raised.values()].some(({ around }) => !around || isNear(around))) {
+    swallowClick();
+    return true;
+  }
+  last = { x, y, timestamp, at: performance.now(), apart: 0 };
   // The hand has gone on: whoever now taps one spot twice means it.
   lowerShield('change');
   return false;
