@@ -56,7 +56,7 @@ export default async function bench(): Promise<Measure[]> {
   }
   await page
     .getByTestId('channel-8')
-    .getByText(`Cycle:${seconds * 10}`)
+    .getByText(`Cycle: ${seconds * 10}`)
     .waitFor();
   const task = await longest();
 
