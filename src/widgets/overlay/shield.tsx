@@ -27,8 +27,6 @@ interface Down extends Spot {
   at: number;
   /** The touch's own time: a busy phone hands it over much later. */
   timestamp: number;
-  /** In ms: whoever comes down at the same spot within them has not seen what this touch has changed. */
-  apart: number;
 }
 /** Where and when a finger came down last. */
 let last: Down | undefined;
@@ -41,11 +39,12 @@ interface Raised {
   around?: Spot;
 }
 export const raised = observable.map<Reason, Raised>([], { deep: false });
+/** When each went last, and where it lay. */
+const gone = new Map<Reason, { at: number; around?: Spot }>();
 
 /** Goes by itself after `ms`, so that nothing can lock the app. Raised again, it has at least that time again. */
 export function raiseShield(reason: Reason, ms: number, around?: Spot): void {
   const before = raised.get(reason);
-  if (last) last.apart = Math.max(last.apart, reason === 'slide' ? doubleTap : ms);
   clearTimeout(before?.timer);
   const now = performance.now();
   const until = Math.max(now + ms, before?.until ?? 0);
@@ -54,26 +53,33 @@ export function raiseShield(reason: Reason, ms: number, around?: Spot): void {
 }
 
 export function lowerShield(reason: Reason): void {
-  clearTimeout(raised.get(reason)?.timer);
+  const shield = raised.get(reason);
+  if (!shield) return;
+  clearTimeout(shield.timer);
+  gone.set(reason, { at: Math.min(performance.now(), shield.until), around: shield.around });
   runInAction(() => raised.delete(reason));
 }
 
 export const swallowSecondTap = (ms = doubleTap): void => void (last && raiseShield('change', ms, last));
 
+/** In ms: no phone is so busy that it keeps a touch for longer. */
+const keptAtMost = 1000;
+
 /**
  * Hears where each finger comes down, and says whether it is the shield's. A slow phone may not have drawn that yet, or tell
- * of the second tap only when the shield has gone.
+ * of the touch only when the shield has gone: then the time counts that lay between this touch and the one before.
  */
 export function shieldTakes({ nativeEvent: { pageX: x, pageY: y, timestamp } }: GestureResponderEvent): boolean {
-  const isNear = (spot: Spot) => Math.hypot(x - spot.x, y - spot.y) < near;
-  const isSecond = last && timestamp - last.timestamp < last.apart && isNear(last);
-  if (isSecond || [...raised.values()].some(({ around }) => !around || isNear(around))) {
+  const covers = ({ around }: { around?: Spot }) => !around || Math.hypot(x - around.x, y - around.y) < near;
+  const sinceLast = last ? timestamp - last.timestamp : Infinity;
+  const stood = ({ at }: { at: number }) => sinceLast < keptAtMost && last!.at + sinceLast < at;
+  if ([...raised.values()].some(covers) || [...gone.values()].some(one => stood(one) && covers(one))) {
     swallowClick();
     return true;
   }
-  last = { x, y, timestamp, at: performance.now(), apart: 0 };
   // The hand has gone on: whoever now taps one spot twice means it.
   lowerShield('change');
+  last = { x, y, timestamp, at: performance.now() };
   return false;
 }
 
