@@ -158,7 +158,7 @@ test.concurrent('a finger that scrolls a page from a slider sets nothing, and on
     await desk.clearLog();
     await desk.swipe(slider, -90, 12);
     await soon(async () => expect(await value()).not.toBe(before));
-    expect(await sent()).toHaveLength(1);
+    await soon(async () => expect(await sent()).toHaveLength(1));
     await desk.back();
   }
   expect(desk.errors).toEqual([]);
