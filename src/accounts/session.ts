@@ -1,6 +1,7 @@
 /** How a sign-in begins and ends: what is asked, what is kept of the answer, and what a sign-out takes away. */
 import type { Screen } from '../navigation/Screen';
 import { phone as device } from '../platform/phone';
+import { pause } from '../platform/waiting';
 import type { LoginRecord } from '../shell/AppStart';
 import { emit } from '../shell/events';
 import { type BackEndLanguage, globals } from '../shell/globals';
@@ -8,7 +9,6 @@ import { followAccount } from '../shell/links/mqtt';
 import { type ApiResult, request, signInAgain } from '../shell/backEnd/rest';
 import { settings } from '../shell/settings';
 import { forGood, storage, userLoginStorageDB, userXuanZhongFenLeiStorageDB } from '../shell/storage';
-import { pause } from '../platform/waiting';
 import { type Account, cutAccount, joinAccount, numberCode } from './account';
 import { endpoints } from './endpoints';
 

@@ -1,10 +1,10 @@
 /** What every screen's class stands on: it owns what it starts, and all of that ends when the screen leaves the stack. */
 import { observable } from 'mobx';
 
+import { later, limit, never, orderPause, owned, stopwatch } from '../platform/waiting';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
-import { limit, never, orderPause, owned, stopwatch, later } from '../platform/waiting';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import type { RouteName } from './routes';
 

@@ -2,6 +2,7 @@
 import { observable, runInAction } from 'mobx';
 
 import { phone } from '../platform/phone';
+import { later, pause } from '../platform/waiting';
 import {
   AdSdkBridge,
   type BootCover,
@@ -20,7 +21,6 @@ import { text } from './backEnd/records';
 import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
 import { waitForNetwork } from './backEnd/waitForNetwork';
-import { pause, later } from '../platform/waiting';
 
 /** What stays of a sign-in. */
 export interface LoginRecord {

@@ -1,10 +1,10 @@
 /** The ad network, whether or not the app was built with its module, and the splash ad that can hold the start-up cover. */
 import { adModule } from '../platform/partners/adModule';
+import { later } from '../platform/waiting';
 import type { Subscription } from './events';
 import { globals } from './globals';
 import { type Endpoint, request } from './backEnd/rest';
 import { settings } from './settings';
-import { later } from '../platform/waiting';
 
 export const AdPlacementConfig = settings.ads;
 

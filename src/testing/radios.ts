@@ -5,9 +5,9 @@ import { fromBase64, toBase64 } from '../platform/base64';
 import { ble, type BleEvents } from '../platform/network/ble';
 import { lan } from '../platform/network/lan';
 import { permissions } from '../platform/permissions';
+import { pause } from '../platform/waiting';
 import { type BleModule, BleModuleDianYuan, type ServiceMap } from '../shell/links/ble';
 import { BleCentral, type Peripheral } from '../shell/links/bleCentral';
-import { pause } from '../platform/waiting';
 
 const encode = (text: string) => new TextEncoder().encode(text);
 const decode = (bytes: Uint8Array) => new TextDecoder().decode(bytes);

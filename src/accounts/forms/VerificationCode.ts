@@ -1,8 +1,8 @@
 /** One verification code: the request that has it sent, and the time until it may be asked for again. */
 import { type Screen, watched } from '../../navigation/Screen';
+import { stopwatch } from '../../platform/waiting';
 import { globals } from '../../shell/globals';
 import type { Endpoint } from '../../shell/backEnd/rest';
-import { stopwatch } from '../../platform/waiting';
 import { endpoints } from '../endpoints';
 
 /** The user is told that a code was sent this long after the answer. */

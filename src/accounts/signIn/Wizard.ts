@@ -3,10 +3,10 @@
  * wizard, and a table of what differs.
  */
 import { Screen, watched } from '../../navigation/Screen';
+import { orderPause } from '../../platform/waiting';
 import { globals } from '../../shell/globals';
 import { backEndLanguage, I18n, t, type TextKey } from '../../shell/i18n';
 import type { Endpoint } from '../../shell/backEnd/rest';
-import { orderPause } from '../../platform/waiting';
 import type { PictureName } from '../../widgets/Picture';
 import { bareAccount, dottedEmailAddress, emailAddress, isAccountValid, joinAccount, numberCode } from '../account';
 import { countryName } from '../forms/countries';

@@ -1,12 +1,12 @@
 /** Binds the user's WeChat identity to the signed-in account: WeChat's consent first, then its open API, then the back end. */
 import type { Screen } from '../../navigation/Screen';
 import { wechat } from '../../platform/partners/wechat';
+import { limit } from '../../platform/waiting';
 import { alert } from '../../shell/alerts';
 import { wordsOf } from '../../shell/errors';
 import { globals } from '../../shell/globals';
 import { joined, t } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
-import { limit } from '../../platform/waiting';
 import { endpoints } from '../endpoints';
 
 const { appId: appid, appSecret: secret, universalLink, api } = settings.wechat;

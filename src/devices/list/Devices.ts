@@ -1,11 +1,11 @@
 /** The devices of the chosen category: loaded, searched, and asked how they stand. */
 import { categoryCalls } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
+import { pause } from '../../platform/waiting';
 import { alert } from '../../shell/alerts';
 import type { AppEvents } from '../../shell/events';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import { isPlain } from '../../shell/links/mqttConnection';
-import { pause } from '../../platform/waiting';
 import { is } from '../kit/readings/readings';
 import { type DeviceRecord, devicesOf } from '../record';
 import { live } from './live';

@@ -1,9 +1,9 @@
 /** What others share with this account: the cloud's word of a new device, and who owns one that is here. */
 import { watched } from '../../navigation/Screen';
+import { oneAtATime } from '../../platform/waiting';
 import { globals } from '../../shell/globals';
 import { mqttClient } from '../../shell/links/mqtt';
 import { isPlain, type Message } from '../../shell/links/mqttConnection';
-import { oneAtATime } from '../../platform/waiting';
 import type { DeviceRecord } from '../record';
 
 export class Shares {

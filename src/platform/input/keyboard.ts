@@ -17,6 +17,9 @@ export interface Visits {
   onFocus?: () => void;
   onBlur?: () => void;
 }
+interface Entry extends Visits {
+  selectTextOnFocus?: boolean;
+}
 
 const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
   target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
@@ -62,11 +65,7 @@ export const keyboard = {
  * For a text field's focus listeners: a browser tells of a loss at once. The toolkit would select the text a moment later,
  * when the first keys may have come.
  */
-export const useVisits = ({
-  selectTextOnFocus,
-  onFocus,
-  onBlur,
-}: Visits & { selectTextOnFocus?: boolean }): Visits & { selectTextOnFocus?: boolean } => ({
+export const useVisits = ({ selectTextOnFocus, onFocus, onBlur }: Entry): Entry => ({
   selectTextOnFocus: false,
   onBlur,
   onFocus: (event?: { target: HTMLInputElement }) => {

@@ -2,13 +2,13 @@
 import { fromBase64, toBase64 } from '../../platform/base64';
 import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneWire';
 import { alert } from '../alerts';
+import { limit } from '../../platform/waiting';
 import { type BleCentral, bleCentral, type Peripheral } from './bleCentral';
 import { hexOf } from '../bytes';
 import { wordsOf } from '../errors';
 import type { Subscription } from '../events';
 import { t } from '../i18n';
 import { readReportOrList, type Report } from './report';
-import { limit } from '../../platform/waiting';
 
 interface ServiceEntry {
   uuid: string;

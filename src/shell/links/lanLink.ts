@@ -7,11 +7,11 @@ import { lan, type LanSocket } from '../../platform/network/lan';
 import { DateUtils } from '../dates';
 import { addListener, type Subscription } from '../events';
 import { globals } from '../globals';
+import { later, stopwatch } from '../../platform/waiting';
 import { ifThisIsLost } from './early';
 import { mqttClient, mqttInit } from './mqtt';
 import { readReport, type Report } from './report';
 import { settings } from '../settings';
-import { stopwatch, later } from '../../platform/waiting';
 
 /** A device's address on the bus behind a master unit; null when it has none. */
 type Address = number | null;

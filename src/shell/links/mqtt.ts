@@ -1,10 +1,10 @@
 /** What the app asks of its connection to the broker: to be there, to run what waits for it, and to follow the account. */
 import { onLineInDoubt } from '../../platform/network/lineInDoubt';
 import { emit } from '../events';
+import { later, stopwatch } from '../../platform/waiting';
 import { ifLost, ifThisIsLost } from './early';
 import { MqttConnection } from './mqttConnection';
 import { settings } from '../settings';
-import { stopwatch, later } from '../../platform/waiting';
 
 export const mqttClient = new MqttConnection(settings.broker);
 

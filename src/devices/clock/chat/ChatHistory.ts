@@ -1,11 +1,11 @@
 /** What two paired clocks' owners have said to each other. It lives on the phone, one list for each relation. */
 import { watched } from '../../../navigation/Screen';
+import { oneAtATime } from '../../../platform/waiting';
 import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { maybeNumber, maybeText, recordsOf, text } from '../../../shell/backEnd/records';
 import type { Report } from '../../../shell/links/report';
 import { storedList, userMessageStorageDB } from '../../../shell/storage';
-import { oneAtATime } from '../../../platform/waiting';
 
 export const entryTypes = { own: 1, received: 2, receiptTime: 3, sendingTime: 4 };
 

@@ -3,8 +3,8 @@
  * from there Submit would write one group into another, and in another slave's units ten times the current. This tells by the
  * order of the questions which of them an answer may belong to.
  */
-import type { ConnType } from '../../../shell/links/lanLink';
 import { stopwatch } from '../../../platform/waiting';
+import type { ConnType } from '../../../shell/links/lanLink';
 import type { GroupRecord } from './groupRecord';
 
 /** When nothing was asked or answered for so long, what is still open has been lost. */

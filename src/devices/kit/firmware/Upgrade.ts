@@ -6,12 +6,12 @@
 import { reaction } from 'mobx';
 
 import { type Screen, watched } from '../../../navigation/Screen';
+import { stopwatch } from '../../../platform/waiting';
 import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
 import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
-import { stopwatch } from '../../../platform/waiting';
 import type { DeviceRecord } from '../../record';
 import type { DeviceLink } from '../line/DeviceLink';
 import { numberOf } from '../readings/numberOf';

@@ -1,9 +1,9 @@
 /** Reads what a device has logged in the cloud: one signed page, or all pages of a range. */
 import { Base64, HmacSHA1 } from 'crypto-es';
 
+import { limit } from '../../../platform/waiting';
 import { globals } from '../../../shell/globals';
 import { settings } from '../../../shell/settings';
-import { limit } from '../../../platform/waiting';
 
 export interface LogQuery {
   store: 'wenshidu' | 'dianyuan';

@@ -1,10 +1,10 @@
 /** What a device measured, as a file for spreadsheets. */
 import { files } from '../../../platform/storage/files';
+import { pause } from '../../../platform/waiting';
 import { alert } from '../../../shell/alerts';
 import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { DateUtils } from '../../../shell/dates';
 import { joined, t } from '../../../shell/i18n';
-import { pause } from '../../../platform/waiting';
 
 const type = 'text/csv';
 

@@ -1,13 +1,13 @@
 /** A screen's scan and its one Bluetooth link. Both end with the screen, and what was started for a link ends with that link. */
 import type { Screen } from '../../../navigation/Screen';
 import type { BlePeripheral } from '../../../platform/phoneWire';
+import { later, limit, never, orderPause, owned } from '../../../platform/waiting';
 import type { BleModule, ServiceMap } from '../../../shell/links/ble';
 import type { Peripheral } from '../../../shell/links/bleCentral';
 import { asError } from '../../../shell/errors';
 import { ifThisIsLost } from '../../../shell/links/early';
 import type { Subscription } from '../../../shell/events';
 import type { Report } from '../../../shell/links/report';
-import { limit, never, orderPause, owned, later } from '../../../platform/waiting';
 
 /** One attempt, and the link that comes of it. */
 interface Session {

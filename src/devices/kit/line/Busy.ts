@@ -1,8 +1,8 @@
 /** The cover over a device screen while a command is under way. */
 import { type Screen, watched } from '../../../navigation/Screen';
+import { stopwatch } from '../../../platform/waiting';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { stopwatch } from '../../../platform/waiting';
 
 const limit = 10_000;
 

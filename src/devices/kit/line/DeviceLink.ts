@@ -93,8 +93,8 @@ export class DeviceLink {
   }
 
   /**
-   * A first read that is no part of the set-up: it goes out once, however long the outage at the opening lasts. A page that
-   * reads over another way waits for none.
+   * A first read that is no part of the set-up: unless it is repeated it goes out once, however long the outage at the opening
+   * lasts. A page that reads over another way waits for none.
    */
   whenLinked(ask: () => void, { overAnotherWay = false, isRepeated = false } = {}): void {
     const first = { ask, isRepeated, isDone: false };

@@ -1,8 +1,8 @@
 /** How many timers, delays and loops the back end keeps for a device, and the doors to them. */
 import { type Screen, watched } from '../../../navigation/Screen';
+import { limit } from '../../../platform/waiting';
 import { t } from '../../../shell/i18n';
 import type { Value } from '../../../shell/backEnd/rest';
-import { limit } from '../../../platform/waiting';
 import type { DeviceRecord } from '../../record';
 import { numberOf } from '../readings/numberOf';
 

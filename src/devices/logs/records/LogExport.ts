@@ -1,9 +1,9 @@
 /** The steps that exports are made of; each screen takes them in its own order. */
 import { type Screen, watched } from '../../../navigation/Screen';
+import { never } from '../../../platform/waiting';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 import { text } from '../../../shell/backEnd/records';
-import { never } from '../../../platform/waiting';
 import { aliCount, getCurUserLogSurplusCount } from '../../kit/credits/counts';
 import { getAllLogPages, type LogRecord } from '../../kit/history/cloudLog';
 import { fenXiangWenJian, writeCsv } from '../../kit/history/csv';

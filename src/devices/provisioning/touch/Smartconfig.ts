@@ -1,8 +1,8 @@
 /** Sends a network's credentials into the air until a module answers from that network. */
 import { lan, type LanSocket } from '../../../platform/network/lan';
 import { wifi } from '../../../platform/network/wifi';
-import { hexOf } from '../../../shell/bytes';
 import { limit, pause } from '../../../platform/waiting';
+import { hexOf } from '../../../shell/bytes';
 import { guideLengths, touchLengths } from './touchLengths';
 
 const everybody = '255.255.255.255';
