@@ -84,7 +84,7 @@ const powerOnOf = (code: unknown) => ([0, 1, 2] as const).find(known => is(code,
 /** The second channel's seconds may be typed as 0 without minutes; Confirm then refuses. */
 class SecondInching extends Inching {
   override setMiao(text: string): void {
-    if (is(text, 0)) this.state.baoChiShiJian = text;
+    if (is(text, 0)) this.form.change({ ...this.times, baoChiShiJian: text });
     else super.setMiao(text);
   }
 }
@@ -303,12 +303,12 @@ export class IndexWenShiDu01 extends ClimateController {
 
   override jiDianQiZiSuoUpdate({ index }: Channel) {
     const inching = this.inchings[index];
-    const seconds = inching.holdTime;
-    if (!inching.accepts(seconds)) return;
+    const { setting } = inching;
+    if (!inching.accepts(setting)) return;
     this.link.command(() => {
-      inching.saved(seconds);
+      inching.saved(setting);
       this.busy.hold();
-      this.tellAsJson('/setselflock', 'setselflock', `["${index}","${inching.mode}","${seconds}"]`);
+      this.tellAsJson('/setselflock', 'setselflock', `["${index}","${setting.mode}","${setting.seconds}"]`);
     });
   }
 }

@@ -179,8 +179,8 @@ describe('the two-relay controller', () => {
       [1, undefined],
       true,
     ],
-    ['selflock', '{commandContent:[1,1,125]}', s => s.inchings.map(i => i.holdTime), [0, 125], true],
-    ['selflock', '{commandContent:[2,1,125]}', s => s.inchings.map(i => i.holdTime), [0, 0], false],
+    ['selflock', '{commandContent:[1,1,125]}', s => s.inchings.map(i => i.setting.seconds), [0, 125], true],
+    ['selflock', '{commandContent:[2,1,125]}', s => s.inchings.map(i => i.setting.seconds), [0, 0], false],
   ])('%s %s', (verb, text, seen, expected, lowers) => {
     const screen = reporting();
     screen.busy.hold();

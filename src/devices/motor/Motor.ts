@@ -116,7 +116,7 @@ export class Motor extends Screen<DeviceParams> {
   }
 
   releaseDuty(position: number) {
-    this.line.commonSingleMessage('duty', position);
     this.dragged.duty = undefined;
+    showEarly(this.state, { duty: position }, () => this.line.commonSingleMessage('duty', position));
   }
 }

@@ -110,12 +110,13 @@ export class OfflineController extends Screen<DeviceParams> {
     );
   }
 
-  jiDianQiZiSuoUpdate(seconds: number) {
-    if (!this.inching.accepts(seconds)) return;
+  jiDianQiZiSuoUpdate() {
+    const { setting } = this.inching;
+    if (!this.inching.accepts(setting)) return;
     this.link.command(() => {
       this.busy.caoZuoZhongEnable();
-      this.inching.saved(seconds);
-      this.tell(`{"method":"wself","time":"${secMs()}","param":["${this.inching.mode}","${seconds}"]}`);
+      this.inching.saved(setting);
+      this.tell(`{"method":"wself","time":"${secMs()}","param":["${setting.mode}","${setting.seconds}"]}`);
     });
   }
 

@@ -39,7 +39,7 @@ const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
         )}
       </Card>
       <PowerOnConfirm powerOn={powerOn} />
-      <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate(inching.holdTime)} />
+      <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate()} />
       <RenameDialog binding={binding} />
       <BusyCover busy={screen.busy} />
       <UpgradeCover upgrade={screen.upgrade} />

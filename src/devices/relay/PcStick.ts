@@ -12,6 +12,7 @@ import { wifiUploadText } from '../kit/firmware/firmware';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { numberOf } from '../kit/readings/numberOf';
 import { secMs } from '../kit/line/secMs';
+import { Draft } from '../kit/entry/Draft';
 import { within } from '../kit/entry/typed';
 import type { DeviceParams } from '../record';
 import { statusListLink } from './statusList';
@@ -35,6 +36,8 @@ export class PcStick extends Screen<DeviceParams> {
     /** The stick's own key does nothing. */
     jinZhiShouDongGuanJi: undefined as boolean | undefined,
     isShowZiSuo: false,
+  });
+  readonly autoOff = new Draft({
     /** Whether the computer is switched off after a while; nothing until the device has told. */
     jiDianQiZiSuoZhuangTai: undefined as boolean | undefined,
     /** After how many minutes, as typed. */
@@ -64,6 +67,8 @@ export class PcStick extends Screen<DeviceParams> {
       shangDianZiDongKaiJi: numberOf(boot) === 1,
       weixinNotice: notice === 1,
       jinZhiShouDongGuanJi: numberOf(keyLock) === 1,
+    });
+    this.autoOff.reported({
       jiDianQiZiSuoZhuangTai: numberOf(autoOff) === 1,
       baoChiShiJianFen: Number.isNaN(numberOf(minutes)) ? '' : String(numberOf(minutes)),
     });
@@ -105,8 +110,14 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   openAutoOff() {
+    this.autoOff.drop();
     this.state.isShowZiSuo = true;
     this.getJiDianQiZiSuo();
+  }
+
+  closeAutoOff() {
+    this.state.isShowZiSuo = false;
+    this.autoOff.drop();
   }
 
   getJiDianQiZiSuo() {
@@ -114,19 +125,21 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   setMinutes(text: string) {
-    this.state.baoChiShiJianFen = within(text, '1', '9999');
+    this.autoOff.change({ baoChiShiJianFen: within(text, '1', '9999') });
   }
 
   /** Without minutes it is refused, also when it was only switched off. */
-  jiDianQiZiSuoUpdate(minutes = Math.trunc(numberOf(this.state.baoChiShiJianFen) || 0)) {
+  jiDianQiZiSuoUpdate() {
+    const { jiDianQiZiSuoZhuangTai, baoChiShiJianFen } = this.autoOff.shown;
+    const minutes = Math.trunc(numberOf(baoChiShiJianFen) || 0);
     if (!minutes) {
-      this.state.isShowZiSuo = false;
+      this.closeAutoOff();
       return this.toast(t('SC1000205'));
     }
     this.link.command(() => {
-      this.state.isShowZiSuo = false;
+      this.closeAutoOff();
       this.busy.hold();
-      const mode = this.state.jiDianQiZiSuoZhuangTai ? 1 : 0;
+      const mode = jiDianQiZiSuoZhuangTai ? 1 : 0;
       this.tell(`{"method":"wself","time":${secMs()},"param":["${mode}","${minutes}"]}`);
     });
   }

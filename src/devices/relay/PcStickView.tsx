@@ -15,7 +15,7 @@ import { PcState } from './PcState';
 import { PcStick } from './PcStick';
 
 const PcStickView = ({ screen }: { screen: PcStick }) => {
-  const { state, binding, schedules } = screen;
+  const { state, autoOff, binding, schedules } = screen;
   return (
     <Page>
       <DeviceCard screen={screen} />
@@ -68,12 +68,14 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
         visible={state.isShowZiSuo}
         title={t('KAIJIBANG自动关机设置')}
         note={t('KAIJIBANG时间范围')}
-        on={state.jiDianQiZiSuoZhuangTai}
-        onSwitch={on => (state.jiDianQiZiSuoZhuangTai = on)}
+        on={autoOff.shown.jiDianQiZiSuoZhuangTai}
+        onSwitch={on => autoOff.change({ jiDianQiZiSuoZhuangTai: on })}
         timeLabel={t('KAIJIBANG延时')}
-        times={[{ value: state.baoChiShiJianFen, unit: t('SC1000309'), onChange: text => screen.setMinutes(text) }]}
+        times={[
+          { value: autoOff.shown.baoChiShiJianFen, unit: t('SC1000309'), onChange: text => screen.setMinutes(text) },
+        ]}
         onConfirm={() => screen.jiDianQiZiSuoUpdate()}
-        onClose={() => (state.isShowZiSuo = false)}
+        onClose={() => screen.closeAutoOff()}
       />
       <RenameDialog binding={binding} />
       <DeleteConfirm binding={binding} />

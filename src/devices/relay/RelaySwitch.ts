@@ -107,14 +107,15 @@ export class RelaySwitch extends Screen<DeviceParams> {
     );
   }
 
-  jiDianQiZiSuoUpdate(seconds: number) {
-    if (!this.inching.accepts(seconds)) return;
+  jiDianQiZiSuoUpdate() {
+    const { setting } = this.inching;
+    if (!this.inching.accepts(setting)) return;
     this.link.command(() => {
-      this.inching.saved(seconds);
+      this.inching.saved(setting);
       this.busy.hold();
       this.link.publish(
         `setselflock${this.mac}`,
-        `{"method":"update","MAC":"${this.mac}","param":["${this.inching.mode}","${seconds}"]}`,
+        `{"method":"update","MAC":"${this.mac}","param":["${setting.mode}","${setting.seconds}"]}`,
       );
     });
   }

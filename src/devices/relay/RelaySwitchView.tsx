@@ -35,7 +35,7 @@ const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {
         {t('上电提示')}
       </CustomModal>
       <PowerOnConfirm powerOn={powerOn} />
-      <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate(inching.holdTime)} />
+      <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate()} />
       <RenameDialog binding={binding} />
       <DeleteConfirm binding={binding} />
       <BusyCover busy={busy} />

@@ -90,7 +90,7 @@ describe('texts out, to the byte', () => {
     vi.advanceTimersByTime(100);
     screen.inching.open();
     say('returnselflock', '{"param":["1","125"]}');
-    screen.jiDianQiZiSuoUpdate(screen.inching.holdTime);
+    screen.jiDianQiZiSuoUpdate();
     screen.setZhanKongBi(40);
     screen.setZhanKongBiSwich(true);
     screen.guJianShengJi();
@@ -120,7 +120,7 @@ describe('texts out, to the byte', () => {
     screen.powerOn.confirm();
     vi.advanceTimersByTime(100);
     screen.inching.open();
-    screen.jiDianQiZiSuoUpdate(screen.inching.holdTime);
+    screen.jiDianQiZiSuoUpdate();
     screen.guJianShengJi();
     expect(steps()).toEqual([
       `ServerProducerToClient 1 {"method":"operate","MAC":"${mac}","switch":"close"}`,
@@ -195,13 +195,13 @@ describe('reports in, whoever caused them', () => {
     say('returnsdstatus', '{"state":2}');
     expect(powerOn.state.shangDianStatus).toBe(2);
     say('returnselflock', '{"param":[1,125]}');
-    expect(inching.state).toMatchObject({
+    expect(inching.form.shown).toMatchObject({
       jiDianQiZiSuoZhuangTai: true,
       baoChiShiJianFen: '2',
       baoChiShiJian: '5',
     });
     say('returnselflock', '{"param":["0","0"]}');
-    expect(inching.state).toMatchObject({
+    expect(inching.form.shown).toMatchObject({
       jiDianQiZiSuoZhuangTai: false,
       baoChiShiJianFen: '0',
       baoChiShiJian: '0',
@@ -221,7 +221,7 @@ describe('reports in, whoever caused them', () => {
     say('ClientProducerToServer', '{"param":[1,2,1,2,125,0,0,0]}');
     expect(screen.state).toMatchObject({ kaiGuan: true, weixinNotice: true, zhiShiDeng: true });
     expect(screen.powerOn.state.shangDianStatus).toBe(2);
-    expect(screen.inching.state).toMatchObject({ jiDianQiZiSuoZhuangTai: true, baoChiShiJianFen: '2' });
+    expect(screen.inching.form.shown).toMatchObject({ jiDianQiZiSuoZhuangTai: true, baoChiShiJianFen: '2' });
     expect(screen.busy.state.kaiGuanZheZhao).toBe(false);
     for (const other of ['{"method":"x","param":[0]}', '{"param":"11"}', '{"MAC":1}'])
       say('ClientProducerToServer', other);
@@ -242,16 +242,15 @@ describe('reports in, whoever caused them', () => {
 
   test('power-on stick', () => {
     const screen = open(PcStick);
-    expect(screen.state.jiDianQiZiSuoZhuangTai).toBeUndefined();
+    expect(screen.autoOff.shown.jiDianQiZiSuoZhuangTai).toBeUndefined();
     say('ClientProducerToServer', '{"param":["2","1","1",1,1,"30"]}');
     expect(screen.state).toMatchObject({
       dangQianZhuangTai: 2,
       shangDianZiDongKaiJi: true,
       weixinNotice: false,
       jinZhiShouDongGuanJi: true,
-      jiDianQiZiSuoZhuangTai: true,
-      baoChiShiJianFen: '30',
     });
+    expect(screen.autoOff.shown).toEqual({ jiDianQiZiSuoZhuangTai: true, baoChiShiJianFen: '30' });
     for (const [verb, text, told] of [...upgraded, ...uploaded]) {
       say(verb, text);
       expect(toasted()).toBe(told);
@@ -307,31 +306,35 @@ describe('the broker goes away', () => {
   ])('%s: a save that was missed or may be lost is not called a success', async (_, Class, verb, text) => {
     const screen = open<RelaySwitch | OfflineController>(Class);
     const report = () => say(verb, text);
+    const save = (seconds: number) => {
+      screen.inching.setMiao(String(seconds));
+      screen.jiDianQiZiSuoUpdate();
+    };
     report();
-    screen.jiDianQiZiSuoUpdate(30);
+    save(30);
     report();
     expect(toasted()).toBe('successfully');
     report();
     expect(toasted()).toBeUndefined();
 
-    screen.jiDianQiZiSuoUpdate(60);
+    save(50);
     report();
     expect(toasted()).toBeUndefined();
 
-    screen.jiDianQiZiSuoUpdate(30);
+    save(30);
     mqttClient.connection++;
     report();
     expect(toasted()).toBeUndefined();
 
     broker.up = false;
     broker.reachable = false;
-    screen.jiDianQiZiSuoUpdate(30);
+    save(30);
     await settle();
     report();
     expect(toasted()).toBeUndefined();
 
     broker.reachable = true;
-    screen.jiDianQiZiSuoUpdate(30);
+    save(30);
     await settle();
     report();
     expect(toasted()).toBe('successfully');
@@ -343,23 +346,23 @@ test('hold times: what is refused, and what the fields make of typing', () => {
   const { inching } = screen;
   inching.setFen('75');
   inching.setMiao('0');
-  expect(inching.holdTime).toBe(59 * 60);
+  expect(inching.setting.seconds).toBe(59 * 60);
   inching.setFen('');
   inching.setMiao('0');
-  expect(inching.holdTime).toBe(1);
+  expect(inching.setting.seconds).toBe(1);
   inching.setMiao('');
   steps();
   inching.state.isShowZiSuo = true;
-  screen.jiDianQiZiSuoUpdate(inching.holdTime);
+  screen.jiDianQiZiSuoUpdate();
   expect(steps()).toEqual([]);
   expect(inching.state.isShowZiSuo).toBe(false);
   expect(toasted()).toBe('failed ,Hold time cannot be empty');
 
   const stick = open(PcStick);
   stick.setMinutes('0');
-  expect(stick.state.baoChiShiJianFen).toBe('1');
+  expect(stick.autoOff.shown.baoChiShiJianFen).toBe('1');
   stick.setMinutes('12345');
-  expect(stick.state.baoChiShiJianFen).toBe('9999');
+  expect(stick.autoOff.shown.baoChiShiJianFen).toBe('9999');
 });
 
 test('an offline relay refuses the choice for power-up; a device without new firmware to load refuses the upgrade', () => {

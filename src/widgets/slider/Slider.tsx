@@ -1,8 +1,8 @@
 /**
- * A slider that jumps to the finger, and stays where it was left until its owner's value changes. When the command that
- * its owner gives is lost, it goes back to where it stood.
+ * A slider that jumps to the finger. Its owner takes each value over as it is chosen; when the command that the owner gives is
+ * lost, it gets the value from before the touch.
  */
-import { useRef, useState } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 
 import { ifLost } from '../../shell/links/early';
 import { FingerArea } from '../FingerArea';
@@ -15,34 +15,27 @@ export interface SliderProps extends HeldValueProps, SliderLook {
 }
 
 /** Nothing happens before the finger has moved sideways or was lifted where it came down: it may be about to scroll. */
-export function Slider({ value, defaultValue, step = 1, ...owner }: SliderProps) {
-  const { thumbWidth = thumbSize } = owner;
-  const [left, setLeft] = useState<{ at: number; insteadOf: number | undefined }>();
-  if (left && !Object.is(left.insteadOf, value)) setLeft(undefined);
-  const shown = left?.at ?? value ?? defaultValue ?? 0;
-  const told = useRef(shown);
-  const before = useRef(shown);
+export function Slider({ step = 1, ...owner }: SliderProps) {
+  const { value, thumbWidth = thumbSize } = owner;
+  const before = useRef(0);
+  /** What the owner has: a report may change that under the finger. */
+  const told = useRef(0);
+  useLayoutEffect(() => void (told.current = value ?? told.current), [value]);
   const width = useRef(0);
+  const tell = (to: number) => to !== told.current && owner.onValueChange?.((told.current = to));
   const { scale, share, start, isHeld, moveTo, finger } = useHeldValue({
     ...owner,
-    value: shown,
     step,
     onSlidingStart(from) {
       told.current = before.current = from;
       owner.onSlidingStart?.(from);
     },
-    onValueChange(to) {
-      if (to !== told.current) owner.onValueChange?.((told.current = to));
-    },
+    onValueChange: tell,
     onSlidingComplete(at) {
-      const mine = { at, insteadOf: value };
       const from = before.current;
-      // A slider that keeps its value itself has nobody to tell what it was.
-      const instead = value === undefined ? { at: from, insteadOf: value } : undefined;
-      setLeft(mine);
+      tell(at);
       ifLost(
         () => {
-          setLeft(now => (now === mine ? instead : now));
           if (isHeld()) return;
           owner.onValueChange?.(from);
           owner.onSlidingCancel?.();
@@ -50,7 +43,6 @@ export function Slider({ value, defaultValue, step = 1, ...owner }: SliderProps)
         () => owner.onSlidingComplete?.(at),
       );
     },
-    onSlidingCancel: () => owner.onSlidingCancel?.(),
   });
   const follow = ({ x }: { x: number }) => {
     if (!isHeld()) start();

@@ -58,7 +58,7 @@ test('a touch moves nothing, a slide counts from the slider’s own edge, and it
 
   mouse('mousedown', 290);
   mouse('mouseup', 290);
-  expect(told.splice(0)).toEqual(['start 20', 'end 20']);
+  expect(told.splice(0)).toEqual(['start 20']);
 
   mouse('mousedown', 220);
   mouse('mousemove', 230);
@@ -89,7 +89,7 @@ test('a touch moves nothing, a slide counts from the slider’s own edge, and it
   expect(told).toEqual(['start 70', 'move 30', 'move 70']);
 });
 
-test('the plain slider jumps to the finger, stays until its value changes, and sends nothing when locked or gone', () => {
+test('the plain slider jumps to the finger, shows its owner’s value again, and sends nothing when locked or gone', () => {
   const { told, handlers } = noting();
   const slider = (value: number, disabled = false) => (
     <Slider label="Duty" maximumValue={100} {...{ value, disabled }} {...handlers} />
@@ -101,11 +101,15 @@ test('the plain slider jumps to the finger, stays until its value changes, and s
   mouse('mousemove', middleAt(60.2));
   expect(told).toEqual([]);
   mouse('mouseup', middleAt(60.2));
-  rerender(slider(20));
-  expect([...told.splice(0), shown()]).toEqual(['start 20', 'move 60', 'end 60', '60']);
+  expect([...told.splice(0), shown()]).toEqual(['start 20', 'move 60', 'end 60', '20']);
+  // A report in the middle of it does not stay with the owner.
+  mouse('mousedown', middleAt(30));
+  mouse('mousemove', middleAt(60));
+  rerender(slider(60));
   rerender(slider(35));
+  mouse('mouseup', middleAt(60));
+  expect(told.splice(0)).toEqual(['start 20', 'move 60', 'move 60', 'end 60']);
   rerender(slider(20));
-  expect(shown()).toBe('20');
 
   rerender(slider(20, true));
   fireEvent.keyDown(area, { key: 'ArrowRight' });
@@ -127,15 +131,15 @@ const [up, across] = [
   ],
 ] as const;
 test.each([
-  ['scrolls the page', up, 'taken', '', 'start 20, end 20'],
-  ['goes up where nothing scrolls', up, 'lifted', '', 'start 20, end 20'],
+  ['scrolls the page', up, 'taken', '', 'start 20'],
+  ['goes up where nothing scrolls', up, 'lifted', '', 'start 20'],
   ['goes sideways', across, 'lifted', 'start 20, move 50, move 60, end 60', 'start 20, move 63, move 73, end 73'],
   [
     'is taken after that',
     across,
     'taken',
     'start 20, move 50, move 60, move 20',
-    'start 20, move 63, move 73, move 20, end 20',
+    'start 20, move 63, move 73, move 20',
   ],
 ])('a finger that %s', (_, way, end, jumping, dragged) => {
   for (const [Kind, expected] of [

@@ -31,12 +31,10 @@ export function useDraggedText({ textOf, dropsAtOnce, onSlidingCancel, ...owner 
       if (dropsAtOnce) setText(undefined);
       else timer.current = setTimeout(() => setText(undefined), 600);
     },
-    onSlidingCancel:
-      onSlidingCancel &&
-      (() => {
-        setText(undefined);
-        onSlidingCancel();
-      }),
+    onSlidingCancel() {
+      setText(undefined);
+      onSlidingCancel?.();
+    },
   };
   return { text, handlers };
 }

@@ -18,11 +18,11 @@ export interface HeldValueProps extends Partial<Scale> {
   onSlidingStart?: (value: number) => void;
   /** At every move, also one that changes nothing. */
   onValueChange?: (value: number) => void;
-  /** Also after a touch without a move. */
+  /** The user has let go of a value that they have chosen. */
   onSlidingComplete?: (value: number) => void;
   /**
-   * The slider has gone from under the finger, or the page has taken that for scrolling, and the value is what it was
-   * before the touch. Without this, `onSlidingComplete` gets that value when the page takes the finger.
+   * Nothing was chosen, and the value is what it was before the touch: the page has taken the finger for scrolling, the
+   * slider has gone from under it, or it was lifted without a move.
    */
   onSlidingCancel?: () => void;
   testID?: string;
@@ -32,6 +32,7 @@ export interface HeldValueProps extends Partial<Scale> {
 interface Touch {
   from: number;
   at: number;
+  hasMoved?: boolean;
   /** A key holds it, and no finger. */
   byKey?: boolean;
 }
@@ -70,6 +71,7 @@ export function useHeldValue({
   const moveTo = (to: number | undefined) => {
     if (!touch.current) return;
     const at = (touch.current.at = to ?? touch.current.at);
+    touch.current.hasMoved = true;
     setHeld(at);
     owner.onValueChange?.(at);
   };
@@ -81,12 +83,12 @@ export function useHeldValue({
   const end = (how: TouchEnd = 'lifted') => {
     if (!touch.current) return;
     if (how !== 'lifted') giveBack(touch.current);
-    const { at } = touch.current;
+    const { at, hasMoved } = touch.current;
     touch.current = undefined;
     setHeld(undefined);
     setOwn(at);
-    if (how === 'gone' || (how === 'taken' && owner.onSlidingCancel)) owner.onSlidingCancel?.();
-    else owner.onSlidingComplete?.(at);
+    if (how === 'lifted' && hasMoved) owner.onSlidingComplete?.(at);
+    else owner.onSlidingCancel?.();
   };
   const stepBy = (steps: number) => {
     if (!touch.current) {

@@ -3,11 +3,18 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { mqttClient } from '../../../shell/links/mqtt';
 import { numberOf } from '../readings/numberOf';
+import { Draft } from './Draft';
 import { within } from './typed';
 
+/** As the devices write it. */
+export interface InchingSetting {
+  mode: 0 | 1;
+  seconds: number;
+}
+
 export class Inching {
-  readonly state = watched({
-    isShowZiSuo: false,
+  readonly state = watched({ isShowZiSuo: false });
+  readonly form = new Draft({
     /** Whether inching is on; nothing until the device has told. */
     jiDianQiZiSuoZhuangTai: undefined as boolean | undefined,
     /** The hold time: minutes and seconds, as typed. */
@@ -15,7 +22,7 @@ export class Inching {
     baoChiShiJian: '',
   });
   /** What has gone out, and on which connection, until the device tells the same. */
-  private sent?: { mode: 0 | 1; seconds: number; connection: number };
+  private sent?: InchingSetting & { connection: number };
 
   constructor(
     private readonly screen: Screen,
@@ -25,54 +32,67 @@ export class Inching {
 
   open(): void {
     this.sent = undefined;
+    this.form.drop();
     this.state.isShowZiSuo = true;
     this.getJiDianQiZiSuo();
   }
 
+  close(): void {
+    this.state.isShowZiSuo = false;
+    this.form.drop();
+  }
+
+  switch(on: boolean): void {
+    this.form.change({ jiDianQiZiSuoZhuangTai: on });
+  }
+
   setFen(text: string): void {
-    this.state.baoChiShiJianFen = within(text, '0', '59');
+    this.form.change({ ...this.times, baoChiShiJianFen: within(text, '0', '59') });
   }
 
   /** Without minutes there must be a second at least. */
   setMiao(text: string): void {
-    this.state.baoChiShiJian = within(text, numberOf(this.state.baoChiShiJianFen) > 0 ? '0' : '1', '59');
+    const least = numberOf(this.times.baoChiShiJianFen) > 0 ? '0' : '1';
+    this.form.change({ ...this.times, baoChiShiJian: within(text, least, '59') });
   }
 
-  /** In seconds, also while the fields are hidden; what is no number counts as nothing. */
-  get holdTime(): number {
-    const { baoChiShiJianFen, baoChiShiJian } = this.state;
-    return Math.trunc((numberOf(baoChiShiJianFen) || 0) * 60 + (numberOf(baoChiShiJian) || 0));
+  protected get times() {
+    const { baoChiShiJianFen, baoChiShiJian } = this.form.shown;
+    return { baoChiShiJianFen, baoChiShiJian };
   }
 
-  /** As the devices write it. */
-  get mode(): 0 | 1 {
-    return this.state.jiDianQiZiSuoZhuangTai ? 1 : 0;
+  /** What "Confirm" sends, with the time also while its fields are hidden; what is no number there counts as nothing. */
+  get setting(): InchingSetting {
+    const { baoChiShiJianFen, baoChiShiJian } = this.times;
+    const seconds = Math.trunc((numberOf(baoChiShiJianFen) || 0) * 60 + (numberOf(baoChiShiJian) || 0));
+    return { mode: this.form.shown.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds };
   }
 
   /** A hold time of 0 is refused, also when inching was only switched off. */
-  accepts(holdTime: number): boolean {
-    if (holdTime > 0) return true;
-    this.state.isShowZiSuo = false;
+  accepts({ seconds }: InchingSetting): boolean {
+    if (seconds > 0) return true;
+    this.close();
     this.screen.toast(t('SC1000205'));
     return false;
   }
 
   /** The setting has gone out. */
-  saved(seconds: number): void {
-    this.state.isShowZiSuo = false;
-    this.sent = { mode: this.mode, seconds, connection: mqttClient.connection };
+  saved(setting: InchingSetting): void {
+    this.close();
+    this.sent = { ...setting, connection: mqttClient.connection };
   }
 
   /** A report may have been under way before the save, which may have been lost or missed. */
   reported(mode: unknown, seconds: unknown): void {
     const total = numberOf(seconds) || 0;
-    Object.assign(this.state, {
-      jiDianQiZiSuoZhuangTai: numberOf(mode) !== 0,
+    const isOn = numberOf(mode) !== 0;
+    this.form.reported({
+      jiDianQiZiSuoZhuangTai: isOn,
       baoChiShiJianFen: String(Math.floor(total / 60)),
       baoChiShiJian: String(total % 60),
     });
     const { sent } = this;
-    if (!sent || sent.mode !== this.mode || (sent.mode && sent.seconds !== total)) return;
+    if (!sent || Boolean(sent.mode) !== isOn || (isOn && sent.seconds !== total)) return;
     this.sent = undefined;
     if (sent.connection === mqttClient.connection) this.screen.toast(t('SC1000206'));
   }

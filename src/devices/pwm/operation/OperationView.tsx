@@ -37,8 +37,7 @@ function OperationView({ screen }: { screen: PwmCaoZuo }) {
           minimumValue={1}
           maximumValue={5}
           step={1}
-          // A touch without a move hands back what is shown, and a level that was never reported is none to send.
-          onSlidingComplete={level => level && screen.sheBeiSet('BACKLIGHT', level)}
+          onSlidingComplete={level => screen.sheBeiSet('BACKLIGHT', level)}
           testID="BACKLIGHT"
         />
       </View>
