@@ -5,8 +5,7 @@ import type { Message } from '../../shell/links/mqttConnection';
 import type { Report } from '../../shell/links/report';
 import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
-import { DeviceLink } from '../kit/line/DeviceLink';
-import { FirstQuestion } from '../kit/line/FirstQuestion';
+import { DeviceLink, presenceOf } from '../kit/line/DeviceLink';
 import type { DeviceParams } from '../record';
 
 /** What the screens behind a clock's main screen are opened with. */
@@ -23,7 +22,7 @@ export interface ClockPlan {
   /** The first queries. They follow the subscriptions, also after a command that had to wait for the broker. */
   asks?: () => void;
   /** The page can't show the clock before an answer. A clock that was away is asked again. */
-  waits?: () => boolean;
+  lacks?: () => boolean;
   /** What the clock says on "PROWT", by method. */
   reports?: Record<string, Take>;
   otherTopics?: Record<string, Take | Record<string, Take>>;
@@ -42,32 +41,22 @@ export class ClockLink {
   constructor(
     screen: Screen,
     readonly mac: string,
-    {
-      subscribes = {},
-      asks = () => {},
-      waits = () => false,
-      reports = {},
-      otherTopics = {},
-      anyReport,
-      anyMessage,
-    }: ClockPlan = {},
+    { subscribes = {}, asks = () => {}, lacks, reports = {}, otherTopics = {}, anyReport, anyMessage }: ClockPlan = {},
   ) {
     this.busy = new Busy(screen, { toast: true });
-    const question = new FirstQuestion(asks, waits);
     const topics = Object.entries({ PROWT: reports, ...otherTopics });
     this.line = new DeviceLink(screen, {
       renewOn: [],
       connectQjMqtt: () => {
         for (const [word, qos] of Object.entries(subscribes)) this.line.subscribe(word + mac, qos);
-        question.ask();
+        asks();
       },
-      reports: Object.fromEntries(topics.map(([word, take]) => [word + mac, take])),
+      lacks,
+      reports: { ...presenceOf(mac), ...Object.fromEntries(topics.map(([word, take]) => [word + mac, take])) },
       heard({ destinationName }, said) {
         anyMessage?.();
         if (said === undefined) return;
         if (destinationName === `PROWT${mac}`) anyReport?.();
-        // The clock's main page, which lies beneath all others, has subscribed it.
-        if (destinationName === `returnisonline${mac}`) question.presence(Object(said) as Report);
       },
     });
   }

@@ -25,7 +25,7 @@ export class Motor extends Screen<DeviceParams> {
   readonly upgrade = this.line.upgrade;
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
-  readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
+  readonly powerOn = new PowerOn(this, status => this.upShangDianStatus(status));
   readonly fields = new MotorFields(this, this.binding, this.line);
   readonly dialogs = new MotorDialogs(this, this.fields, this.line);
 
@@ -46,8 +46,8 @@ export class Motor extends Screen<DeviceParams> {
     this.line.guJianShengJi();
   }
 
-  private upShangDianStatus() {
-    this.line.commonSingleMessage('pon', this.powerOn.state.shangDianUpdateStatus);
+  private upShangDianStatus(status: number) {
+    this.line.commonSingleMessage('pon', status);
   }
 
   setButtonLock(on: boolean) {

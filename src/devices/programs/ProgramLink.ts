@@ -54,7 +54,7 @@ export class ProgramLink {
 
   open(): void {
     this.guest.open();
-    if (!this.side.queries) this.guest.whenLinked(() => this.read(), { isRepeated: true });
+    if (!this.side.queries) this.guest.whenLinked(() => this.read());
   }
 
   private connectQjDyMqtt(): void {
@@ -92,7 +92,7 @@ export class ProgramLink {
     this.guest.command(() => this.ask(message));
   }
 
-  /** Once, after the opening's reads, however long the outage at the opening lasts. */
+  /** After the opening's reads, however long the outage at the opening lasts. */
   askWhenLinked(message: Message): void {
     this.guest.whenLinked(() => this.ask(message));
   }

@@ -53,7 +53,8 @@ async function on(way: 1 | 2 | 3, kind: Kind = dual) {
 test('a generator that was away is asked anew when it comes online, as long as its page waits', async () => {
   const { load } = open(dual);
   const online = () => desk.broker.say(`returnisonline${mac}`, '{"isOnLine":true,"version":"V1.2.0"}');
-  const asked = () => brokerSteps(mac).map(step => step.replace(/"time":\d+/, '"time":7'));
+  const asked = () =>
+    brokerSteps(mac).flatMap(step => (step.startsWith('+') ? [] : step.replace(/"time":\d+/, '"time":7')));
   asked();
   online();
   expect(asked()).toEqual([]);

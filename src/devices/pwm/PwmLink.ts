@@ -1,40 +1,26 @@
 /** A page's line to its generator. Each page has one of its own, and the one on top has the socket. */
 import type { Screen } from '../../navigation/Screen';
-import { FirstQuestion } from '../kit/line/FirstQuestion';
 import { type HandedOver, ThreeWayLink, type ThreeWayPlan } from '../kit/line/ThreeWayLink';
 import { commandText, type Param, type Query, queryText } from './protocol';
 
-export interface PwmPlan extends Pick<ThreeWayPlan, 'macAddress' | 'from' | 'reports' | 'renewOn'> {
+export interface PwmPlan extends Pick<ThreeWayPlan, 'macAddress' | 'from' | 'reports' | 'renewOn' | 'lacks'> {
   subscribes?: { topics: readonly string[]; qos: 0 | 1 };
   /** In this order, and over the broker whatever the way. */
   asks: readonly (Query | 'findport')[];
-  /** The page can't go on without an answer. */
-  waits: () => boolean;
   /** By method. Each tells whether it could read its list. */
   takes: Partial<Record<'pwm_return' | 'CH-SETTING' | 'SETTING', (param: unknown[]) => boolean>>;
 }
 
 export class PwmLink extends ThreeWayLink {
-  constructor(screen: Screen, { subscribes, asks, waits, takes, ...plan }: PwmPlan) {
+  constructor(screen: Screen, { subscribes, asks, takes, ...plan }: PwmPlan) {
     const mac = plan.macAddress;
-    const presence = `returnisonline${mac}`;
-    const question = new FirstQuestion(() => {
-      for (const query of asks)
-        if (query === 'findport') this.broker.publish(`findport${mac}`, this.lan.findText());
-        else this.broker.publish(`APPWT${mac}`, queryText(query));
-    }, waits);
     super(screen, 'pwm', {
       ...plan,
       connectQjMqtt: () => {
         subscribes?.topics.forEach(topic => this.broker.subscribe(topic + mac, subscribes.qos));
-        question.ask();
-      },
-      reports: {
-        ...plan.reports,
-        [presence]: report => {
-          plan.reports?.[presence]?.(report);
-          question.presence(report);
-        },
+        for (const query of asks)
+          if (query === 'findport') this.broker.publish(`findport${mac}`, this.lan.findText());
+          else this.broker.publish(`APPWT${mac}`, queryText(query));
       },
       reported: ({ method, param }, way) => {
         const take = Object.entries(takes).find(([name]) => name === method)?.[1];

@@ -42,7 +42,7 @@ export class OfflineController extends Screen<DeviceParams> {
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
   readonly inching = new Inching(this, () => askInching(this));
-  readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
+  readonly powerOn = new PowerOn(this, status => this.upShangDianStatus(status));
   readonly upgrade = new Upgrade(this, moduleOf(this));
 
   readonly link = statusListLink(this, status => this.reported(status), {
@@ -104,10 +104,8 @@ export class OfflineController extends Screen<DeviceParams> {
     });
   }
 
-  upShangDianStatus() {
-    this.link.command(() =>
-      this.tell(`{"method":"poweron","param":${this.powerOn.state.shangDianUpdateStatus}, "time":${secMs()}}`),
-    );
+  upShangDianStatus(status: number) {
+    this.link.command(() => this.tell(`{"method":"poweron","param":${status}, "time":${secMs()}}`));
   }
 
   jiDianQiZiSuoUpdate() {

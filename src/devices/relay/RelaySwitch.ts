@@ -34,7 +34,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   readonly schedules = new Schedules(this, this.device);
   readonly inching = new Inching(this, () => askInching(this));
   readonly upgrade = new Upgrade(this, moduleOf(this));
-  readonly powerOn = new PowerOn(this, () => this.upShangDianStatus());
+  readonly powerOn = new PowerOn(this, status => this.upShangDianStatus(status));
 
   readonly link = new DeviceLink(this, {
     renewOn: ['refSheBeiZaiXian'],
@@ -98,11 +98,11 @@ export class RelaySwitch extends Screen<DeviceParams> {
     toggle(this);
   }
 
-  upShangDianStatus() {
+  upShangDianStatus(status: number) {
     this.link.command(() =>
       this.link.publish(
         `updatesdstatus${this.mac}`,
-        `{method: "updatesdstatus", mac: "${this.mac}", state: ${this.powerOn.state.shangDianUpdateStatus}}`,
+        `{method: "updatesdstatus", mac: "${this.mac}", state: ${status}}`,
       ),
     );
   }

@@ -12,7 +12,7 @@ export class AlarmList extends Screen<BelowClock> {
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
     subscribes: { PROWT: 1 },
     asks: () => this.link.ask('alarmlist'),
-    waits: () => !this.state.rows.length,
+    lacks: () => !this.state.rows.length,
     reports: {
       alarmlist: ({ param }) => {
         this.state.rows = listOf(param)?.map(alarmOf) ?? this.state.rows;

@@ -20,7 +20,7 @@ export class Tomato extends Screen<BelowClock> {
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
     subscribes: { PROWT: 1 },
     asks: () => this.link.ask('tomatolist', 'tomato'),
-    waits: () => !this.state.list.length,
+    lacks: () => !this.state.list.length,
     anyReport: () => this.link.busy.answered(),
     reports: {
       tomatolist: ({ param }) => (this.state.list = plansOf(param) ?? this.state.list),

@@ -25,7 +25,7 @@ testClock();
 const face = (state: number) => open(TomatoClock, { macAddress: mac, data: statusOf([state, 0, 0, 0, 0, 25, 1200]) });
 
 testOpenings([
-  ['idle timer', () => face(0), ['+PROWT 1', command('tomatoctl', 1), ...asked('tomatolist', 'tomato')]],
+  ['idle timer', () => face(0), [command('tomatoctl', 1), '+PROWT 1', ...asked('tomatolist', 'tomato')]],
   ['running timer', () => face(2), ['+PROWT 1', ...asked('tomatolist', 'tomato')]],
 ]);
 

@@ -26,17 +26,11 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   });
   private list: Plans = [];
   private stopCounting?: () => void;
-  /** The page starts the timer when it opens, unless the user has been quicker; a renewed link only asks. */
-  private begins = true;
 
   /** Its cover is never drawn: only the time-out's toast is seen. */
   private readonly link: ClockLink = new ClockLink(this, this.params.macAddress!, {
     subscribes: { PROWT: 1 },
-    asks: () => {
-      if (this.begins && this.state.data.state !== 'running') this.control('start');
-      this.begins = false;
-      this.link.ask('tomatolist', 'tomato');
-    },
+    asks: () => this.link.ask('tomatolist', 'tomato'),
     reports: {
       tomatolist: ({ param }) => (this.list = plansOf(param) ?? this.list),
       tomato: ({ param }) => this.take(statusOf(param)),
@@ -44,6 +38,8 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   });
 
   protected override open() {
+    // An order like any other: without a connection it waits for a moment, and not until the next morning.
+    if (this.state.data.state !== 'running') this.control('start');
     this.link.open();
     this.checkStatus();
   }
@@ -69,7 +65,6 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   }
 
   control(name: keyof typeof controls) {
-    this.begins = false;
     this.link.commonSingleMessage('tomatoctl', controls[name]);
   }
 
@@ -81,7 +76,6 @@ export class TomatoClock extends Screen<TomatoClockParams> {
 
   stop() {
     const giveUp = () => {
-      this.begins = false;
       this.link.line.commandAnyway(() => this.link.set('tomatoctl', controls.giveUp));
       this.place.close();
     };

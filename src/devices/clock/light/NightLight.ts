@@ -31,7 +31,7 @@ export class NightLight extends Screen<NightLightParams> {
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
     subscribes: { PROWT: 1 },
     asks: () => this.link.ask('light'),
-    waits: () => this.state.mode === undefined,
+    lacks: () => this.state.mode === undefined,
     reports: { light: ({ param }) => this.take(param) },
   });
 

@@ -51,7 +51,7 @@ export class ClockSettings extends Screen<DeviceParams> {
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnupdate: 0, PROWT: 1, ClientProducerToServer: 0 },
     asks: () => this.link.ask('sysinfo'),
-    waits: () => this.state.data.langue === undefined,
+    lacks: () => this.state.data.langue === undefined,
     anyMessage: () => this.link.busy.answered(),
     reports: {
       sysinfo: ({ param }) => {

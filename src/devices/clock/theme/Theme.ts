@@ -41,7 +41,7 @@ export class Theme extends Screen<BelowClock> {
       this.link.ask('img', 'gif');
       this.link.line.publish(`findport${this.link.mac}`, '{"method":"find"}');
     },
-    waits: () => !this.state.album,
+    lacks: () => !this.state.album,
     anyReport: () => this.link.busy.answered(),
     reports: {
       img: ({ param }) => this.takeAlbum(albumOf(param)),

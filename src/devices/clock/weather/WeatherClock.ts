@@ -70,7 +70,7 @@ export class WeatherClock extends Screen<DeviceParams> {
       this.forecastIsOld = true;
       this.link.ask('front', 'light');
     },
-    waits: () => !this.state.init,
+    lacks: () => !this.state.init,
     anyReport: () => {
       this.state.init = true;
       this.link.busy.answered();

@@ -50,7 +50,7 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
   protected override open() {
     this.choice.offer(this.params.devices ?? [], this.params.bystanders ?? []);
     this.link.open();
-    this.link.whenLinked(() => this.form.powerGDRead());
+    this.link.whenLinked(() => this.form.powerGDRead(), { lacks: () => this.form.isWaiting });
   }
 
   protected override close() {

@@ -16,7 +16,8 @@ export class PowerOn {
 
   constructor(
     private readonly screen: Screen & { state: { zaiXian: boolean }; busy: Busy },
-    private readonly upShangDianStatus: () => void,
+    /** Gets the state as it was confirmed: the next one may be asked about while this waits for the line. */
+    private readonly upShangDianStatus: (status: number) => void,
   ) {}
 
   choose(status: number): void {
@@ -25,8 +26,9 @@ export class PowerOn {
   }
 
   confirm(): void {
+    const { shangDianUpdateStatus } = this.state;
     this.state.xiuGaiShangDianVisable = false;
     this.screen.busy.caoZuoZhongEnable();
-    this.screen.orderPause(100, this.upShangDianStatus);
+    this.screen.orderPause(100, () => this.upShangDianStatus(shangDianUpdateStatus));
   }
 }

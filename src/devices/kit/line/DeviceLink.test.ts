@@ -5,7 +5,7 @@ import { showEarly } from '../../../shell/links/early';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
 import { Busy } from './Busy';
-import { DeviceLink, type LinkPlan } from './DeviceLink';
+import { DeviceLink, type LinkPlan, presenceOf } from './DeviceLink';
 
 class Page extends Screen {}
 let opened = 0;
@@ -121,4 +121,29 @@ test.each([
   vi.advanceTimersByTime(60_000);
   expect(asked).toHaveLength(2);
   other.page.end();
+});
+
+test('a device that was away when it was asked is asked again when it comes online, until it has answered', () => {
+  vi.useFakeTimers();
+  const asked: string[] = [];
+  const page = { isTold: false, isFilled: false };
+  const { broker, link } = open({
+    connectQjMqtt: () => asked.push('set-up'),
+    lacks: () => !page.isTold,
+    reports: presenceOf('relay'),
+  });
+  link.whenLinked(() => asked.push('form'), { lacks: () => !page.isFilled });
+  const online = (after: number) => {
+    vi.advanceTimersByTime(after);
+    broker.say('returnisonlinerelay', '{"isOnLine":true}');
+    return asked.splice(0);
+  };
+  // What the broker keeps comes with each subscription.
+  expect(online(500)).toEqual(['set-up', 'form']);
+  expect(online(600)).toEqual(['set-up', 'form']);
+  page.isFilled = true;
+  // On a line that is slower than that the page does not ask in a circle.
+  expect([online(1100), online(1100)]).toEqual([[], ['set-up']]);
+  page.isTold = true;
+  expect(online(60_000)).toEqual([]);
 });

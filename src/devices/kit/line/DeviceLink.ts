@@ -8,19 +8,25 @@ import type { Report } from '../../../shell/links/report';
 
 type Take = (report: Report, message: Message) => void;
 
+/** An answer that is not there by then was lost, or the device was away. */
+const answerTakes = 1000;
+const mostPatience = 10_000;
+
 interface FirstRead {
   ask: () => void;
-  /** It only shows what the device says, so it is repeated after each outage. A form would lose what was filled in meanwhile. */
-  isRepeated?: boolean;
-  isDone: boolean;
+  lacks?: () => boolean;
 }
 
 export interface LinkPlan {
-  /** Subscriptions and first queries, in the order that the family needs. Runs again whenever the link is renewed. */
+  /**
+   * Subscriptions and first queries, in the order that the family needs; no orders. Runs again whenever the link is renewed,
+   * and when the device says that it is online while the page still `lacks` the answer.
+   */
   connectQjMqtt: () => void;
+  lacks?: () => boolean;
   /**
    * Full topics, and what each report does: one thing, or one for each `method`. Other devices' reports arrive here too
-   * and find nothing.
+   * and find nothing. Whatever says `isOnLine` on one of these topics speaks of the page's device.
    */
   reports: Record<string, Take | Record<string, Take>>;
   /** The same for topics on which a device answers with a bare list. */
@@ -40,6 +46,9 @@ export class DeviceLink {
   /** By a set-up that has waited for this connection. */
   private isAsked = false;
   private readonly firstReads: FirstRead[] = [];
+  private askedAt = -Infinity;
+  /** In ms. Each subscription brings the "online" again that the broker keeps: on a slow line a page would ask in a circle. */
+  private patience = answerTakes;
 
   constructor(
     private readonly screen: Screen,
@@ -53,7 +62,8 @@ export class DeviceLink {
       mqttClient.release(this);
     });
     for (const event of this.plan.renewOn) this.screen.listen(event, () => this.connect());
-    this.screen.listen('unanswered', key => key === this.screen.place.key && this.askAnew());
+    // All that the page has asked when it opened, also what was answered.
+    this.screen.listen('unanswered', key => key === this.screen.place.key && this.onceUp(() => this.setUp(true)));
     this.screen.listen('mqttChongLian', () => this.lineIsBack());
     this.connect();
   }
@@ -63,6 +73,7 @@ export class DeviceLink {
    * nothing yet.
    */
   private lineIsBack(): void {
+    this.patience = answerTakes;
     if (!this.linked || !(this.isAsked || this.plan.asksOnce)) this.connect();
     this.isAsked = false;
   }
@@ -81,31 +92,32 @@ export class DeviceLink {
     });
   }
 
-  private setUp(): void {
+  private setUp(withAnswered = false): void {
+    this.askedAt = performance.now();
     this.plan.connectQjMqtt();
     this.linked = true;
-    for (const first of this.firstReads) if (!first.isDone || first.isRepeated) this.read(first);
-  }
-
-  private read(first: FirstRead): void {
-    first.isDone = true;
-    first.ask();
+    for (const { ask, lacks } of this.firstReads) if (withAnswered || (lacks?.() ?? true)) ask();
   }
 
   /**
-   * A first read that is no part of the set-up: unless it is repeated it goes out once, however long the outage at the opening
-   * lasts. A page that reads over another way waits for none.
+   * A first read that is no part of the set-up, and follows it. A form says whether it still `lacks` the answer, and is left
+   * alone once it has it; what only shows something is read after each outage. A page that reads over another way waits for
+   * none.
    */
-  whenLinked(ask: () => void, { overAnotherWay = false, isRepeated = false } = {}): void {
-    const first = { ask, isRepeated, isDone: false };
-    this.firstReads.push(first);
-    if (this.linked || overAnotherWay) this.read(first);
+  whenLinked(
+    ask: () => void,
+    { overAnotherWay = false, lacks }: { overAnotherWay?: boolean; lacks?: () => boolean } = {},
+  ): void {
+    this.firstReads.push({ ask, lacks });
+    if (this.linked || overAnotherWay) ask();
   }
 
-  /** All that the page has asked when it opened. */
-  private askAnew(): void {
-    for (const first of this.firstReads) first.isDone = false;
-    this.connect();
+  /** It says that it is online, and may have been away when the page asked. */
+  private deviceIsOnline(): void {
+    const isLacking = [this.plan, ...this.firstReads].some(({ lacks }) => lacks?.());
+    if (!isLacking || performance.now() - this.askedAt < this.patience) return;
+    this.patience = Math.min(2 * this.patience, mostPatience);
+    this.setUp();
   }
 
   /**
@@ -152,6 +164,7 @@ export class DeviceLink {
     if (typeof said !== 'object' || said === null) return;
     const report = said as Report;
     (typeof take === 'function' ? take : rowOf(take, report['method']))?.(report, message);
+    if (take && report['isOnLine'] === true) this.deviceIsOnline();
   };
 }
 
@@ -169,3 +182,6 @@ function read({ destinationName, payloadString }: Message): unknown {
     return undefined;
   }
 }
+
+/** For a page that needs to know of its device's presence only to ask it again. The screen beneath has subscribed the topic. */
+export const presenceOf = (mac: string): LinkPlan['reports'] => ({ [`returnisonline${mac}`]: () => {} });

@@ -5,7 +5,7 @@ import { ifThisIsLost } from '../../../shell/links/early';
 import { type ConnType, LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { askForBluetooth } from '../phone/permissions';
-import { DeviceLink, type LinkPlan } from './DeviceLink';
+import { DeviceLink, type LinkPlan, presenceOf } from './DeviceLink';
 import { type ConnStat, NearbyModule } from './NearbyModule';
 
 interface Kind {
@@ -69,7 +69,11 @@ export class GuestLink {
       subscribesFirst: this.kind.subscribesFirst,
       connectQjMqtt: plan.connectQjMqtt,
       heard: plan.heard,
-      reports: { [`PROWT${macAddress}`]: report => plan.reported(report, 1), ...plan.reports },
+      reports: {
+        ...presenceOf(macAddress),
+        [`PROWT${macAddress}`]: report => plan.reported(report, 1),
+        ...plan.reports,
+      },
       lists: { [`PROWT${macAddress}`]: list => plan.listed?.(list) },
     });
     if (!this.kind.follows) return;
@@ -123,7 +127,7 @@ export class GuestLink {
   }
 
   /** A page's first read: at once, or when the outage is over. Like the next two it sends with `send`. */
-  whenLinked(act: () => void, how?: { isRepeated: boolean }): void {
+  whenLinked(act: () => void, how?: { lacks: () => boolean }): void {
     this.broker.whenLinked(act, { overAnotherWay: this.connType !== 1, ...how });
   }
 

@@ -3,7 +3,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
 import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
-import { DeviceLink, type LinkPlan } from './DeviceLink';
+import { DeviceLink, type LinkPlan, presenceOf } from './DeviceLink';
 import { type ConnStat, NearbyModule } from './NearbyModule';
 
 interface Family {
@@ -26,7 +26,7 @@ export interface HandedOver extends LanEndpoint {
   connStat: ConnStat;
 }
 
-export interface ThreeWayPlan extends Pick<LinkPlan, 'connectQjMqtt' | 'renewOn'> {
+export interface ThreeWayPlan extends Pick<LinkPlan, 'connectQjMqtt' | 'lacks' | 'renewOn'> {
   macAddress: string;
   /** The bus address of a supply behind a master. */
   addr?: number | null;
@@ -54,13 +54,15 @@ export class ThreeWayLink {
     private readonly plan: ThreeWayPlan,
   ) {
     const family: Family = families[name];
-    const { macAddress, addr, connectQjMqtt, renewOn, reported, subscribed } = plan;
+    const { macAddress, addr, connectQjMqtt, lacks, renewOn, reported, subscribed } = plan;
     const gated = (take: (report: Report) => void) => (report: Report) => family.brokerCounts(this) && take(report);
     const returnPort = (report: Report) => plan.from || this.lan.returnPort(report);
     this.broker = new DeviceLink(screen, {
       connectQjMqtt,
+      lacks,
       renewOn,
       reports: {
+        ...presenceOf(macAddress),
         ...Object.fromEntries(Object.entries(plan.reports ?? {}).map(([topic, take]) => [topic, gated(take)])),
         [`PROWT${macAddress}`]: gated(report => reported(report, 1)),
         [`returnport${macAddress}`]: family.gatesPort ? gated(returnPort) : returnPort,

@@ -6,7 +6,7 @@ import type { Report } from '../../../shell/links/report';
 import { type CreditParams, getCurUserLogSurplusCount } from '../../kit/credits/counts';
 import { orderList } from '../../kit/credits/orders';
 import { Busy } from '../../kit/line/Busy';
-import { DeviceLink } from '../../kit/line/DeviceLink';
+import { DeviceLink, presenceOf } from '../../kit/line/DeviceLink';
 import { at, is, textOf } from '../../kit/readings/readings';
 import type { Dialect } from './dialects';
 
@@ -41,7 +41,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     this.link = new DeviceLink(this, {
       renewOn: [],
       connectQjMqtt: () => this.link.subscribe(dialect.from + this.mac, 0),
-      reports: { [dialect.from + this.mac]: report => this.reported(report) },
+      reports: { ...presenceOf(this.mac), [dialect.from + this.mac]: report => this.reported(report) },
     });
   }
 
@@ -49,7 +49,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     void this.getCurUserLogSurplusCount();
     void this.orders.getLogs();
     this.link.open();
-    this.link.whenLinked(() => this.getAlislsMQ());
+    this.link.whenLinked(() => this.getAlislsMQ(), { lacks: () => this.state.tiJiaoLeiXing === 'firstRead' });
     this.listen('refGouMaiPinCi', () => {
       void this.getCurUserLogSurplusCount();
       this.orders.reload();

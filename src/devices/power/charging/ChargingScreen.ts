@@ -111,7 +111,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
   protected override open() {
     this.busy.hold();
     this.link.open();
-    this.link.whenLinked(() => this.read());
+    this.link.whenLinked(() => this.read(), { lacks: () => !this.state.record.length });
   }
 
   private read(): void {

@@ -59,6 +59,6 @@ export class DataGroupEditor extends Screen<DataGroupParams> {
 
   protected override open() {
     this.link.open();
-    this.link.whenLinked(() => this.form.powerGDRead());
+    this.link.whenLinked(() => this.form.powerGDRead(), { lacks: () => this.form.isWaiting });
   }
 }

@@ -94,7 +94,7 @@ export class FrontLine {
 
   open(): void {
     this.link.open();
-    this.link.whenLinked(() => this.link.send(texts.front(this.addr)), { isRepeated: true });
+    this.link.whenLinked(() => this.link.send(texts.front(this.addr)));
   }
 
   private askFront(): void {

@@ -55,7 +55,7 @@ export class Generator extends Screen<DeviceParams> {
       renewOn: [kind.event],
       subscribes: { topics: ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'], qos: 0 },
       asks: ['find', 'CH-SETTING', 'SETTING', 'findport'],
-      waits: () => !this.isLoaded,
+      lacks: () => !this.isLoaded,
       takes: {
         pwm_return: param => this.takeStatus(param),
         'CH-SETTING': param => this.takeLimits(param),

@@ -26,7 +26,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     from: this.params,
     renewOn: [],
     asks: ['find', 'CH-SETTING', 'findport'],
-    waits: () => !this.state.limits,
+    lacks: () => !this.state.limits,
     takes: { 'CH-SETTING': param => this.takeLimits(param) },
   });
   private readonly channel = this.params.channel ?? 0;

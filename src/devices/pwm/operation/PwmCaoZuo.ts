@@ -33,7 +33,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     renewOn: [],
     subscribes: { topics: ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'], qos: 1 },
     asks: ['SETTING'],
-    waits: () => !this.state.settingParam,
+    lacks: () => !this.state.settingParam,
     takes: {
       SETTING: param => {
         const settings = (this.state.settingParam = readSettings(param));
