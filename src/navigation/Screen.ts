@@ -6,6 +6,7 @@ import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
+import { Reading } from './Reading';
 import type { RouteName } from './routes';
 
 /** A screen's place in the navigation tree. A test hands in a plain object. */
@@ -32,20 +33,8 @@ export interface Place<Params extends object = Record<string, unknown>> {
   onFront(listener: (inFront: boolean) => void): () => void;
 }
 
-/** How long a page that has missed a new list waits before it asks for it once more. */
-const readAgainAfter = 1000;
-
 /** State that views draw from: each field is watched by itself, its value taken as a whole. */
 export const watched = <T extends object>(state: T): T => observable(state, undefined, { deep: false });
-
-/** One question that a page asks again and again. */
-interface Reading {
-  count: number;
-  /** It was answered at least once. */
-  isTold: boolean;
-  /** All who wait for the answer: the newest request has it. */
-  readers: ((answer: ApiResult | undefined) => void)[];
-}
 
 export abstract class Screen<Params extends object = Record<string, unknown>> {
   private starts: (() => void)[] = [];
@@ -212,32 +201,26 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /**
-   * `ask` for what a page reads again after each change. The newest request decides, also for those who asked before it and
-   * whose own answer may come late. What was told before and is lost this time is asked for once more.
+   * `ask` for what a page reads: it stays asked until it is told. The newest request decides, also for those who asked before
+   * it and whose own answer may come late. `lost` hears of each answer that has not come, and may show a way to ask at once.
+   * Never for what a tap waits for: nobody expects it hours later.
    */
-  askToRead<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
+  askToRead<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>, lost?: () => void): Promise<ApiResult<T>> {
     const question = endpoint.path + JSON.stringify(values);
-    const reading = this.readings.get(question) ?? { count: 0, isTold: false, readers: [] };
+    const reading =
+      this.readings.get(question) ??
+      new Reading(this, alerts => this.ask(alerts ? endpoint : { ...endpoint, alerts: false }, values));
     this.readings.set(question, reading);
-    void this.askNewest(reading, endpoint, values);
-    return new Promise(resolve => reading.readers.push(resolve as (answer: ApiResult | undefined) => void));
-  }
-
-  private async askNewest(reading: Reading, endpoint: Endpoint, values?: Record<string, Value>): Promise<void> {
-    const turn = ++reading.count;
-    let answer = await this.ask(reading.isTold ? { ...endpoint, alerts: false } : endpoint, values);
-    if (!answer && reading.isTold) {
-      await new Promise<void>(resolve => this.later(readAgainAfter, resolve));
-      if (turn === reading.count) answer = await this.ask(endpoint, values);
-    }
-    if (turn !== reading.count) return;
-    reading.isTold ||= answer !== undefined;
-    for (const resolve of reading.readers.splice(0)) resolve(answer);
+    return reading.ask(lost) as Promise<ApiResult<T>>;
   }
 
   /** The same with what a refusal calls for, as in `call`. */
-  async callToRead<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
-    return this.accepted(endpoint, await this.askToRead<T>(endpoint, values));
+  async callToRead<T = unknown>(
+    endpoint: Endpoint,
+    values?: Record<string, Value>,
+    lost?: () => void,
+  ): Promise<ApiResult<T> | undefined> {
+    return this.accepted(endpoint, await this.askToRead<T>(endpoint, values, lost));
   }
 
   refused(endpoint: Endpoint, answer: ApiResult): void {

@@ -27,7 +27,7 @@ test('a visitor is known before the back end answers, and only a main account ha
   expect((await open(user({ ...main, parentBusinessId: 'id' }))).screen.state.isShowZiZhangHao).toBe(false);
 
   globals.curUserPhone = `+86-${visitor.phone}`;
-  expect((await open({})).screen.isVisitor).toBe(true);
+  expect(new Profile(testPlace()).isVisitor).toBe(true);
 });
 
 test('a new password goes out as it was typed, and the back end judges it', async () => {

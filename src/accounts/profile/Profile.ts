@@ -31,7 +31,7 @@ export class Profile extends Screen {
   }
 
   async dangQianYongHuXinXi() {
-    const user = curUserOf(await this.call(endpoints.getCurUserInfo));
+    const user = curUserOf(await this.callToRead(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.phone = user.phone;
     this.state.wxOpenId = user.wxOpenId;

@@ -45,7 +45,7 @@ export class WechatSetup extends Screen {
   }
 
   async dangQianYongHuXinXi() {
-    const user = curUserOf(await this.call(endpoints.getCurUserInfo));
+    const user = curUserOf(await this.callToRead(endpoints.getCurUserInfo));
     if (!user) return;
     this.state.wxOpenId = user.wxOpenId;
     this.state.linked = user.gzhOpenId ? FOLLOW_LINKED : FOLLOW_NONE;

@@ -33,7 +33,7 @@ export class NoticeItems extends Screen<CreditParams> {
   }
 
   private async load() {
-    const answer = await this.ask(getSysConfig, { configKey: this.params.productBusinessId });
+    const answer = await this.askToRead(getSysConfig, { configKey: this.params.productBusinessId });
     const items = answer && itemsOf(answer.result);
     if (!items) return;
     this.state.itemsNotice = items;

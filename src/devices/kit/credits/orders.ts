@@ -27,7 +27,10 @@ const fields = { creatTimeStemp: maybeNumber, businessDesc: text, amount: maybeN
 
 export const orderList = (screen: Screen) =>
   new GrowingList<Order>(screen, async (currentPage, pageSize) => {
-    const answer = await screen.ask<{ records?: unknown } | null>(searchWxpayUniOrders, { currentPage, pageSize });
+    const answer = await screen.askToRead<{ records?: unknown } | null>(searchWxpayUniOrders, {
+      currentPage,
+      pageSize,
+    });
     const records = answer?.result?.records;
     return Array.isArray(records) ? recordsOf<WxpayUniOrder>(records, fields).map(orderOf) : undefined;
   });

@@ -3,11 +3,11 @@ import type { ApiResult } from '../../../shell/backEnd/rest';
 
 export async function readList(
   state: { isLost: boolean },
-  asked: Promise<ApiResult | undefined>,
+  ask: (lost: () => void) => Promise<ApiResult | undefined>,
   read: (result: unknown) => void,
 ): Promise<void> {
   state.isLost = false;
-  const answer = await asked;
+  const answer = await ask(() => (state.isLost = true));
+  state.isLost = !answer;
   if (answer) read(answer.result);
-  else state.isLost = true;
 }

@@ -46,8 +46,8 @@ export class Schedules {
   });
   /** The latest read of the loop, while it is under way. */
   private loopRead?: object;
-  /** The latest read failed: a loop may have been made since the one before. */
-  private loopInDoubt = false;
+  /** Its answer has not come yet, and may not for long. */
+  private isLoopLate = false;
   /** The loop's tile was tapped meanwhile. */
   private opensLoop = false;
 
@@ -74,11 +74,12 @@ export class Schedules {
     this.screen.listen('refSheBeiXunHuan', () => void this.getAllXunHuan());
   }
 
-  private async records(kind: { type?: '2' | '3' }): Promise<DingShiRecord[] | undefined> {
+  private async records(kind: { type?: '2' | '3' }, lost?: () => void): Promise<DingShiRecord[] | undefined> {
     const values: Record<string, Value> = { userDeviceBusinessId: this.device.businessId, ...kind, ...this.channel };
     const answer = await this.screen.callToRead<DingShiRecord[]>(
       { path: '/api/device/getAllDingShi', params: Object.keys(values), signInAgain: 'never' },
       values,
+      lost,
     );
     return answer && (Array.isArray(answer.result) ? answer.result : []);
   }
@@ -98,19 +99,24 @@ export class Schedules {
     const saving = loopSaves.get(this.device.businessId);
     if (saving) await saving;
     if (read !== this.loopRead || !this.screen.isOpen) return;
-    const all = await this.records({ type: '3' });
+    const all = await this.records({ type: '3' }, () => this.loopIsLate());
     if (read !== this.loopRead) return;
     this.loopRead = undefined;
-    this.loopInDoubt = !all;
+    this.isLoopLate = false;
     if (all) {
       const [first] = all;
       this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
       this.state.xunHuanBusinessId = first?.businessId ?? '0';
       this.state.xunHuanInfo = first;
     }
-    if (!this.opensLoop) return;
+    if (this.opensLoop && this.screen.place.isInFront()) this.openLoop();
     this.opensLoop = false;
-    if (this.screen.place.isInFront()) this.openLoopOnceRead();
+  }
+
+  private loopIsLate(): void {
+    this.isLoopLate = true;
+    if (this.opensLoop) this.screen.toast(t('SC100087'));
+    this.opensLoop = false;
   }
 
   /** The screens above know a channel by its text, and by the device's class what it can be told to do. */
@@ -135,19 +141,10 @@ export class Schedules {
 
   /** Waits for a read that is under way: a loop that was just made must not be offered as a new one. */
   openLoop(): void {
-    if (this.noLoopInDoubt && !this.loopRead) void this.getAllXunHuan();
-    this.openLoopOnceRead();
-  }
-
-  private get noLoopInDoubt(): boolean {
-    return this.loopInDoubt && this.state.xunHuanBusinessId === '0';
-  }
-
-  private openLoopOnceRead(): void {
     this.opensLoop = this.loopRead !== undefined;
-    if (this.opensLoop) return;
+    if (this.opensLoop) return void (this.isLoopLate && this.getAllXunHuan());
     const { xunHuanBusinessId, xunHuanInfo } = this.state;
-    if (!xunHuanBusinessId || this.noLoopInDoubt) return this.screen.toast(t('SC100087'));
+    if (!xunHuanBusinessId) return this.screen.toast(t('SC100087'));
     const deviceBusinessId = this.device.businessId;
     this.screen.place.navigate('XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId, xunHuanInfo, ...this.channelParams });
   }

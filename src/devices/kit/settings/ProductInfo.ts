@@ -84,7 +84,6 @@ export class ProductInfo {
   /** The same key gives a code's name, and a name's latest firmware. */
   async getChanPinXingHao(): Promise<void> {
     const name = await this.lookUp('model', `GUJIANBANBEN${this.state.chanPinXingHao}`);
-    if (name === undefined) return;
     if (name) this.getXingHaoGuJianInfo(name);
     else this.state.lastGuJianBanBen = null;
   }
@@ -93,17 +92,17 @@ export class ProductInfo {
   getXingHaoGuJianInfo(name: string): void {
     this.state.chanPinXingHaoStr = name;
     const into = async (field: 'lastGuJianBanBen' | 'xiaZaiDiZhi', key: string) => {
-      const value = await this.lookUp('latest', key + name);
-      if (value !== undefined) this.state[field] = value;
+      this.state[field] = await this.lookUp('latest', key + name);
     };
     void into('lastGuJianBanBen', 'GUJIANBANBEN');
     void into('xiaZaiDiZhi', 'GJURL');
   }
 
-  /** Whatever the answer says of its success; nothing where none came. */
-  private async lookUp(request: Request, configKey: string): Promise<string | null | undefined> {
-    const answer = await this.screen.ask({ ...getSysConfig, alerts: this.alertsOf(request) }, { configKey });
-    return answer && (typeof answer.result === 'string' ? answer.result : null);
+  /** Whatever the answer says of its success. */
+  private async lookUp(request: Request, configKey: string): Promise<string | null> {
+    const endpoint = { ...getSysConfig, alerts: this.alertsOf(request) };
+    const { result } = await this.screen.askToRead(endpoint, { configKey });
+    return typeof result === 'string' ? result : null;
   }
 
   private alertsOf(request: Request): boolean {

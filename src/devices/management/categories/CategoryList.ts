@@ -39,7 +39,8 @@ export class CategoryList extends Screen<Params> {
   }
 
   getSheBeiFenLei(): Promise<void> {
-    return readList(this.state, this.callToRead(categoryCalls.getAllUserDeviceClassify), result =>
+    const ask = (lost: () => void) => this.callToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
+    return readList(this.state, ask, result =>
       Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
     );
   }

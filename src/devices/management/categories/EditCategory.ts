@@ -41,8 +41,8 @@ export class EditCategory extends Screen<Params> {
 
   getSheBeiByClassiftId(): Promise<void> {
     const classifyId = this.state.fenLeiData.businessId;
-    const asked = this.callToRead(categoryCalls.getDevicesByClassifyId, { classifyId });
-    return readList(this.state, asked, result => (this.state.devices = devicesOf(result)));
+    const ask = (lost: () => void) => this.callToRead(categoryCalls.getDevicesByClassifyId, { classifyId }, lost);
+    return readList(this.state, ask, result => (this.state.devices = devicesOf(result)));
   }
 
   /** What makes a name is the back end's to judge. */

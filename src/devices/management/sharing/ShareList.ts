@@ -45,7 +45,8 @@ export class ShareList extends Screen<Params> {
 
   getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.params;
-    return readList(this.state, this.callToRead(deviceCalls.getDeviceShareUsers, { businessId }), result => {
+    const ask = (lost: () => void) => this.callToRead(deviceCalls.getDeviceShareUsers, { businessId }, lost);
+    return readList(this.state, ask, result => {
       this.state.fenXiangRen = recordsOf<DeviceShareUser>(result, { businessId: text, phone: text });
     });
   }

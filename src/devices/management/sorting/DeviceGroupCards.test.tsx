@@ -12,7 +12,7 @@ test('an account without a category is not loading for ever, and a lost answer o
   const { groups } = new ManageDevices(testPlace());
   render(<DeviceGroupCards groups={groups} />);
   await page.findByText('Data loading...');
-  await groups.getSheBeiFenLei();
+  void groups.getSheBeiFenLei();
   await page.findByTestId('list-retry');
   answers['/api/userDevice/getAllUserDeviceClassify'] = { result: [] };
   await groups.getSheBeiFenLei();

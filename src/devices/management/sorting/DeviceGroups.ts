@@ -33,7 +33,8 @@ export class DeviceGroups {
   getSheBeiFenLei(clearsTicks = true): Promise<void> {
     this.reloads++;
     if (clearsTicks) this.state.xuanZhongDeviceList = new Map();
-    return readList(this.state, this.screen.callToRead(categoryCalls.getAllUserDeviceClassify), result =>
+    const ask = (lost: () => void) => this.screen.callToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
+    return readList(this.state, ask, result =>
       Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
     );
   }

@@ -42,7 +42,7 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   }
 
   private async getCommand(): Promise<void> {
-    const answer = await this.call(calls.getDeviceCommand, { businessId: this.userDeviceBusinessId });
+    const answer = await this.callToRead(calls.getDeviceCommand, { businessId: this.userDeviceBusinessId });
     if (!Array.isArray(answer?.result)) return;
     const offered = offeredCodes(this.params.productClassifyBusinessId, this.fenLu);
     this.commands.commandList = recordsOf(answer.result, { businessId: text, code: text, name: text }).flatMap(row => {

@@ -112,8 +112,9 @@ export class RecordList extends Screen<RecordListParams> {
   getAllDingShi(): Promise<void> {
     const { userDeviceBusinessId, kind } = this;
     const fenLu = text(this.params.fenLu);
-    const asked = this.callToRead(kind.load, { userDeviceBusinessId, ...kind.asks, fenLu });
-    return readList(this.state, asked, result => (this.state.dingShiList = readRecords(result)));
+    const values = { userDeviceBusinessId, ...kind.asks, fenLu };
+    const ask = (lost: () => void) => this.callToRead(kind.load, values, lost);
+    return readList(this.state, ask, result => (this.state.dingShiList = readRecords(result)));
   }
 
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {

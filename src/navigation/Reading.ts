@@ -1,0 +1,66 @@
+/**
+ * One question of a page to the back end, which stays asked until it is told: a phone in a gap of the coverage loses the first
+ * answers, and a page that then took them for empty ones would lie until it is opened anew.
+ */
+import { stopwatch } from '../platform/waiting';
+import type { ApiResult } from '../shell/backEnd/rest';
+import type { Screen } from './Screen';
+
+/** In ms: how long an answer may take before the page says that it is missing. */
+const answerTakes = 10_000;
+/** In ms, from one loss to the next question, and twice as long after each further one. */
+const [leastPause, mostPause] = [1000, 30_000];
+
+interface Reader {
+  told: (answer: ApiResult) => void;
+  lost?: () => void;
+}
+
+export class Reading {
+  private readers: Reader[] = [];
+  /** What was asked before this tells nothing: it may be older than the change after which the page asks. */
+  private turn = {};
+  private losses = 0;
+  private isTold = false;
+  private age = () => 0;
+  private stopWaiting?: () => void;
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly request: (alerts: boolean) => Promise<ApiResult | undefined>,
+  ) {
+    // One that has gone out on a line that was dead by then hangs.
+    screen.listen('mqttChongLian', () => this.age() > leastPause && this.readers.length && void this.put());
+  }
+
+  /** All who wait get the answer to the newest question. */
+  ask(lost?: () => void): Promise<ApiResult> {
+    this.turn = {};
+    this.losses = 0;
+    return new Promise(told => {
+      this.readers.push({ told, lost });
+      void this.put();
+    });
+  }
+
+  private async put(): Promise<void> {
+    const { turn } = this;
+    this.age = stopwatch();
+    this.stopWaiting?.();
+    this.stopWaiting = this.screen.limit(answerTakes, () => this.lose());
+    // An alert comes once. What was told before may be lost once without a word.
+    const answer = await this.request(this.losses === Number(this.isTold));
+    if (turn !== this.turn || !this.readers.length) return;
+    if (!answer) return this.lose();
+    this.stopWaiting();
+    this.isTold = true;
+    for (const { told } of this.readers.splice(0)) told(answer);
+  }
+
+  private lose(): void {
+    const pause = Math.min(leastPause * 2 ** this.losses++, mostPause);
+    this.stopWaiting?.();
+    this.stopWaiting = this.screen.later(pause, () => void this.put());
+    for (const { lost } of [...this.readers]) lost?.();
+  }
+}
