@@ -289,7 +289,7 @@ test.each([
 
 test('each step of a screen reader sets a slider', async () => {
   const set: number[] = [];
-  await render(<Slider label="Duty" value={20} maximumValue={100} onSlidingComplete={at => set.push(at)} />);
+  await render(<Slider label="Duty" defaultValue={20} maximumValue={100} onSlidingComplete={at => set.push(at)} />);
   for (const actionName of ['increment', 'increment', 'decrement'])
     await fireEvent(screen.getByLabelText('Duty'), 'accessibilityAction', { nativeEvent: { actionName } });
   expect(set).toEqual([21, 22, 21]);
@@ -302,12 +302,17 @@ test('a dialog that has closed takes the second tap at its spot, and leaves the 
     </OverlayHost>
   );
   await render(host(true));
-  const { onStartShouldSetResponderCapture: takes } = screen.root!.props as {
+  const { onStartShouldSetResponderCapture: takes, onTouchEndCapture: lift } = screen.root!.props as {
     onStartShouldSetResponderCapture: (event: object) => boolean;
+    onTouchEndCapture: () => void;
   };
   const tap = (pageX: number) => act(async () => takes({ nativeEvent: { pageX, pageY: 500 } }));
   const shield = () => StyleSheet.flatten(screen.queryByTestId('shield')?.props.style as ViewStyle | undefined);
+  // It has come by itself.
+  expect(await tap(100)).toBe(true);
+  await waitFor(() => expect(shield()).toBeUndefined());
   await tap(100);
+  lift();
   await screen.rerender(host(false));
   const besideColumn = (750 - 480) / 2;
   expect(shield()).toMatchObject({ left: 70 - besideColumn, top: 470, width: 60, height: 60 });

@@ -4,12 +4,18 @@
  */
 import { stopwatch } from '../platform/waiting';
 import type { ApiResult } from '../shell/backEnd/rest';
-import type { Screen } from './Screen';
 
 /** In ms: how long an answer may take before the page says that it is missing. */
 const answerTakes = 10_000;
 /** In ms, from one loss to the next question, and twice as long after each further one. */
 const [leastPause, mostPause] = [1000, 30_000];
+
+/** The page: what is awaited here ends with it. */
+interface Owner {
+  listen(name: 'mqttChongLian', act: () => void): unknown;
+  later(ms: number, act: () => void): () => void;
+  limit(ms: number, giveUp: () => void): () => void;
+}
 
 interface Reader {
   told: (answer: ApiResult) => void;
@@ -26,11 +32,11 @@ export class Reading {
   private stopWaiting?: () => void;
 
   constructor(
-    private readonly screen: Screen,
+    private readonly page: Owner,
     private readonly request: (alerts: boolean) => Promise<ApiResult | undefined>,
   ) {
     // One that has gone out on a line that was dead by then hangs.
-    screen.listen('mqttChongLian', () => this.age() > leastPause && this.readers.length && void this.put());
+    page.listen('mqttChongLian', () => this.age() > leastPause && this.readers.length && void this.put());
   }
 
   /** All who wait get the answer to the newest question. */
@@ -47,7 +53,7 @@ export class Reading {
     const { turn } = this;
     this.age = stopwatch();
     this.stopWaiting?.();
-    this.stopWaiting = this.screen.limit(answerTakes, () => this.lose());
+    this.stopWaiting = this.page.limit(answerTakes, () => this.lose());
     // An alert comes once. What was told before may be lost once without a word.
     const answer = await this.request(this.losses === Number(this.isTold));
     if (turn !== this.turn || !this.readers.length) return;
@@ -60,7 +66,7 @@ export class Reading {
   private lose(): void {
     const pause = Math.min(leastPause * 2 ** this.losses++, mostPause);
     this.stopWaiting?.();
-    this.stopWaiting = this.screen.later(pause, () => void this.put());
-    for (const { lost } of [...this.readers]) lost?.();
+    this.stopWaiting = this.page.later(pause, () => void this.put());
+    for (const { lost } of this.readers) lost?.();
   }
 }

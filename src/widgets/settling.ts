@@ -5,9 +5,8 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 
 import { later } from '../platform/waiting';
+import { unseen } from './overlay/shield';
 
-/** In ms. */
-const settling = 300;
 const none: ReadonlyMap<string, unknown> = new Map();
 
 export interface Placed {
@@ -36,7 +35,7 @@ export function useSettling(placed: readonly Placed[], end: number, own: string)
     // A time for each move: at a start devices come one by one for seconds, and what stands still meanwhile counts.
     const move = {};
     setMoved(others => new Map([...others, ...brought.map(({ id }) => [id, move] as const)]));
-    later(settling, () => setMoved(all => without(all, move)));
+    later(unseen, () => setMoved(all => without(all, move)));
   }, [placed, end, own]);
   return moved;
 }

@@ -2,6 +2,7 @@ import { act, fireEvent, render } from '@testing-library/react';
 import { runInAction } from 'mobx';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
+import { hand } from '../../platform/input/hand';
 import { onBackKey } from '../../platform/input/backKey';
 import { alert, alerts, answerAlert } from '../../shell/alerts';
 import { type Layer, screens, toast } from './overlays';
@@ -14,6 +15,7 @@ import { Touch } from '../Touch';
 beforeEach(() => {
   while (alerts.length) answerAlert();
   lowerShield('change');
+  hand.isActing = true;
 });
 
 test('the back key reaches a dialog before the screens below, and them when it has gone', () => {
@@ -87,7 +89,7 @@ test('what throws in a toast, an alert or a dialog takes only itself away', () =
   expect(container.textContent).toBe('My devicesSure?OfflineOKSaved');
 });
 
-test('the second tap after a dialog or a cover that was hit is taken, and no other', () => {
+test('the second tap after a dialog or a cover that was hit is taken, and each tap on what has just come by itself', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const pressed = vi.fn();
@@ -128,4 +130,10 @@ test('the second tap after a dialog or a cover that was hit is taken, and no oth
   counts(50, 100, 'Sure?');
   change();
   expect([counts(100, 100), counts(250, 100)]).toEqual([false, true]);
+
+  for (const above of ['dialog', undefined] as const) {
+    hand.isActing = false;
+    change(above);
+    expect([counts(0, 200), counts(390, 300), counts(10, 300)]).toEqual([false, false, true]);
+  }
 });

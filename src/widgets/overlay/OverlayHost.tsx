@@ -7,7 +7,9 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 import { nativeDriver } from '../../platform/display/animation';
 import { onBackKey } from '../../platform/input/backKey';
+import { hand } from '../../platform/input/hand';
 import { type Above, useOutOfReach } from '../../platform/input/outOfReach';
+import { watchedHand } from '../../platform/input/watchedHand';
 import { type Alert, alerts, answerAlert } from '../../shell/alerts';
 import { DialogBody, DialogButtons } from './dialogs';
 import { fadeTime, isCovered, laid, type Laid, layers, toasts, type ToastPlace } from './overlays';
@@ -38,6 +40,7 @@ const kindOf = (above: [string, Laid][]): Above =>
   !above.length ? 'nothing' : above.some(([, { layer }]) => layer !== 'cover') ? 'dialog' : 'cover';
 
 function back(): boolean {
+  hand.acts();
   const top = shown().at(-1);
   top?.[1].onBack?.();
   return top !== undefined;
@@ -50,7 +53,7 @@ export const OverlayHost = observer(({ children }: { children: ReactNode }) => {
   useEffect(() => (blocked ? onBackKey(back) : undefined), [blocked]);
   useShield(all);
   return (
-    <View style={styles.fill} onStartShouldSetResponderCapture={shieldTakes}>
+    <View {...watchedHand} style={styles.fill} onStartShouldSetResponderCapture={shieldTakes}>
       <View ref={useOutOfReach(kindOf(all))} style={styles.fill} aria-hidden={blocked || undefined}>
         {children}
       </View>

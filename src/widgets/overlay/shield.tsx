@@ -1,13 +1,15 @@
 /**
  * Takes the taps that would not meet what they were meant for. The second tap of a double tap comes when a dialog has just
- * closed or opened, and falls on the spot of the first; whoever taps elsewhere has seen what is there now. While one screen
- * slides over another, no tap counts.
+ * closed or opened, and falls on the spot of the first; whoever taps elsewhere has seen what is there now. But nobody has seen
+ * yet what opens or closes by itself: there no tap counts for a moment, wherever it falls, and none while one screen slides over
+ * another.
  */
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useLayoutEffect, useRef } from 'react';
 import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
 
+import { hand } from '../../platform/input/hand';
 import { swallowClick, swallowing } from '../../platform/input/swallowing';
 import { useColumn } from '../column';
 import type { Laid } from './overlays';
@@ -16,6 +18,8 @@ import type { Laid } from './overlays';
 export const doubleTap = 300;
 /** The same of a slow one: nobody aims so soon at a "yes" again, or at the spot where it has just been. */
 export const slowDoubleTap = 600;
+/** In ms: before that nobody has seen a change that they did not make, and acted on it. */
+export const unseen = 400;
 /** In points: the two taps lie no further apart. */
 const near = 30;
 
@@ -92,7 +96,9 @@ export function useShield(all: [string, Laid][]): void {
     const was = before.current.at(-1);
     before.current = asking;
     // What comes and goes below the topmost one meets no tap.
-    if (was !== asking.at(-1)) swallowSecondTap(!was || asking.includes(was) ? doubleTap : slowDoubleTap);
+    if (was === asking.at(-1)) return;
+    if (hand.isActing) swallowSecondTap(!was || asking.includes(was) ? doubleTap : slowDoubleTap);
+    else raiseShield('change', unseen);
   });
   // A cover comes and goes by itself, and nobody aims at it: the next tap counts unless one has just hit the cover.
   const covers = keysOf(true).join();
