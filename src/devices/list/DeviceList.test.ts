@@ -374,7 +374,9 @@ test('commands: a relay now or never, a generator after the connect, a meter eve
   broker.up = false;
   const hurry = vi.spyOn(mqttClient, 'hurry');
   screen.kaiGuan('M', 1);
-  expect(hurry).toHaveBeenCalledTimes(1);
+  screen.kaiGuan('M', 1);
+  expect(hurry).toHaveBeenCalledTimes(2);
+  expect(alerts.map(({ message }) => message)).toEqual(['Failed to send command, please check network connection']);
   screen.sheBeiSet('M', 'ONOFF', 1);
   expect(texts()).toEqual([]);
   await settled();

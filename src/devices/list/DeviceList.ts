@@ -11,6 +11,7 @@ import { t } from '../../shell/i18n';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import type { Message } from '../../shell/links/mqttConnection';
 import { refreshText } from '../kit/line/refreshText';
+import { sayIfLost } from '../kit/line/sayIfLost';
 import { SettingsQuestion } from '../kit/phone/SettingsQuestion';
 import { type DeviceRecord, openDevice } from '../record';
 import { Categories, type Mode } from './Categories';
@@ -180,19 +181,19 @@ export class DeviceList extends Screen implements TileActions {
 
   kaiGuan(mac: string, state: 0 | 1): void {
     const to = state === 1 ? 'close' : 'open';
-    this.send('ServerProducerToClient', mac, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);
+    const text = `{"method":"operate","MAC":"${mac}","switch":"${to}"}`;
+    sayIfLost(() => this.send('ServerProducerToClient', mac, text));
   }
 
   sheBeiSet(mac: string, method: string, value: number): void {
-    mqttInit(() =>
-      this.send('APPWT', mac, `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`),
-    );
+    const text = () => `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`;
+    sayIfLost(() => mqttInit(() => this.send('APPWT', mac, text())));
   }
 
   chaXunDianLiuDianYa(mac: string): void {
     const now = performance.now();
     if (now - this.dianJiPinLv <= refreshEvery) return this.toast(t('SC1000312'));
     this.dianJiPinLv = now;
-    mqttInit(() => this.send('PowerRefresh', mac, refreshText(mac)));
+    sayIfLost(() => mqttInit(() => this.send('PowerRefresh', mac, refreshText(mac))));
   }
 }

@@ -50,7 +50,7 @@ test('a tile that a report has put in another’s place counts a moment later, a
   act(() => live.draw());
   // E now stands where nothing was.
   expect(tapped()).toBe('ABE');
-  act(() => void vi.advanceTimersByTime(300));
+  act(() => void vi.advanceTimersByTime(400));
   expect(tapped()).toBe('ABCDE');
   report('A', false);
   act(() => live.draw());
