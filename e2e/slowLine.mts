@@ -51,7 +51,8 @@ export async function openSlow(options: DeskOptions = {}) {
     /** The line breaks, and the next one needs so long to come up. */
     async cut(ms: number) {
       nextAfter = ms;
-      for (const { phone, broker } of [...lines]) {
+      const old = [...lines];
+      for (const { phone, broker } of old) {
         await broker?.close();
         await phone.close();
       }
