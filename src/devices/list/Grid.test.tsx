@@ -27,7 +27,7 @@ const report = (mac: string, isOnLine: boolean) => {
 const tapped = () =>
   page
     .getAllByTestId(/^tile-/)
-    .filter(tile => getComputedStyle(tile.parentElement!).pointerEvents !== 'none')
+    .filter(tile => tile.parentElement!.lastElementChild === tile)
     .map(tile => tile.dataset['testid']!.slice(5))
     .join('');
 

@@ -6,6 +6,7 @@ import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-nat
 import { t } from '../../shell/i18n';
 import { Empty } from '../../widgets/Empty';
 import { useSettling } from '../../widgets/settling';
+import { SettlingRow } from '../../widgets/SettlingRows';
 import { useScrollWindow } from '../../widgets/WindowedList';
 import { gutter } from '../../widgets/theme';
 import { classOf, type DeviceRecord } from '../record';
@@ -80,9 +81,9 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
           .map(({ devices, top }) => (
             <View key={devices[0]!.businessId} style={[styles.row, { top }]}>
               {devices.map(device => (
-                <View key={device.businessId} style={[styles.place, moved.has(device.businessId) && styles.settling]}>
+                <SettlingRow key={device.businessId} style={styles.place} settles={moved.has(device.businessId)}>
                   <TileView record={device} screen={screen} />
-                </View>
+                </SettlingRow>
               ))}
               {devices.length === 1 && classOf(devices[0]!) !== 'multiChannelClassId' ? <NoTile /> : null}
             </View>
@@ -102,6 +103,5 @@ const styles = StyleSheet.create({
   grid: { flex: 1 },
   none: { flex: 1, justifyContent: 'center', paddingBottom: 60 },
   place: { flex: 1, flexDirection: 'row' },
-  settling: { pointerEvents: 'none' },
   row: { position: 'absolute', left: gutter, right: gutter, flexDirection: 'row', gap: gutter },
 });

@@ -13,6 +13,7 @@ import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { useSettling } from '../../../widgets/settling';
+import { SettlingRow } from '../../../widgets/SettlingRows';
 import { Text } from '../../../widgets/Text';
 import { colors, font, gutter, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -110,9 +111,9 @@ const Cards = observer(({ screen }: Props) => {
       items={shown}
       heightOf={cardHeight}
       row={slave => (
-        <View key={slave.key} style={moved.has(slave.key) && styles.settling}>
+        <SettlingRow key={slave.key} settles={moved.has(slave.key)}>
           <SlaveCard screen={screen} slave={slave} />
-        </View>
+        </SettlingRow>
       )}
       contentContainerStyle={styles.cards}
       testID="cards"
@@ -161,7 +162,6 @@ const ClearAlarm = observer(({ screen }: Props) => {
 });
 
 const styles = StyleSheet.create({
-  settling: { pointerEvents: 'none' },
   page: { flex: 1, backgroundColor: colors.page },
   counts: { flexDirection: 'row', gap: 8, margin: gutter },
   count: {
