@@ -121,7 +121,7 @@ const switches = [
     'Switch',
     {
       on: [true, false, undefined],
-      disabled: [false, true],
+      disabled: [undefined, true, false],
       trackColor: ['none', 'green'],
       thumbColor: [undefined, colors.accentSoft],
       trackWidth: [48, 90],

@@ -8,7 +8,7 @@ function lineOf(row: SettingsRow): string {
     case 'value':
       return `${row.label}${row.detail ?? ''}${row.value ? `=${row.value}` : ''}${row.icon ? '*' : ''}${row.onPress ? '>' : ''}`;
     case 'switch':
-      return `${row.label}=${row.on ? 'on' : 'off'}${row.icon ? '*' : ''}${row.onPress ? '>' : ''}`;
+      return `${row.label}=${row.on === undefined ? '--' : row.on ? 'on' : 'off'}${row.icon ? '*' : ''}${row.onPress ? '>' : ''}`;
     case 'options':
       return `${row.label}=${row.choices.find(({ value }) => value === row.marked)?.label ?? 'none'}`;
     case 'list':

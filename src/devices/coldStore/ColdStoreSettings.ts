@@ -1,6 +1,6 @@
 /** A cold store's settings page. The page below learns nothing from it. */
 import { Screen, watched } from '../../navigation/Screen';
-import { is } from '../kit/readings/readings';
+import { isOn } from '../kit/readings/readings';
 import { frequencyRow, recordsRow, shareRow } from '../kit/settings/links';
 import { Notices } from '../kit/settings/Notices';
 import type { SettingsParams } from '../kit/settings/params';
@@ -10,13 +10,13 @@ import { SettingsLink } from '../kit/settings/SettingsLink';
 import { isStatus, statusOf } from './status';
 
 export class ColdStoreSettings extends Screen<SettingsParams> {
-  readonly state = watched({ notice: false });
+  readonly state = watched({ notice: undefined as boolean | undefined });
   readonly info = new ProductInfo(this, thermostatProduct);
   readonly notices = new Notices(this);
   readonly line: SettingsLink = new SettingsLink(this, this.info, {
     ask: () => this.line.tell('setting', ''),
     reported: (param, method) => {
-      if (method === 'setting') this.state.notice = is(param[2], 1);
+      if (method === 'setting') this.state.notice = isOn(param[2]);
       else if (isStatus(method)) this.info.firmwareReported(statusOf(param).chanPinGuJianVersion);
     },
     silent: true,

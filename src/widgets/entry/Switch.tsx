@@ -8,11 +8,11 @@ import { colors } from '../theme';
 import { afterTyping } from '../Touch';
 
 export interface SwitchProps {
-  /** It shows what its owner says, never what was tapped. Nothing while nobody knows: then it is pale, and no tap counts. */
+  /** It shows what its owner says, never what was tapped. Nothing while nobody knows: then it is pale. */
   on: boolean | undefined;
   label: string;
   onPress: () => void;
-  /** No tap counts, and it looks as ever. */
+  /** No tap counts, and it looks as ever. Unless told otherwise no tap counts while nobody knows how it stands. */
   disabled?: boolean;
   /** While it is off and on. */
   trackColor?: { false: string; true: string };
@@ -34,7 +34,7 @@ export function Switch({
   on: told,
   label,
   onPress,
-  disabled,
+  disabled = told === undefined,
   trackColor = orange,
   thumbColor = colors.card,
   trackWidth = 48,
@@ -46,7 +46,6 @@ export function Switch({
 }: SwitchProps) {
   const on = told === true;
   const isUnknown = told === undefined;
-  const isLocked = disabled || isUnknown;
   const [place] = useState(() => new Animated.Value(Number(on)));
   const shown = useRef(on);
   useEffect(() => {
@@ -69,8 +68,8 @@ export function Switch({
       role="switch"
       aria-label={label}
       aria-checked={on}
-      disabled={isLocked}
-      aria-disabled={isLocked || undefined}
+      disabled={disabled}
+      aria-disabled={disabled || undefined}
       hitSlop={reach}
       style={({ pressed }) => [
         styles.track,

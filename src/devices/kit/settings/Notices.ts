@@ -47,7 +47,7 @@ export class Notices {
   }
 
   /** `on` is the device's own flag as it has reported it; `onSwitch` tells the device. */
-  rows(on: boolean, onSwitch: (on: boolean) => void): Rows {
+  rows(on: boolean | undefined, onSwitch: (on: boolean) => void): Rows {
     if (!this.offered) return [];
     const notice = toggleRow('notice', '通知', on, onSwitch);
     // The back end serves these channels for mainland China's numbers alone.
@@ -63,7 +63,7 @@ export class Notices {
   private channelRow(channel: NoticeChannel): ToggleRow {
     const { flag, texts, switchType, picture } = channel;
     const onSwitch = (on: boolean) => void this.updateNoticSwitch(switchType, on ? '1' : '0');
-    const row = toggleRow(flag, texts.row, this.state.deviceInfo[flag] === true, onSwitch);
+    const row = toggleRow(flag, texts.row, this.state.deviceInfo[flag], onSwitch);
     return { ...row, picture, icon: this.receiversIcon(channel) };
   }
 

@@ -83,7 +83,7 @@ const Toggle = ({ row: { id, label, on, onSwitch, picture, icon, onPress }, last
     value={
       <>
         {icon ? <Icon id={id} icon={icon} /> : null}
-        <Switch on={on} label={label} onPress={() => onSwitch(!on)} testID={id} />
+        <Switch on={on} disabled={false} label={label} onPress={() => onSwitch(!on)} testID={id} />
       </>
     }
   />

@@ -11,9 +11,12 @@ import { textOf } from '../readings/readings';
 import type { SettingsParams } from './params';
 import { linkRow, toggleRow, type ToggleRow, type ValueRow } from './rows';
 
-/** Asks whether notices by WeChat or e-mail shall be turned the other way. Only a flag of 0 is off. */
-export function askToSwitchNotice(screen: Screen, wechatValue: number, send: (flag: 0 | 1) => void): void {
-  const off = wechatValue === 0;
+/**
+ * Asks whether notices by WeChat or e-mail shall be turned the other way. Only a flag of 0 is off, and while nobody knows it
+ * they are to be turned on.
+ */
+export function askToSwitchNotice(screen: Screen, wechatValue: number | undefined, send: (flag: 0 | 1) => void): void {
+  const off = (wechatValue ?? 0) === 0;
   const question = joined(
     t('DIANYUAN确定要'),
     t(off ? 'DIANYUAN开启' : 'DIANYUAN关闭'),
@@ -24,14 +27,14 @@ export function askToSwitchNotice(screen: Screen, wechatValue: number, send: (fl
 }
 
 /** The row and its switch do the same. */
-export const noticeRow = (wechatValue: number, ask: () => void): ToggleRow => ({
-  ...toggleRow('notice', 'DIANYUAN微信通知', wechatValue !== 0, ask),
+export const noticeRow = (wechatValue: number | undefined, ask: () => void): ToggleRow => ({
+  ...toggleRow('notice', 'DIANYUAN微信通知', wechatValue === undefined ? undefined : wechatValue !== 0, ask),
   onPress: ask,
 });
 
 export class WifiModule {
   /** Its time zone, and its own flag for notices. */
-  readonly state = watched({ shiQuValue: '--', wechatValue: 0 });
+  readonly state = watched({ shiQuValue: '--', wechatValue: undefined as number | undefined });
 
   constructor(
     private readonly screen: Screen<SettingsParams>,

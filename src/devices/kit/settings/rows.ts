@@ -33,7 +33,8 @@ export interface ValueRow extends Labelled {
 
 export interface ToggleRow extends Labelled {
   kind: 'switch';
-  on: boolean;
+  /** As it was told. Nothing until then: the switch is pale, and a tap on it still means "on". */
+  on: boolean | undefined;
   onSwitch: (on: boolean) => void;
   /** Before the label of a row that belongs to the one above. */
   picture?: PictureName;
@@ -99,7 +100,12 @@ export const linkRow = (id: string, label: TextKey, onPress: () => void, value?:
   onPress,
 });
 
-export const toggleRow = (id: string, label: TextKey, on: boolean, onSwitch: (on: boolean) => void): ToggleRow => ({
+export const toggleRow = (
+  id: string,
+  label: TextKey,
+  on: boolean | undefined,
+  onSwitch: (on: boolean) => void,
+): ToggleRow => ({
   kind: 'switch',
   id,
   label: t(label),

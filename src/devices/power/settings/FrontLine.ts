@@ -55,7 +55,7 @@ export class FrontLine {
   readonly state = watched({
     zone: undefined as number | undefined,
     cityName: '--',
-    wechatValue: 0,
+    wechatValue: undefined as number | undefined,
     backlightValue: undefined as number | undefined,
     sleepTimeValue: undefined as number | undefined,
   });

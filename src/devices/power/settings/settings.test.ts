@@ -73,7 +73,8 @@ const moduleTopics = (online: string) =>
 const info = '# Product info|Product name=PSU>|WiFi firmware versionV1.1.0=Last V1.1.2>';
 const model = 'Power model=KP|Power firmware version1.0.9=Last V1.2.0>';
 const notice = 'Wechat or Email notification=off>';
-const display = `# Product settings|Time zone=--|City=-->|Data export>|${notice}|BACK=1|Sleep=0|Operation log>`;
+const unknown = notice.replace('off', '--');
+const display = `# Product settings|Time zone=--|City=-->|Data export>|${unknown}|BACK=1|Sleep=0|Operation log>`;
 const cloud = 'Operation log>|Upload frequency>|Cloud recording>|Timer=2>|Delay>';
 
 // prettier-ignore
@@ -85,9 +86,9 @@ test.each<[Name, object | undefined, string, string]>([
   ['slave', { ...ownParams.classic, addr: 12 }, `${guestTopics},APPWT 1 {"method":"front","add":12,"time":T}`,
     `# Product info|${model}|Operation log>`],
   ['classic', undefined, moduleTopics('+returnisonline 1,'),
-    `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${notice}|${cloud}`],
+    `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${unknown}|${cloud}`],
   ['meter', undefined, moduleTopics(''),
-    `${info}|Power model|# Product settings|Data export>|${notice}|Time zone=-->|${cloud}`],
+    `${info}|Power model|# Product settings|Data export>|${unknown}|Time zone=-->|${cloud}`],
 ])('%s %j, opened during an outage: first texts and rows', async (name, params, first, rows) => {
   Object.assign(broker, { up: false, reachable: false });
   const { lines } = await open(name, params);
@@ -123,7 +124,7 @@ test.each<[Name, string, object, string[], string?, string?]>([
   // page, topic, report, rows then, toast, text that goes out
   ['second', 'PROWT', front(usualFront), ['Time zone=UTC+8', 'City=Shenzhen>', notice, 'BACK=4', 'Sleep=3']],
   ['second', 'PROWT', front(['', '21', 0, 0, 0, '']), ['Time zone=UTC+5', 'City=Beijing>', 'Wechat or Email notification=on>', 'BACK=1']],
-  ['second', 'PROWT', front(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', notice]],
+  ['second', 'PROWT', front(['深圳', 37, 0, 0, 0, 'Shenzhen', 1]), ['City=-->', unknown]],
   ['second', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
   ['slave', 'PROWT', { method: 'pw_return', param: Object.assign([], { 33: 130 }) }, ['Power firmware version1.3.0=Last V1.2.0>']],
   ['second', 'wifimodulereturn', {}, ['Wechat or Email notification=on>']],

@@ -101,8 +101,9 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     const { info, upgrades } = this;
     const { nearby } = this.link;
     const own = (id: keyof Settings, label: TextKey) => ({ kind: 'own', id, label: t(label) }) as const;
+    const { settingParam } = this.state;
     const toggle = (id: keyof Settings, label: TextKey) =>
-      toggleRow(id, label, Boolean(this.state.settingParam?.[id]), on => this.sheBeiSet(id, Number(on)));
+      toggleRow(id, label, settingParam && Boolean(settingParam[id]), on => this.sheBeiSet(id, Number(on)));
     return [
       section('DIANYUAN产品信息'),
       info.nameRow(),

@@ -7,7 +7,7 @@ import { t } from '../../../shell/i18n';
 import { PendingEdit, type PutBack } from '../../kit/entry/PendingEdit';
 import { numberOf } from '../../kit/readings/numberOf';
 import { places } from '../../kit/readings/places';
-import { at, is, textOf } from '../../kit/readings/readings';
+import { at, is, isOn, textOf } from '../../kit/readings/readings';
 import { baudRates, typedBusAddress } from '../../kit/settings/modbus';
 import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
 import { Notices } from '../../kit/settings/Notices';
@@ -33,14 +33,14 @@ function readRecord(record: unknown[]) {
   return {
     zone: numberOf(zone),
     unit: numberOf(unit),
-    notice: record.length > 0 && !is(notice, 0),
+    notice: record.length ? !is(notice, 0) : undefined,
     /** Of the Modbus port. */
     bus: Array.isArray(bus) && bus.length ? { address: textOf(bus[2]) ?? '', rate: textOf(bus[3]) ?? '--' } : undefined,
   };
 }
 
 export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
-  readonly state = watched({ ...readRecord([]), cityName: defaultCityName(), beep: false, lock: false });
+  readonly state = watched({ ...readRecord([]), cityName: defaultCityName(), beep: isOn(''), lock: isOn('') });
   readonly info = new ProductInfo(this, thermostatProduct);
   readonly notices = new Notices(this);
   readonly line: SettingsLink = new SettingsLink(this, this.info, {
@@ -74,7 +74,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
 
   private reported(param: unknown[], method: unknown) {
     if (method === 'tm_return')
-      Object.assign(this.state, { beep: is(param[place.beep], 1), lock: is(param[place.lock], 1) });
+      Object.assign(this.state, { beep: isOn(param[place.beep]), lock: isOn(param[place.lock]) });
     if (method !== 'setting') return;
     Object.assign(this.state, readRecord(param), { cityName: cityNameOf(param[0]) ?? this.state.cityName });
     this.info.firmwareReported(at(param[4], 1));

@@ -21,7 +21,7 @@ const units = [
 
 const readStatus = (param: readonly unknown[] = []) => {
   const { mode, unit, noticeOn, ledOn } = statusOf(param);
-  return { mode, unit, noticeOn, ledOn };
+  return param.length ? { mode, unit, noticeOn, ledOn } : { mode, unit };
 };
 
 export class ThermostatSettings extends Screen<ThermostatSettingsParams> {

@@ -165,7 +165,7 @@ test.each<Case>([
     'thermostat',
     { wenDuParam: [] },
     undefined,
-    { unit: 'Temp Unit=none', led: 'LED:    =off', notice: 'Notification=off*', smsNotice: undefined },
+    { unit: 'Temp Unit=none', led: 'LED:    =--', notice: 'Notification=--*', smsNotice: undefined },
   ],
   [
     'a push',
@@ -256,9 +256,9 @@ test.each<Case>([
       zone: 'Time zone=--',
       city: 'City=Beijing>',
       unit: 'Temp Unit=none',
-      notice: 'Notification=off*',
+      notice: 'Notification=--*',
       rate: undefined,
-      beep: 'Alert Tone=off',
+      beep: 'Alert Tone=--',
     },
   ],
   [
