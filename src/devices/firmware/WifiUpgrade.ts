@@ -12,7 +12,7 @@ const { downloading, finished, downloadFailed } = wifiStages;
 
 export class WIFIFirmwareUpgradeScreen extends UpgradeScreen {
   readonly run = new UpgradeRun(this, this.firmware, { limit: wifiUpgradeLimit, leaves: true });
-  readonly current = this.params.guJianVersion ?? '--';
+  readonly current = this.params.guJianVersion || '--';
   readonly latest = this.params.guJianBanBen ?? '--';
   protected readonly question = 'DIANYUAN确定要升级WIFI固件吗';
   protected readonly method = 'update';

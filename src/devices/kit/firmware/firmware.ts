@@ -9,10 +9,6 @@ import { textOf } from '../readings/readings';
 /** Versions are ordered as texts: "V1.10.0" comes before "V1.9.0". "--" stands for one that is not known. */
 export const isUpToDate = (current: string, latest: string | undefined): boolean => !latest || current >= latest;
 
-/** The same as settings pages have it: a latest version that is missing is never reached. */
-export const hasReached = (current: string, latest: string | null | undefined): boolean =>
-  typeof latest === 'string' && current >= latest;
-
 /** The product's firmware, of which a status has the code: 109 is "1.0.9". */
 export function versionOfCode(value: unknown): string | undefined {
   const code = numberOf(value);
@@ -32,9 +28,9 @@ export const wifiUploadText = (mac: string, url: string): string =>
 /** New firmware for the controller behind the Wi-Fi module; no text while anything of it is missing. */
 export function productUpgradeText(
   mac: string | undefined,
-  url: string | undefined | null,
-  modelCode: number | string | undefined | null,
-  latest: string | undefined | null,
+  url: string | undefined,
+  modelCode: number | string | undefined,
+  latest: string | undefined,
 ): string | undefined {
   if (!mac || !url || url === '--' || !modelCode || typeof latest !== 'string') return undefined;
   // Both go out bare, the version with its leading zeros.

@@ -6,7 +6,7 @@ import type { Endpoint } from '../../../shell/backEnd/rest';
 import { maybeText } from '../../../shell/backEnd/records';
 import { DeviceBinding } from '../binding/DeviceBinding';
 import { followed } from '../binding/deviceOf';
-import { hasReached, versionOfCode } from '../firmware/firmware';
+import { isUpToDate, versionOfCode } from '../firmware/firmware';
 import { numberOf } from '../readings/numberOf';
 import { textOf } from '../readings/readings';
 import type { SettingsParams } from './params';
@@ -56,9 +56,9 @@ export class ProductInfo {
       chanPinXingHaoStr: '',
       /** The product's own firmware, dotted. */
       chanPinGuJianVersion: '--',
-      /** The latest one and where to load it from: "--" until the back end has answered, null where it knows none. */
-      lastGuJianBanBen: '--' as string | null,
-      xiaZaiDiZhi: '--' as string | null,
+      /** The latest one and where to load it from: nothing until the back end has answered, or where it knows none. */
+      lastGuJianBanBen: undefined as string | undefined,
+      xiaZaiDiZhi: undefined as string | undefined,
     });
     this.firmwareReported(chanPinGuJianVersion);
   }
@@ -85,7 +85,6 @@ export class ProductInfo {
   async getChanPinXingHao(): Promise<void> {
     const name = await this.lookUp('model', `GUJIANBANBEN${this.state.chanPinXingHao}`);
     if (name) this.getXingHaoGuJianInfo(name);
-    else this.state.lastGuJianBanBen = null;
   }
 
   /** A page that knows the model's name by itself begins here. */
@@ -99,10 +98,10 @@ export class ProductInfo {
   }
 
   /** Whatever the answer says of its success. */
-  private async lookUp(request: Request, configKey: string): Promise<string | null> {
+  private async lookUp(request: Request, configKey: string): Promise<string | undefined> {
     const endpoint = { ...getSysConfig, alerts: this.alertsOf(request) };
     const { result } = await this.screen.askToRead(endpoint, { configKey });
-    return typeof result === 'string' ? result : null;
+    return typeof result === 'string' ? result : undefined;
   }
 
   private alertsOf(request: Request): boolean {
@@ -132,14 +131,13 @@ export class ProductInfo {
   /** Without `upgrade` the row only says which firmware the module has. */
   wifiRow(upgrade: (() => void) | undefined): ValueRow {
     const label = this.plan.labels.wifi ?? 'DIANYUANWIFI模组固件版本';
-    const row = versionRow('wifi', label, this.state.guJianVersion, this.screen.params.guJianBanBen, upgrade);
-    return upgrade ? row : withoutOffer(row);
+    return versionRow('wifi', label, this.state.guJianVersion, this.screen.params.guJianBanBen, upgrade);
   }
 
   modelRow(): ValueRow | false {
     const { chanPinXingHao: code, chanPinXingHaoStr: value } = this.state;
     const shown = { named: code !== '--' && value !== '', coded: code !== '--', always: true }[this.plan.model];
-    return shown && { kind: 'value', id: 'model', label: t(this.plan.labels.model), value };
+    return shown && { kind: 'value', id: 'model', label: t(this.plan.labels.model), value: value || '--' };
   }
 
   firmwareRow(upgrade: () => void): ValueRow | false {
@@ -163,18 +161,17 @@ export class ProductInfo {
   }
 }
 
-/** A firmware's row with nothing at its right, and no tap. */
-export const withoutOffer = ({ kind, id, label, detail }: ValueRow): ValueRow => ({ kind, id, label, detail });
-
+/** Whether a firmware is the latest, and which one is, is only said once somebody has told the latest. */
 function versionRow(
   id: string,
   label: TextKey,
   detail: string,
-  latest?: string | null,
-  onPress?: () => void,
+  latest: string | undefined,
+  onPress: (() => void) | undefined,
 ): ValueRow {
   const row = { kind: 'value', id, label: t(label), detail } as const;
-  return hasReached(detail, latest)
+  if (!latest || !onPress) return row;
+  return isUpToDate(detail, latest)
     ? { ...row, value: t('DIANYUAN已是最新') }
-    : { ...row, value: joined(t('DIANYUAN最新'), latest ?? ''), picture: 'upgrade', offer: true, onPress };
+    : { ...row, value: joined(t('DIANYUAN最新'), latest), picture: 'upgrade', offer: true, onPress };
 }

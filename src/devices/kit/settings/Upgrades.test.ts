@@ -80,15 +80,14 @@ test('the version goes out with its leading zero, and not to a device that has i
   expect([toasted(), sent()]).toEqual(['It is the latest version', []]);
 });
 
-test.each<[string, typeof desk.config, object, string | undefined]>([
-  ['a lost address', { 'GJURLWT 01': undefined }, {}, `${failed}--`],
-  ['a version that is more than digits', { 'GUJIANBANBENWT 01': '2.0.0],"x":[1' }, {}, `${failed}--`],
-  ['no model code', { 'GUJIANBANBEN--': 'WT 01' }, { chanPinXingHao: null }, `${failed}--`],
-  ['no latest version', { 'GUJIANBANBENWT 01': null }, {}, undefined],
-])('nothing is asked or sent with %s', async (_, keys, params, toast) => {
+test.each<[string, typeof desk.config, object]>([
+  ['a lost address', { 'GJURLWT 01': undefined }, {}],
+  ['a version that is more than digits', { 'GUJIANBANBENWT 01': '2.0.0],"x":[1' }, {}],
+  ['no model code', { 'GUJIANBANBEN--': 'WT 01' }, { chanPinXingHao: null }],
+])('nothing is asked or sent with %s', async (_, keys, params) => {
   Object.assign(desk.config, keys);
   const { tap } = await open('thermostat', params);
   alerts.clear();
   tap('firmware');
-  expect([alerts.length, toasted(), sent()]).toEqual([0, toast, []]);
+  expect([alerts.length, toasted(), sent()]).toEqual([0, `${failed}--`, []]);
 });

@@ -3,7 +3,7 @@ import type { Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { askFirst } from '../entry/askFirst';
-import { failureText, hasReached, productUpgradeText, wifiUpgradeText } from '../firmware/firmware';
+import { failureText, isUpToDate, productUpgradeText, wifiUpgradeText } from '../firmware/firmware';
 import { askModule, type Firmware, productUpgradeLimit, Upgrade, type UpgradeOrder } from '../firmware/Upgrade';
 import type { DeviceLink } from '../line/DeviceLink';
 import { refreshText } from '../line/refreshText';
@@ -51,8 +51,7 @@ export class Upgrades {
   }
 
   wifiRow(): ValueRow {
-    const { guJianBanBen, guJianDownLoadUrl } = this.screen.params;
-    return this.info.wifiRow(guJianBanBen && guJianDownLoadUrl ? () => this.guJianShengJi() : undefined);
+    return this.info.wifiRow(this.screen.params.guJianDownLoadUrl ? () => this.guJianShengJi() : undefined);
   }
 
   firmwareRow(): ValueRow | false {
@@ -64,7 +63,7 @@ export class Upgrades {
     this.start({
       text: url && wifiUpgradeText(this.mac, url),
       question: 'DIANYUAN确定要升级WIFI固件吗',
-      isLatest: () => hasReached(this.info.state.guJianVersion, guJianBanBen),
+      isLatest: () => isUpToDate(this.info.state.guJianVersion, guJianBanBen),
       wait: this.wifi,
       cover: t('SC100090'),
     });
@@ -72,11 +71,10 @@ export class Upgrades {
 
   chanPinGuJianShengJi(): void {
     const { state } = this.info;
-    if (state.lastGuJianBanBen === null) return;
     this.start({
       text: productUpgradeText(this.mac, state.xiaZaiDiZhi, state.chanPinXingHao, state.lastGuJianBanBen),
       question: 'DIANYUAN确定要升级产品固件吗',
-      isLatest: () => hasReached(state.chanPinGuJianVersion, state.lastGuJianBanBen),
+      isLatest: () => isUpToDate(state.chanPinGuJianVersion, state.lastGuJianBanBen),
       wait: this.product,
       cover: true,
     });

@@ -2,7 +2,6 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { chinese } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
-import { failureText } from '../../kit/firmware/firmware';
 import { commandText } from '../../kit/line/commandText';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
@@ -90,19 +89,6 @@ export class ModuleLine {
     this.link.command(() => {
       this.busy.caoZuoZhongEnable();
       this.link.publish(`wifimodulewrite${this.mac}`, commandText(method, value));
-    });
-  }
-
-  /** Both upgrades are offered also where the back end knows no firmware; the tap then says that it can't be done. */
-  wifiRow() {
-    return this.page.info.wifiRow(() => this.upgrades.guJianShengJi());
-  }
-
-  firmwareRow() {
-    const { info } = this.page;
-    return info.firmwareRow(() => {
-      if (info.state.lastGuJianBanBen === null) this.page.toast(failureText(undefined));
-      else this.upgrades.chanPinGuJianShengJi();
     });
   }
 

@@ -91,9 +91,9 @@ const moduleInfo = ({ info, line }: SupplySettings<ModuleLine>): Rows => [
   section('DIANYUAN产品信息'),
   info.nameRow(),
   info.wifiWarning(),
-  line.wifiRow(),
+  line.upgrades.wifiRow(),
   info.modelRow(),
-  line.firmwareRow(),
+  line.upgrades.firmwareRow(),
   section('DIANYUAN产品设置'),
 ];
 

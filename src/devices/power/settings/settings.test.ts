@@ -88,7 +88,7 @@ test.each<[Name, object | undefined, string, string]>([
   ['classic', undefined, moduleTopics('+returnisonline 1,'),
     `${info}|${model}|# Product settings|Time zone=--|City=暂不支持>|Data export>|${unknown}|${cloud}`],
   ['meter', undefined, moduleTopics(''),
-    `${info}|Power model|# Product settings|Data export>|${unknown}|Time zone=-->|${cloud}`],
+    `${info}|Power model=--|# Product settings|Data export>|${unknown}|Time zone=-->|${cloud}`],
 ])('%s %j, opened during an outage: first texts and rows', async (name, params, first, rows) => {
   Object.assign(broker, { up: false, reachable: false });
   const { lines } = await open(name, params);
@@ -145,7 +145,7 @@ test.each<[Name, string, object, string[], string?, string?]>([
   ['meter', 'returnupdate', { update: 5 }, [], 'upgrade fails, error code: 5'],
   ['meter', 'returnisonline', { isOnLine: true, version: 'V1.0.9' }, ['WiFi firmware versionV1.1.0=Last V1.1.2>']],
   ['meter', 'wifimodulereturn', { UTC: 5.5, wechat: 0 }, ['Time zone=5.5>']],
-  ['meter', 'PowerRead', { param: Object.assign([], { 33: 12 }) }, ['Power firmware version1.2=Last>']],
+  ['meter', 'PowerRead', { param: Object.assign([], { 33: 12 }) }, ['Power firmware version1.2']],
 ])('%s hears %s %j', async (name, topic, report, rows, toast, text) => {
   const { lines } = await open(name);
   steps();
@@ -287,14 +287,6 @@ describe('upgrades on the page', () => {
     expect(cover).toMatchObject({ isShengJiVisable: true, shengJiTiShi: '\nDownload firmware' });
     await pass(300_000);
     expect([cover.isShengJiVisable, toasted()]).toEqual([false, 'Operation timeout']);
-  });
-
-  test('the meter has no product code: its upgrade is refused', async () => {
-    const { tap } = await open('meter');
-    say('PowerRead', { param: statusOf(1) });
-    steps();
-    tap('firmware');
-    expect([alerts.length, toasted(), steps()]).toEqual([0, 'upgrade fails, error code: --', []]);
   });
 });
 

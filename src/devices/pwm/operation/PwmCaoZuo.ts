@@ -8,7 +8,7 @@ import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import type { HandedOver } from '../../kit/line/ThreeWayLink';
 import { bluetoothRow } from '../../kit/settings/bluetoothRow';
 import type { SettingsParams } from '../../kit/settings/params';
-import { ProductInfo, withoutOffer } from '../../kit/settings/ProductInfo';
+import { ProductInfo } from '../../kit/settings/ProductInfo';
 import { type Rows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
 import { Upgrades } from '../../kit/settings/Upgrades';
 import { plainEntry } from '../entries';
@@ -108,7 +108,7 @@ export class PwmCaoZuo extends Screen<OperationParams> {
       section('DIANYUAN产品信息'),
       info.nameRow(),
       info.wifiWarning(),
-      info.wifiRow(this.params.guJianBanBen ? () => upgrades.guJianShengJi() : undefined),
+      info.wifiRow(() => upgrades.guJianShengJi()),
       info.modelRow(),
       this.firmwareRow(),
       section('DIANYUAN产品设置'),
@@ -124,11 +124,10 @@ export class PwmCaoZuo extends Screen<OperationParams> {
   }
 
   private firmwareRow(): ValueRow | false {
-    const row = this.info.firmwareRow(() => {
+    return this.info.firmwareRow(() => {
       const { chanPinGuJianVersion, lastGuJianBanBen, xiaZaiDiZhi, chanPinXingHao } = this.info.state;
       const params = { chanPinGuJianVersion, lastGuJianBanBen, macAddress: this.mac, xiaZaiDiZhi, chanPinXingHao };
       this.place.navigate('FirmwareUpgradeScreen', params);
     });
-    return row && (this.info.state.lastGuJianBanBen ? row : withoutOffer(row));
   }
 }

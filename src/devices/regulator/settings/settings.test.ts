@@ -60,7 +60,7 @@ describe('the settings page', () => {
       'Channel setup>',
       'Tip: the device will be offline after upgrade. Please re pair the device',
       'WiFi firmware versionV1.0.9=Last V1.1.0>',
-      'Temp Firmware Version1.2.3=Is last',
+      'Temp Firmware Version1.2.3',
       'Backlight=5',
       'Screen off time=3',
       'Share>',

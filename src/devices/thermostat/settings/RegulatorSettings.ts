@@ -12,7 +12,7 @@ import { baudRates, typedBusAddress } from '../../kit/settings/modbus';
 import { frequencyRow, operationLogRow, recordsRow, shareRow } from '../../kit/settings/links';
 import { Notices } from '../../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
-import { ProductInfo, thermostatProduct, withoutOffer } from '../../kit/settings/ProductInfo';
+import { ProductInfo, thermostatProduct } from '../../kit/settings/ProductInfo';
 import { gap, optionsRow, type Rows, section, toggleRow } from '../../kit/settings/rows';
 import { SettingsLink } from '../../kit/settings/SettingsLink';
 import { cityNameOf, cityRow, defaultCityName, timezoneRow } from '../../kit/settings/zoneAndCity';
@@ -107,7 +107,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
       info.wifiWarning(),
       info.wifiRow(() => info.openWifiUpgrade()),
       info.modelRow(),
-      this.firmwareRow(),
+      this.line.upgrades.firmwareRow(),
       info.ipRow(),
       ...this.placeRows(),
       section('DIANYUAN产品设置'),
@@ -124,12 +124,6 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
       gap('sharing'),
       shareRow(this),
     ];
-  }
-
-  /** Offers nothing where the back end knows no latest firmware. */
-  private firmwareRow(): Rows[number] {
-    const row = this.line.upgrades.firmwareRow();
-    return row && this.info.state.lastGuJianBanBen === null ? withoutOffer(row) : row;
   }
 
   /** A channel has no place of its own. */

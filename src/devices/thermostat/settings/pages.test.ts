@@ -199,7 +199,7 @@ test.each<Case>([
     { wifi: 'WiFi firmware versionV1.0.9=Is last', 'wifi-warning': expect.stringMatching(/^Tip:/) as string },
   ],
   ['no offer', 'thermostat', { guJianDownLoadUrl: undefined }, undefined, { wifi: 'WiFi firmware versionV1.3.3' }],
-  ['no offer', 'regulator', { guJianBanBen: undefined }, undefined, { wifi: 'WiFi firmware versionV1.3.3=Last>' }],
+  ['no offer', 'regulator', { guJianBanBen: undefined }, undefined, { wifi: 'WiFi firmware versionV1.3.3' }],
   ['firmware 100', 'thermostat', { chanPinGuJianVersion: 100 }, undefined, { firmware: undefined }],
   ['firmware 1005', 'thermostat', { chanPinGuJianVersion: 1005 }, undefined, { firmware: undefined }],
   [
@@ -236,9 +236,9 @@ test.each<Case>([
     'thermostat',
     { chanPinXingHao: 7 },
     undefined,
-    { model: undefined, firmware: 'Temp Firmware Version1.0.9=Last>' },
+    { model: undefined, firmware: 'Temp Firmware Version1.0.9' },
   ],
-  ['unknown model', 'page04', { chanPinXingHao: 7 }, undefined, { model: 'Temp Model' }],
+  ['unknown model', 'page04', { chanPinXingHao: 7 }, undefined, { model: 'Temp Model=--' }],
   [
     'no model',
     'regulator',
