@@ -1,6 +1,7 @@
 /** A desk in the words of the person at it: what they tap and fill in, and what nobody else may read there. */
 import { setTimeout as pause } from 'node:timers/promises';
 
+import { connectAsync } from 'mqtt';
 import type { CDPSession, Locator } from 'playwright-core';
 import { expect } from 'vitest';
 
@@ -126,6 +127,12 @@ export async function openPerson(options: DeskOptions = {}) {
       }
       await hand.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
       await hand.detach();
+    },
+    /** Somebody else at home has the device in their hands too. */
+    async order(topic: string, text: string) {
+      const other = await connectAsync(`${url.replace('http', 'ws')}/mqtt`);
+      await other.publishAsync(topic, text, { qos: 1 });
+      await other.endAsync();
     },
     back: () => page.getByTestId('back').last().click(),
     toast: (text: string) => page.getByTestId('toast').getByText(text, { exact: true }).waitFor(),

@@ -5,7 +5,6 @@
  */
 import { setTimeout as pause } from 'node:timers/promises';
 
-import { connectAsync } from 'mqtt';
 import type { Page, WebSocketRoute } from 'playwright-core';
 
 import type { PhoneKind } from '../src/testing/putAway.ts';
@@ -95,12 +94,6 @@ export async function openSleeper(options: DeskOptions = {}) {
   const { page } = desk;
   return {
     ...desk,
-    /** Somebody else at home has the device in their hands too. */
-    async order(topic: string, text: string) {
-      const other = await connectAsync(`${desk.url.replace('http', 'ws')}/mqtt`);
-      await other.publishAsync(topic, text, { qos: 1 });
-      await other.endAsync();
-    },
     /** Until the next return nothing gets through to the broker or back, and nobody tells the phone. */
     loseCoverage() {
       isCovered = false;

@@ -28,6 +28,7 @@ import { onLineInDoubt } from '../src/platform/network/lineInDoubt';
 import { openNetworkSettings } from '../src/platform/network/networkSettings';
 import { position } from '../src/platform/position';
 import { keyValue } from '../src/platform/storage/keyValue';
+import { limit, orderPause } from '../src/platform/waiting';
 import { alerts, answerAlert } from '../src/shell/alerts';
 import { speak } from '../src/shell/i18n';
 import { bleCentral } from '../src/shell/links/bleCentral';
@@ -46,11 +47,11 @@ const { now } = performance;
 performance.now = () => now() + ahead;
 const settled = (ms = 0) => new Promise(resolve => setTimeout(resolve, ms));
 
-const tellApp = (state: AppStateStatus) =>
-  jest
-    .mocked(AppState.addEventListener)
-    .mock.calls.filter(([event]) => event === 'change')
-    .forEach(([, changed]) => changed(state));
+const tellApp = (state: AppStateStatus | 'blur' | 'focus') =>
+  jest.mocked(AppState.addEventListener).mock.calls.forEach(([event, tell]) => {
+    if (event === state) tell(state as never);
+    else if (event === 'change' && state !== 'blur' && state !== 'focus') tell(state);
+  });
 
 test('the line is in doubt on another network and back in front, not on the way to the back', async () => {
   const doubts = jest.fn();
@@ -61,6 +62,27 @@ test('the line is in doubt on another network and back in front, not on the way 
   expect(doubts).toHaveBeenCalledTimes(1);
   for (const state of ['background', 'active'] as const) tellApp(state);
   expect(doubts).toHaveBeenCalledTimes(2);
+});
+
+test('beside another app, or below a notice, the app gives up in time and goes on searching, and no order waits', async () => {
+  const [leave, enter] = Platform.OS === 'ios' ? (['inactive', 'active'] as const) : (['blur', 'focus'] as const);
+  const stopScan = jest.spyOn(NativeModules.BleManager, 'stopScan');
+  const [gaveUp, ordered] = [jest.fn(), jest.fn()];
+  const search = bleCentral.scan(() => undefined);
+  await settled();
+  jest.useFakeTimers({ doNotFake: ['performance'] });
+  limit(60_000, gaveUp);
+  orderPause(60_000, ordered);
+  tellApp(leave);
+  expect([ordered.mock.calls.length, gaveUp.mock.calls.length]).toEqual([1, 0]);
+  ahead += 60_000;
+  jest.advanceTimersByTime(60_000);
+  tellApp(enter);
+  expect([ordered.mock.calls.length, gaveUp.mock.calls.length]).toEqual([1, 1]);
+  jest.useRealTimers();
+  await settled();
+  expect(stopScan).not.toHaveBeenCalled();
+  search.remove();
 });
 
 test('a socket hears its own datagrams, until the system takes it', async () => {
@@ -301,6 +323,8 @@ test('a dialog that has closed takes the second tap at its spot, and leaves the 
       <Overlay visible={visible}>{null}</Overlay>
     </OverlayHost>
   );
+  // The shield would be gone before a busy machine has looked.
+  jest.useFakeTimers({ doNotFake: ['performance'] });
   await render(host(true));
   const { onStartShouldSetResponderCapture: takes, onTouchEndCapture: lift } = screen.root!.props as {
     onStartShouldSetResponderCapture: (event: object) => boolean;
@@ -310,7 +334,8 @@ test('a dialog that has closed takes the second tap at its spot, and leaves the 
   const shield = () => StyleSheet.flatten(screen.queryByTestId('shield')?.props.style as ViewStyle | undefined);
   // It has come by itself.
   expect(await tap(100)).toBe(true);
-  await waitFor(() => expect(shield()).toBeUndefined());
+  await act(async () => jest.runAllTimers());
+  expect(shield()).toBeUndefined();
   await tap(100);
   lift();
   await screen.rerender(host(false));

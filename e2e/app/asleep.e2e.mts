@@ -7,6 +7,7 @@ import { phoneKinds } from '../../src/testing/putAway.ts';
 import { soon, tileCorner } from '../desk.mts';
 import { isOn, reads } from '../person.mts';
 import { openSleeper } from '../sleeper.mts';
+import { openSlow } from '../slowLine.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const frostGuard = 'A4:C1:38:00:00:07';
@@ -94,3 +95,18 @@ test.concurrent.each(phoneKinds)(
     await isOn(light, false);
   },
 );
+
+test.concurrent('a page in sight beside another window finds its line dead, and gets a new one', async () => {
+  const desk = await openSlow();
+  const { page } = desk;
+  const relay = page.getByTestId('relay');
+  await page.getByTestId(`tile-${lamp}`).click(tileCorner);
+  await isOn(relay);
+  await page.evaluate(() => {
+    document.hasFocus = () => false;
+    window.dispatchEvent(new Event('blur'));
+  });
+  desk.hang();
+  await desk.order(`ServerProducerToClient${lamp}`, '{"method":"operate","switch":"close"}');
+  await soon(async () => expect(await relay.getAttribute('aria-checked')).toBe('false'), 60_000);
+});

@@ -5,7 +5,7 @@
  * runs at once all that fell due. Messages are heard all the while. So a timer may draw, but not decide: what it sets off may
  * come hours late. What the user has ordered takes `orderPause`, and what comes to an end by itself `limit` or `stopwatch`.
  */
-import { away } from './away';
+import { outOfSight, withoutFocus } from './away';
 
 type Stop = () => void;
 
@@ -22,8 +22,8 @@ export function later(ms: number, act: () => void): Stop {
 }
 
 /**
- * The moment between an order and its command. It is over when its time is up or the user puts the phone away, whichever is
- * first: what was ordered before must not go out at the return.
+ * The moment between an order and its command. It is over when its time is up or the user turns to something else, whichever
+ * is first: what was ordered before must not go out at the return.
  */
 export function orderPause(ms: number, act: () => void): Stop {
   let isOver = false;
@@ -32,14 +32,14 @@ export function orderPause(ms: number, act: () => void): Stop {
     stop();
     act();
   };
-  const [stopTimer, stopWatching] = [later(ms, over), away.onChange(over)];
+  const [stopTimer, stopWatching] = [later(ms, over), withoutFocus.onChange(over)];
   const stop = () => {
     isOver = true;
     stopTimer();
     stopWatching();
   };
   // An Android hears answers while it is away, and one may lead to the next order.
-  if (away.isAway) void Promise.resolve().then(over);
+  if (withoutFocus.now) void Promise.resolve().then(over);
   return stop;
 }
 
@@ -57,8 +57,8 @@ const lineSpeaksFirst = 10_000;
 let returns = 0;
 let sinceReturn = () => Infinity;
 const limits = new Set<() => void>();
-away.onChange(isAway => {
-  if (isAway) return;
+outOfSight.onChange(isOut => {
+  if (isOut) return;
   returns++;
   sinceReturn = stopwatch();
   for (const look of Array.from(limits)) look();
@@ -71,7 +71,8 @@ away.onChange(isAway => {
 export function limit(ms: number, giveUp: () => void): Stop {
   const [gone, returnsBefore] = [stopwatch(), returns];
   let stopTimer: Stop;
-  const grace = () => (away.isAway ? lineSpeaksFirst : returns > returnsBefore ? lineSpeaksFirst - sinceReturn() : 0);
+  const grace = () =>
+    outOfSight.now ? lineSpeaksFirst : returns > returnsBefore ? lineSpeaksFirst - sinceReturn() : 0;
   const wait = () => (stopTimer = later(Math.max(ms - gone(), grace(), 0), due));
   const due = () => {
     if (grace() > 0) return void wait();

@@ -1,6 +1,6 @@
 /** The two steps after which a device's notices reach the user's WeChat: binding it, and following the maker's service account. */
 import { Screen, watched } from '../../navigation/Screen';
-import { away } from '../../platform/away';
+import { withoutFocus } from '../../platform/away';
 import { phone } from '../../platform/phone';
 import { t, type TextKey } from '../../shell/i18n';
 import { type CurUserInfo, curUserOf } from '../account';
@@ -34,7 +34,7 @@ export class WechatSetup extends Screen {
   private inFront = true;
 
   protected override open() {
-    this.own(away.onChange(isAway => this.handleAppStateChange(!isAway)));
+    this.own(withoutFocus.onChange(isElsewhere => this.handleAppStateChange(!isElsewhere)));
     void this.dangQianYongHuXinXi();
   }
 

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Screen } from '../../navigation/Screen';
 import { type AdModule, adModule } from '../../platform/partners/adModule';
 import { keyValue } from '../../platform/storage/keyValue';
-import { away } from '../../platform/away';
+import { outOfSight } from '../../platform/away';
 import { speak } from '../../shell/i18n';
 import { testPlace, toasted } from '../../testing/desk';
 import { Watch } from './Watch';
@@ -30,7 +30,7 @@ async function setUp(today?: string) {
     listeners.add(listener);
     return () => void listeners.delete(listener);
   });
-  const onChange = vi.spyOn(away, 'onChange').mockReturnValue(() => undefined);
+  const onChange = vi.spyOn(outOfSight, 'onChange').mockReturnValue(() => undefined);
   const owner = new (class extends Screen {})(testPlace());
   owners.push(owner);
   owner.begin();
@@ -49,7 +49,7 @@ async function setUp(today?: string) {
     show: vi.spyOn(adModule as AdModule, 'showRewardVideo').mockResolvedValue(true),
     tap: async () => (void watch.handleWatchAd(), pass()),
     verify: () => listeners.forEach(listener => listener({})),
-    comeBack: () => [true, false].forEach(isAway => onChange.mock.lastCall![0](isAway)),
+    comeBack: () => [true, false].forEach(isOut => onChange.mock.lastCall![0](isOut)),
   };
 }
 

@@ -1,6 +1,6 @@
 /** One rewarded video after the other, from the tap to the reward, and how many this phone has had today. */
 import { type Screen, watched } from '../../navigation/Screen';
-import { away } from '../../platform/away';
+import { outOfSight } from '../../platform/away';
 import { keyValue } from '../../platform/storage/keyValue';
 import { AdPlacementConfig, AdSdkBridge, ORVIK_AD_EVENTS } from '../../shell/ads';
 import { DateUtils } from '../../shell/dates';
@@ -37,7 +37,7 @@ export class Watch {
 
   open(): void {
     void this.loadDailyUsed();
-    this.screen.own(away.onChange(isAway => this.handleAppStateChange(!isAway)));
+    this.screen.own(outOfSight.onChange(isOut => this.handleAppStateChange(!isOut)));
     this.screen.own(() => this.end());
   }
 

@@ -1,6 +1,6 @@
 /** Tells a tapped key from one that is held to be learned, and counts the hold down. */
 import { type Screen, watched } from '../../navigation/Screen';
-import { away } from '../../platform/away';
+import { withoutFocus } from '../../platform/away';
 
 export const ON = 1;
 export const STOP = 2;
@@ -21,7 +21,7 @@ export class KeyPress {
     private readonly screen: Screen,
     private readonly owner: { tapped(key: Key): unknown; held(key: Key): void },
   ) {
-    screen.whenShown(() => screen.own(away.onChange(() => this.lose())));
+    screen.whenShown(() => screen.own(withoutFocus.onChange(isElsewhere => isElsewhere && this.lose())));
   }
 
   private lose(): void {

@@ -2,7 +2,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Keyboard as PhoneKeyboard, type KeyboardTypeOptions, Platform, type TextInputInstance } from 'react-native';
 
-import { away } from '../away';
+import { withoutFocus } from '../away';
 import { later } from '../waiting';
 import type { Keyboard, Visits } from './keyboard';
 
@@ -34,12 +34,12 @@ PhoneKeyboard.addListener('keyboardDidHide', () => {
 const notice = 200;
 let returnedAt = -Infinity;
 let stopEnding: (() => void) | undefined;
-away.onChange(isAway => {
-  if (isAway) stopEnding?.();
+withoutFocus.onChange(isElsewhere => {
+  if (isElsewhere) stopEnding?.();
   else returnedAt = performance.now();
 });
 function soon(ms: number, end: () => void): void {
-  if (away.isAway || performance.now() - returnedAt <= sliding) return;
+  if (withoutFocus.now || performance.now() - returnedAt <= sliding) return;
   stopEnding?.();
   stopEnding = later(ms, end);
 }
@@ -87,7 +87,7 @@ export function useVisits(visits: Visits): Visits {
       latest.current.onFocus?.();
     },
     onBlur() {
-      if (leaveField !== leave || away.isAway) return;
+      if (leaveField !== leave || withoutFocus.now) return;
       leave();
       // Whoever types on a connected keyboard sees none that could go.
       soon(change, () => leaveField ?? tellGone());

@@ -1,10 +1,10 @@
-/** The moments after which a connection may be dead without having closed: another network, or the app back in front. */
-import { away } from '../away';
+/** The moments after which a connection may be dead without having closed: another network, or the app back in sight. */
+import { outOfSight } from '../away';
 import type { onLineInDoubt as inBrowser } from './lineInDoubt';
 import { NetInfo } from './netInfo';
 
 export const onLineInDoubt = (listener => {
-  away.onChange(isAway => isAway || listener());
+  outOfSight.onChange(isOut => isOut || listener());
   let was: string | undefined;
   // Phones also tell of every change in a network's strength.
   NetInfo.addEventListener(({ type, isConnected, details }) => {

@@ -1,7 +1,7 @@
-/** The moments after which a connection may be dead without having closed: another network, or the app back in front. */
-import { away } from '../away';
+/** The moments after which a connection may be dead without having closed: another network, or the app back in sight. */
+import { outOfSight } from '../away';
 
 export function onLineInDoubt(listener: () => void): void {
-  away.onChange(isAway => isAway || listener());
+  outOfSight.onChange(isOut => isOut || listener());
   for (const change of ['online', 'offline']) window.addEventListener(change, listener);
 }

@@ -1,5 +1,5 @@
 /** The phone's one Bluetooth radio, shared by all open screens. */
-import { away } from '../../platform/away';
+import { outOfSight } from '../../platform/away';
 import { ble } from '../../platform/network/ble';
 import type { Ble, BleEvents } from '../../platform/network/ble';
 import type { BleCharacteristic, BlePeripheral } from '../../platform/phoneWire';
@@ -85,7 +85,7 @@ export class BleCentral {
     radio.on('disconnected', ({ id }) => this.forgetLink(id));
     radio.on('state', state => state !== 'PoweredOn' && this.scanEnded(new Error(`Bluetooth: ${state}`)));
     // A phone that is put away stops the timers that would end a scan: it would go on for hours, and nobody looks.
-    away.onChange(() => this.scanOrRest());
+    outOfSight.onChange(() => this.scanOrRest());
   }
 
   state(): Promise<BleEvents['state']> {
@@ -132,7 +132,7 @@ export class BleCentral {
   }
 
   private scanOrRest(): void {
-    this.scanning.set(this.report !== undefined && !away.isAway);
+    this.scanning.set(this.report !== undefined && !outOfSight.now);
   }
 
   async connect(id: string, options: { mtu?: number; timeout?: number }): Promise<Peripheral> {

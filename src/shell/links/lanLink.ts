@@ -2,7 +2,7 @@
  * The direct way to a device on the same network. Both sides learn each other's address through the broker; datagrams then
  * open the way and keep it open. The app has one socket, and the screen that started its link last has it.
  */
-import { away } from '../../platform/away';
+import { outOfSight } from '../../platform/away';
 import { lan, type LanSocket } from '../../platform/network/lan';
 import { DateUtils } from '../dates';
 import { addListener, type Subscription } from '../events';
@@ -321,7 +321,7 @@ export class LanLink {
 
   /** What was said while the phone was away proves no way: the device may have another address since. */
   private get mayBeOld(): boolean {
-    return away.isAway || this.sinceDoubt() < handsOverWithin;
+    return outOfSight.now || this.sinceDoubt() < handsOverWithin;
   }
 
   private tell(listener: (report: Report) => void, report: Report): boolean {

@@ -10,9 +10,9 @@ import { createWebSocketStream, WebSocket as NodeSocket, WebSocketServer } from 
 import { MqttLink } from './mqttLink';
 
 // Node has no page that could be hidden.
-const phone = vi.hoisted(() => ({}) as { isInFront: (is: boolean) => void });
+const phone = vi.hoisted(() => ({}) as { isInSight: (isSo: boolean) => void });
 vi.mock('../../platform/front', () => ({
-  watchFront: (tell: typeof phone.isInFront) => void (phone.isInFront = tell),
+  watchFront: (tell: typeof phone.isInSight) => void (phone.isInSight = tell),
 }));
 
 /** A real broker, which splits and joins what it sends as the test wants it. */
@@ -212,9 +212,9 @@ test.each([true, false])(
     const lost = vi.fn();
     link.publish('a', 'on', 1, false, lost);
     await standsAfter(1000);
-    phone.isInFront(false);
+    phone.isInSight(false);
     expect(await standsAfter(20_000)).toBe(true);
-    phone.isInFront(true);
+    phone.isInSight(true);
     link.probe();
     if (answered) {
       say(...puback);

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useState } from 'react';
 import { ActivityIndicator, AppState, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-import { away } from '../../platform/away';
+import { outOfSight } from '../../platform/away';
 import { WebPage, type WebPageProps } from '../../platform/display/WebPage';
 import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
@@ -33,7 +33,7 @@ export const ReliableWebView = observer((props: ReliableWebViewProps) => {
   });
   useEffect(() => {
     page.shown();
-    const stop = away.onChange(isAway => page.handleAppStateChange(isAway ? 'background' : 'active'));
+    const stop = outOfSight.onChange(isOut => page.handleAppStateChange(isOut ? 'background' : 'active'));
     return () => {
       stop();
       page.takenDown();
