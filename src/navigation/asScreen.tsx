@@ -151,7 +151,7 @@ function drawn<S>(View: View<S>): View<S> {
     return View(props);
   };
   const Drawn = observer(Object.defineProperty(Reader, 'name', { value: View.name }));
-  followEdits(Drawn, View);
+  replaceWhenEdited(Drawn, View);
   return Drawn;
 }
 
@@ -163,7 +163,7 @@ interface EditFollower {
  * What the bundler does for a component that stands by itself in a module: its edited form takes its place where it is
  * drawn, scrolled as it was, unless it has other hooks now.
  */
-function followEdits(Drawn: unknown, View: { name: string }): void {
+function replaceWhenEdited(Drawn: unknown, View: { name: string }): void {
   const { $RefreshSig$, $RefreshReg$ } = globalThis as EditFollower;
   // One without a name may share its module with others.
   if (!View.name) return;

@@ -16,7 +16,7 @@ const stagePercent: Partial<Record<number, number>> = { 0: 12, 1: 24, 2: 36, 3: 
 const writingShare = 0.45;
 
 export class DianYuanFirmwareUpgradeScreen extends UpgradeScreen {
-  readonly run = new UpgradeRun(this, this.firmware, { limit: productUpgradeLimit, leaves: true });
+  readonly run = new UpgradeRun(this, this.firmware, { patience: productUpgradeLimit, leaves: true });
   readonly current = this.params.chanPinGuJianVersion ?? '--';
   readonly latest = this.params.lastGuJianBanBen ?? '--';
   protected readonly question = 'DIANYUAN确定要升级产品固件吗';

@@ -11,7 +11,7 @@ import { UpgradeScreen } from './UpgradeScreen';
 const { downloading, finished, downloadFailed } = wifiStages;
 
 export class WIFIFirmwareUpgradeScreen extends UpgradeScreen {
-  readonly run = new UpgradeRun(this, this.firmware, { limit: wifiUpgradeLimit, leaves: true });
+  readonly run = new UpgradeRun(this, this.firmware, { patience: wifiUpgradeLimit, leaves: true });
   readonly current = this.params.guJianVersion || '--';
   readonly latest = this.params.guJianBanBen ?? '--';
   protected readonly question = 'DIANYUAN确定要升级WIFI固件吗';

@@ -2,7 +2,7 @@
  * One connection to the broker: MQTT 3.1.1 over a WebSocket, as much of it as the app speaks. Nothing is sent twice and
  * nothing is kept for later: a command that could not go out must not reach a device minutes afterwards.
  */
-import { joined } from '../bytes';
+import { joinedBytes } from '../bytes';
 import { later, limit, orderPause, stopwatch } from '../../platform/waiting';
 
 type Received = (topic: string, payload: Uint8Array, retained: boolean) => void;
@@ -58,7 +58,7 @@ function lengthAt(bytes: Uint8Array, start: number): { value: number; end: numbe
 }
 
 function packet(kind: number, flags: number, ...parts: Uint8Array[]): Uint8Array {
-  const body = joined(parts);
+  const body = joinedBytes(parts);
   const head = [(kind << 4) | flags];
   // The length comes in groups of seven bits, the lowest first.
   let left = body.length;
@@ -66,7 +66,7 @@ function packet(kind: number, flags: number, ...parts: Uint8Array[]): Uint8Array
     head.push((left & 127) | (left > 127 ? 128 : 0));
     left >>= 7;
   } while (left);
-  return joined([Uint8Array.from(head), body]);
+  return joinedBytes([Uint8Array.from(head), body]);
 }
 
 export class MqttLink {
@@ -183,7 +183,7 @@ export class MqttLink {
   private flush(): void {
     this.stopFlushing?.();
     this.stopFlushing = undefined;
-    const all = joined([...this.waiting, Uint8Array.from(this.acknowledgements)]);
+    const all = joinedBytes([...this.waiting, Uint8Array.from(this.acknowledgements)]);
     this.waiting = [];
     this.waitingBytes = 0;
     this.acknowledgements = [];
@@ -204,7 +204,7 @@ export class MqttLink {
 
   /** A frame may hold many packets, and a packet many frames. */
   private read(frame: Uint8Array): void {
-    const bytes = this.rest.length ? joined([this.rest, frame]) : frame;
+    const bytes = this.rest.length ? joinedBytes([this.rest, frame]) : frame;
     let at = 0;
     while (!this.over) {
       const length = lengthAt(bytes, at + 1);

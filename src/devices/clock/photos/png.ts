@@ -1,6 +1,6 @@
 /** Writes a clock's raw pixels as a PNG file without compression. */
 import type { Size } from '../../../platform/camera/photos';
-import { joined } from '../../../shell/bytes';
+import { joinedBytes } from '../../../shell/bytes';
 
 const crcTable = Uint32Array.from({ length: 256 }, (_, byte) => {
   let crc = byte;
@@ -29,12 +29,12 @@ function zlibStored(data: Uint8Array): Uint8Array {
     const length = [piece.length & 255, piece.length >> 8];
     blocks.push([Number(at + longestBlock >= data.length), ...length, ...length.map(byte => 255 - byte)], piece);
   }
-  return joined([[0x78, 0x01], ...blocks, bigEndian(adler32(data))]);
+  return joinedBytes([[0x78, 0x01], ...blocks, bigEndian(adler32(data))]);
 }
 
 function pngChunk(type: string, data: ArrayLike<number>): Uint8Array {
-  const checked = joined([Array.from(type, letter => letter.charCodeAt(0)), data]);
-  return joined([bigEndian(data.length), checked, bigEndian(crc32(checked))]);
+  const checked = joinedBytes([Array.from(type, letter => letter.charCodeAt(0)), data]);
+  return joinedBytes([bigEndian(data.length), checked, bigEndian(crc32(checked))]);
 }
 
 /** Pixels for which there are no bytes stay black. */
@@ -49,7 +49,7 @@ export function encodeRgb565ToPng(bytes: Uint8Array, { width, height }: Size): U
     scanlines[at + 1] = green * 4 + (green >> 4);
     scanlines[at + 2] = blue * 8 + (blue >> 2);
   }
-  return joined([
+  return joinedBytes([
     [137, 80, 78, 71, 13, 10, 26, 10],
     pngChunk('IHDR', [...bigEndian(width), ...bigEndian(height), 8, 2, 0, 0, 0]),
     pngChunk('IDAT', zlibStored(scanlines)),

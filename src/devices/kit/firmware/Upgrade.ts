@@ -94,7 +94,7 @@ export class Upgrade {
     private readonly screen: Screen,
     private readonly firmware: Firmware,
     /** How long the device may stay silent, after the command and after each report. Without it nobody gives up. */
-    private readonly limit: number | undefined = wifiUpgradeLimit,
+    private readonly patience: number | undefined = wifiUpgradeLimit,
     private readonly tell: (how: UpgradeEnd, text?: string) => void = (_, text) => screen.toast(text),
   ) {}
 
@@ -119,7 +119,7 @@ export class Upgrade {
     Object.assign(this.state, shown);
     this.stopRestart?.();
     this.follow();
-    this.waitFor(this.limit);
+    this.waitFor(this.patience);
     ifLost(() => this.state.isUnderWay && this.end('lost'), send);
   }
 
@@ -159,7 +159,7 @@ export class Upgrade {
   /** The command itself may have waited for this connection. */
   private lineIsBack(): void {
     if (this.isCrossing) return;
-    if (this.limit) this.waitFor(clamp(this.limit - this.silence(), answerTakes, patienceAfterOutage));
+    if (this.patience) this.waitFor(clamp(this.patience - this.silence(), answerTakes, patienceAfterOutage));
     this.firmware.ask();
   }
 
@@ -217,7 +217,7 @@ export class Upgrade {
     else if (code === complete) this.end('done');
     else if (this.state.isUnderWay) {
       this.heard();
-      this.waitFor(this.limit);
+      this.waitFor(this.patience);
       if (text) this.state.shengJiTiShi += `\n${t(text)}`;
     }
     return !failed && code === complete;

@@ -8,7 +8,7 @@ import { type Firmware, Upgrade, type UpgradeEnd } from './Upgrade';
 
 export interface RunPlan {
   /** In ms: how long the device may stay silent after the command. Without it the run is never given up. */
-  limit?: number;
+  patience?: number;
   /** The page goes by itself after a moment, unless the device has said since that more is to come. */
   leaves?: true;
 }
@@ -37,7 +37,7 @@ export class UpgradeRun {
     firmware: Firmware,
     private readonly plan: RunPlan = {},
   ) {
-    this.upgrade = new Upgrade(screen, firmware, plan.limit ?? 0, how => this.ended(how));
+    this.upgrade = new Upgrade(screen, firmware, plan.patience ?? 0, how => this.ended(how));
   }
 
   /** `send` gives the command. */

@@ -4,7 +4,7 @@ import { stopwatch } from '../../../platform/waiting';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 
-const limit = 10_000;
+const patience = 10_000;
 
 export interface BusyOptions {
   /**
@@ -36,7 +36,7 @@ export class Busy {
     this.hold();
     this.isLong = order === 'upgrade';
     if (this.options.oneTimer === 'anew') this.latest?.();
-    this.latest = this.screen.limit(limit, () => {
+    this.latest = this.screen.limit(patience, () => {
       if (!this.state.kaiGuanZheZhao) return this.answered();
       if (this.options.toast && !this.isLong) this.screen.toast(t('SC1000168'));
       this.giveUp();
@@ -57,7 +57,7 @@ export class Busy {
    * line, but nobody expects any more that what they ordered before does something.
    */
   get isAwaited(): boolean {
-    return this.state.kaiGuanZheZhao && this.age() <= limit;
+    return this.state.kaiGuanZheZhao && this.age() <= patience;
   }
 
   answered(): void {

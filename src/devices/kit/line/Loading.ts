@@ -3,7 +3,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { t } from '../../../shell/i18n';
 
-const limit = 10_000;
+const patience = 10_000;
 
 export class Loading {
   readonly state = watched({ jiaZaiZhong: true });
@@ -11,7 +11,7 @@ export class Loading {
   constructor(private readonly screen: Screen) {}
 
   open(): void {
-    this.screen.limit(limit, () => {
+    this.screen.limit(patience, () => {
       if (!this.state.jiaZaiZhong) return;
       this.screen.place.close();
       alert('', t('SC1000168'));
