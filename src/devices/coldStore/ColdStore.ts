@@ -12,7 +12,7 @@ const modeMethods = { cooling: 'c_mode', defrost: 'd_mode' };
 
 export class IndexLengKu extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
-  readonly line: ColdStoreLine = new ColdStoreLine(this, this.device.macAddress, list => this.entries.replaced(list));
+  readonly line = new ColdStoreLine(this, this.device.macAddress);
   readonly entries = new Entries(this, this.line);
   readonly history = historyOf(this);
   /** What the open question would make of defrosting; nothing while none is asked. */
@@ -22,19 +22,19 @@ export class IndexLengKu extends Screen<DeviceParams> {
 
   protected override open() {
     this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
-    this.entries.pending.open();
-    this.line.open();
+    this.entries.begin();
+    this.line.link.open();
     this.beiJingJiaoTi('cooling');
     this.beiJingJiaoTi('defrost');
     void this.history.chaXunShuJu();
   }
 
-  /** The manual button is lit while its run lasts, and blinks when that is over or nothing is known yet. */
+  /** The manual button is lit while its run lasts, and blinks when that is over. */
   private beiJingJiaoTi(stage: StageName) {
     let blink = false;
     this.every(1000, () => {
       const { mode, counter } = this.line.state.status[stage];
-      this.shouDongYanSe[stage] = mode || counter ? !mode : (blink = !blink);
+      this.shouDongYanSe[stage] = mode === 0 && (counter ? true : (blink = !blink));
     });
   }
 

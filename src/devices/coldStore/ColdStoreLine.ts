@@ -12,12 +12,11 @@ export class ColdStoreLine {
   readonly state = watched({ zaiXian: false, status: statusOf([]) });
   readonly lists = watched<Record<Source, readonly unknown[]>>({ status: [], col_set: [], def_set: [] });
   readonly busy: Busy;
-  private readonly link: DeviceLink;
+  readonly link: DeviceLink;
 
   constructor(
     screen: Screen,
     private readonly mac: string,
-    private readonly replaced: (list: Source) => void,
   ) {
     this.busy = new Busy(screen);
     this.link = new DeviceLink(screen, {
@@ -28,6 +27,7 @@ export class ColdStoreLine {
         this.link.subscribe(`PROWT${mac}`, 0);
         this.paramSetWithoutEnable('find', '""');
       },
+      lacks: () => !this.lists.status.length,
       reports: {
         [`returnisonline${mac}`]: ({ isOnLine }) => (this.state.zaiXian = Boolean(isOnLine)),
         [`PROWT${mac}`]: report => this.reported(report),
@@ -36,16 +36,11 @@ export class ColdStoreLine {
     });
   }
 
-  open(): void {
-    this.link.open();
-  }
-
   private reported({ method, param }: Report) {
     const list = method === 'col_set' || method === 'def_set' ? method : isStatus(method) ? 'status' : undefined;
     if (list && Array.isArray(param)) {
       this.lists[list] = param;
       if (list === 'status') this.state.status = statusOf(param);
-      this.replaced(list);
     }
     this.busy.answered();
   }

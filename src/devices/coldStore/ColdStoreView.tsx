@@ -54,7 +54,7 @@ const PowerCard = observer(({ screen }: Props) => {
   return (
     <Card style={styles.power}>
       <PowerButtons reported={power} onPress={on => screen.setPower(on === 1)} />
-      <View style={styles.works}>
+      <View style={[styles.works, Number.isNaN(power) && styles.unknown]}>
         <WorkPicture
           size={28}
           picture={cooling.running ? 'cool' : 'coolOff'}
@@ -154,6 +154,7 @@ const styles = StyleSheet.create({
   runState: { alignSelf: 'flex-end', fontSize: font.text, fontWeight: '600', fontVariant: ['tabular-nums'] },
   power: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 12 },
   works: { flexDirection: 'row', gap: 14, marginLeft: 8 },
+  unknown: { opacity: 0.45 },
   alarm: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   tag: { minWidth: 68, height: 32, alignItems: 'center', justifyContent: 'center', borderRadius: 16 },
   tagText: { fontSize: font.small, fontWeight: '600' },

@@ -1,20 +1,23 @@
 /** What is typed on a cold store's page: into a set point, or into the one dialog that is open. */
-import { observable } from 'mobx';
-
 import { type Screen, watched } from '../../navigation/Screen';
 import { keyboard } from '../../platform/input/keyboard';
 import { t } from '../../shell/i18n';
+import { Draft } from '../kit/entry/Draft';
 import { PendingEdit } from '../kit/entry/PendingEdit';
 import { bounded, decimalTextFilter, onWire } from '../kit/entry/typed';
 import { is } from '../kit/readings/readings';
 import type { ColdStoreLine } from './ColdStoreLine';
-import { type Dialog, dialogs, type SetPoint, setPoints, type Source, type Value } from './values';
+import { type Dialog, type Place, type SetPoint, setPoints, type Source, type Value } from './values';
+
+type Entry = `${Source} ${number}`;
+const entryOf = ({ from, at }: Place): Entry => `${from} ${at}`;
 
 export class Entries {
   /** `jingGao` is the dialog's line in red: it stays until the dialog closes. */
   readonly state = watched({ dialog: undefined as Dialog | undefined, jingGao: '' });
   readonly pending: PendingEdit<SetPoint>;
-  private readonly typed = observable.map<Value, string>(undefined, { deep: false });
+  /** Only what the open dialog has changed: the rest is as it was reported last. */
+  private readonly form = new Draft<Partial<Record<Entry, string>>>({});
 
   constructor(
     private readonly screen: Screen,
@@ -29,6 +32,12 @@ export class Entries {
     });
   }
 
+  /** While a dialog is open, its answer may have been lost with the line, or with a device that was away. */
+  begin(): void {
+    this.pending.open();
+    this.line.link.whenLinked(() => this.ask(), { lacks: () => this.state.dialog?.query !== undefined });
+  }
+
   private filtered({ bounds, warning }: Value, typed: string): string {
     const clean = decimalTextFilter(typed, { decimals: 1, negative: true });
     const text = bounded(clean, ...bounds);
@@ -37,62 +46,59 @@ export class Entries {
     return text;
   }
 
+  /** For what the open dialog shows and no status tells. */
+  private ask() {
+    const query = this.state.dialog?.query;
+    if (query) this.line.paramSetWithoutEnable(query, 0);
+  }
+
   open(dialog: Dialog): void {
-    if (dialog.query) this.line.paramSetWithoutEnable(dialog.query, 0);
-    if (dialog.startsAnew) this.forget(dialog);
     const edited = this.pending.state.dangQianBianJiXiang;
     if (dialog.endsEdit && edited) {
       this.pending.drop(edited);
       keyboard.dismiss();
     }
     this.state.dialog = dialog;
+    this.ask();
   }
 
   close(): void {
     Object.assign(this.state, { dialog: undefined, jingGao: '' });
-  }
-
-  /** A list has been reported anew. */
-  replaced(list: Source): void {
-    for (const dialog of Object.values<Dialog>(dialogs))
-      if (!dialog.startsAnew && dialog.rows.some(({ from }) => from === list)) this.forget(dialog);
-  }
-
-  private forget({ rows }: Dialog) {
-    for (const row of rows) this.typed.delete(row);
+    this.form.drop();
   }
 
   /** What a row shows, and what Confirm sends of it. Without one it takes no input. */
-  textOf(row: Value): string | undefined {
-    return this.typed.get(row) ?? this.line.textAt(row);
+  textOf(place: Place): string | undefined {
+    return this.form.changes[entryOf(place)] ?? this.line.textAt(place);
   }
 
   type(row: Value, text: string): void {
-    if (this.textOf(row) !== undefined) this.typed.set(row, this.filtered(row, text));
+    if (this.textOf(row) !== undefined) this.form.change({ [entryOf(row)]: this.filtered(row, text) });
   }
 
-  isOn({ from, toggle }: Value): boolean | undefined {
-    const code = toggle && this.line.textAt({ from, at: toggle.at });
+  isOn({ toggle }: Value): boolean | undefined {
+    const code = toggle && this.line.textAt(toggle);
     return code === undefined ? undefined : !is(code, 0);
   }
 
-  /** The switch moves with the device's answer. */
+  /** It moves with the device's answer. Until then Confirm must not take the old state along. */
   flip(row: Value): void {
     const on = this.isOn(row);
-    if (row.toggle && on !== undefined) this.line.paramSetWithoutEnable(row.toggle.method, on ? 0 : 1);
+    if (!row.toggle || on === undefined) return;
+    this.form.change({ [entryOf(row.toggle)]: on ? '0.0' : '1.0' });
+    this.line.paramSetWithoutEnable(row.toggle.method, on ? 0 : 1);
   }
 
   confirm(): void {
     const { dialog } = this.state;
     if (!dialog) return;
     const { rows, carried, command } = dialog;
-    const texts = [...rows.map(row => this.textOf(row)), ...(carried ? [this.line.textAt(carried)] : [])];
+    const texts = [...rows, ...(carried ? [carried] : [])].map(place => this.textOf(place));
     if (texts.includes(undefined)) return this.close();
     const numbers = texts.map(text => onWire(text ?? ''));
     const emptied = rows[numbers.indexOf(undefined)];
     if (emptied) return void (this.state.jingGao = emptied.empty ?? '');
     this.close();
-    this.forget(dialog);
     this.line.paramSet(command, numbers.length > 1 ? `[${numbers.join(',')}]` : numbers.join());
   }
 }

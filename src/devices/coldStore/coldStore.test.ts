@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { emit } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { speak } from '../../shell/i18n';
 import { wenDuData01Storage } from '../../shell/storage';
@@ -183,25 +184,45 @@ test('nothing goes out that was neither reported nor typed', () => {
   expect(steps()).toEqual([command('c_fix', '1.5')]);
 });
 
-test('a report takes the place of what was typed into its own dialog, and of nothing else', () => {
+test('what was typed stands against reports until it is sent or given up, and the switch beside it too', () => {
   const { entries } = open();
-  const typedIn = [dialogs.cooling, dialogs.defrost, dialogs.cycle, dialogs.storeCorrection].map(
-    ({ rows }) => rows[0]!,
-  );
-  const shown = () => typedIn.map(row => entries.textOf(row)).join();
-  for (const row of typedIn) entries.type(row, '9');
-  say([60], 'col_set');
-  expect(shown()).toBe('60,9,9,9');
-  report();
+  const [drip, stop] = dialogs.defrost.rows;
   entries.open(dialogs.defrost);
-  expect(shown()).toBe('60,9,6,9');
-  say([2], 'def_set');
-  entries.open(dialogs.storeCorrection);
-  expect(shown()).toBe('60,2,6,1.5');
+  entries.type(stop!, '7');
+  entries.flip(stop!);
+  say([4, 5, 1, 126], 'def_set');
+  expect([entries.textOf(drip!), entries.textOf(stop!), entries.isOn(stop!)]).toEqual(['4', '7', true]);
+  steps();
+  entries.confirm();
+  expect([steps(), entries.textOf(stop!)]).toEqual([[command('def_set', '[4,7,0.0]')], '5.0']);
+
+  entries.open(dialogs.cycle);
+  entries.type(dialogs.cycle.rows[0]!, '9');
+  report();
+  expect(entries.textOf(dialogs.cycle.rows[0]!)).toBe('9');
+  entries.close();
+  entries.open(dialogs.cycle);
+  expect(entries.textOf(dialogs.cycle.rows[0]!)).toBe('6');
+});
+
+test('the question of an open dialog is asked again when the line is back, and when the device is', () => {
+  const { entries } = open();
+  entries.open(dialogs.cooling);
+  steps();
+  emit('mqttChongLian');
+  const asked = () => steps().filter(step => step.includes('col_set'));
+  expect(asked()).toEqual([command('col_set', '0')]);
+  vi.advanceTimersByTime(1000);
+  broker.say('returnisonlineM1', '{isOnLine:true}');
+  expect(asked()).toHaveLength(1);
+  entries.close();
+  vi.advanceTimersByTime(10_000);
+  broker.say('returnisonlineM1', '{isOnLine:true}');
+  expect(steps()).toEqual([]);
 });
 
 test.each([
-  [undefined, 'x.x.', 'x.x.'],
+  [undefined, '....', '....'],
   [{ 5: 0, 9: 0, 20: 0 }, 'xxxx', 'x.x.'],
   [{ 19: 0 }, '....', '....'],
 ])('with %j the manual buttons show %s and %s', (changes, ...lit) => {

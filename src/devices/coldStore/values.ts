@@ -21,8 +21,8 @@ export interface Value extends Place {
   empty?: string;
   /** The number pad: it has no minus. */
   numeric?: true;
-  /** A switch beside the field: its command, and its place in the same list. */
-  toggle?: { method: string; at: number };
+  /** A switch beside the field: where it stands, and its command. */
+  toggle?: Place & { method: string };
 }
 
 const degrees = { decimals: 1, unit: '℃', bounds: [-40, 110] } as const;
@@ -55,19 +55,17 @@ export interface Dialog {
   /** One value goes out alone, several as a list. */
   command: string;
   rows: readonly Value[];
-  /** Has no field, and goes back behind the rows as it was reported. */
+  /** Has no field, and goes back behind the rows. */
   carried?: Place;
   /** Minutes that can only be read. */
   total?: Place;
-  /** What was typed goes at the next opening; otherwise it stays, until a report of its list takes its place. */
-  startsAnew?: true;
   /** The page's pending edit ends with its opening. */
   endsEdit?: true;
   /** Also a tap on its title or a label closes it. */
   closesEasily?: true;
 }
 
-const manualRun = { startsAnew: true, endsEdit: true, closesEasily: true } as const;
+const manualRun = { endsEdit: true, closesEasily: true } as const;
 
 export const dialogs = {
   coolingRun: {
@@ -85,13 +83,11 @@ export const dialogs = {
   storeCorrection: {
     title: chinese('冷库温度修正'),
     command: 'c_fix',
-    startsAnew: true,
     rows: [{ ...correction, at: 16 }],
   },
   defrostCorrection: {
     title: chinese('化霜温度修正'),
     command: 'd_fix',
-    startsAnew: true,
     rows: [{ ...correction, at: 17 }],
   },
   cooling: {
@@ -116,7 +112,7 @@ export const dialogs = {
         at: 1,
         label: chinese('高温报警'),
         empty: chinese('高温阈值不能为空'),
-        toggle: { method: 'col_otpsw', at: 3 },
+        toggle: { from: 'col_set', at: 3, method: 'col_otpsw' },
       },
       {
         ...threshold,
@@ -124,7 +120,7 @@ export const dialogs = {
         at: 2,
         label: chinese('低温报警'),
         empty: chinese('低温阈值不能为空'),
-        toggle: { method: 'col_ltpsw', at: 4 },
+        toggle: { from: 'col_set', at: 4, method: 'col_ltpsw' },
       },
     ],
     total: { from: 'col_set', at: 5, decimals: 0 },
@@ -151,7 +147,7 @@ export const dialogs = {
         at: 1,
         label: chinese('停止温度'),
         empty: chinese('停止温度不能为空'),
-        toggle: { method: 'def_otpsw', at: 2 },
+        toggle: { from: 'def_set', at: 2, method: 'def_otpsw' },
       },
     ],
     carried: { from: 'def_set', at: 2, decimals: 1 },
