@@ -54,6 +54,7 @@ export class HeatingPad extends Screen<DeviceParams> {
   private readonly link = new DeviceLink(this, {
     renewOn: [],
     connectQjMqtt: () => this.connectQjMqtt(),
+    lacks: () => !this.state.status,
     // Also one that can't be read is an answer.
     heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.busy.answered(),
     reports: {
@@ -68,7 +69,8 @@ export class HeatingPad extends Screen<DeviceParams> {
   });
 
   get hasUpgrade(): boolean {
-    return !isUpToDate(this.state.guJianVersion, this.device.guJianBanBen);
+    const { guJianVersion } = this.state;
+    return guJianVersion !== '' && !isUpToDate(guJianVersion, this.device.guJianBanBen);
   }
 
   protected override open() {

@@ -49,7 +49,7 @@ const TopCard = observer(({ screen }: Props) => {
           <Fact
             small
             name={t('SC1000156')}
-            value={screen.hasUpgrade ? `${t('SC1000158')}:\n${screen.device.guJianBanBen}` : guJianVersion}
+            value={screen.hasUpgrade ? `${t('SC1000158')}:\n${screen.device.guJianBanBen}` : guJianVersion || '--'}
           />
           {zaiXian && screen.hasUpgrade ? <UpgradeButton screen={screen} /> : null}
         </View>

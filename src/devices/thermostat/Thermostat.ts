@@ -22,8 +22,6 @@ export interface Family extends Dialect, ValueLimits, TimerDoors {
   settingsPage: RouteName;
   /** It asks with how many accounts the device is shared. */
   countsShares?: true;
-  /** Inching asks for a second only where there are no minutes. */
-  addsMinutes?: true;
   /** One product has a label of its own above the chart. */
   hasLabel: boolean;
   /** The emergency stop while it is released. */
@@ -62,7 +60,6 @@ const families = {
   level: {
     ...base,
     rules: levelRules,
-    addsMinutes: true,
     keepsAddress: true,
     countsShares: true,
     listsGetNumber: true,
@@ -88,13 +85,12 @@ export class Thermostat extends Screen<DeviceParams> {
   ) {
     super(place);
     const line = (this.line = new ThermostatLine(this, this.device, family, {
-      status: ({ offset }) => this.calibration.reported(offset),
-      inching: param => this.inching.reported(param),
+      inching: (...setting) => this.inching.reported(...setting),
     }));
     this.switches = new Switches(this, line);
     this.values = new Values(this, line, family);
     this.calibration = new Calibration(line);
-    this.inching = new ThermostatInching(line, family.addsMinutes);
+    this.inching = new ThermostatInching(this, line);
     this.timers = new Timers(this, this.device, line, family);
     this.history = new SqliteChartHistory(
       this,

@@ -4,13 +4,14 @@ import { observer } from 'mobx-react-lite';
 import { asScreen } from '../../navigation/asScreen';
 import { Page } from '../../widgets/Page';
 import { KeypadView } from '../kit/entry/KeypadView';
+import { RelayInching } from '../kit/entry/RelayInching';
 import { HistoryCard } from '../kit/history/HistoryCard';
 import { BusyCover } from '../kit/line/BusyCover';
 import { LoadingCover } from '../kit/line/LoadingCover';
 import { OfflineView } from '../kit/page/OfflineView';
 import type { ValueName } from './controls/Values';
 import { AutoPanel } from './panels/AutoPanel';
-import { BaudRatePicker, CalibrationDialog, KeepTimeDialog, PowerOnPicker, StopQuestion } from './panels/dialogs';
+import { BaudRatePicker, CalibrationDialog, PowerOnPicker, StopQuestion } from './panels/dialogs';
 import { ManualPanel } from './panels/ManualPanel';
 import { ModbusCard } from './panels/ModbusCard';
 import { ProductLabel } from './panels/Reading';
@@ -36,7 +37,7 @@ const Controls = observer(({ screen }: { screen: Thermostat }) => {
       <BusyCover busy={line.busy} />
       <PowerOnPicker switches={switches} />
       <CalibrationDialog calibration={calibration} />
-      <KeepTimeDialog inching={inching} />
+      <RelayInching inching={inching} onConfirm={() => inching.jiDianQiZiSuoUpdate()} />
       <StopQuestion switches={switches} />
       <BaudRatePicker line={line} switches={switches} />
       <KeypadView keypad={values.keypad} />

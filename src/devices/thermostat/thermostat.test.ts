@@ -10,7 +10,7 @@ import { testLan } from '../../testing/radios';
 import { toasts } from '../../widgets/overlay/overlays';
 import type { DeviceParams } from '../record';
 import type { ValueName } from './controls/Values';
-import { IndexWenDu01, IndexWenDu02, IndexWenDuYeWeiDingZhi, type Thermostat } from './Thermostat';
+import { IndexWenDu01, IndexWenDu02, type Thermostat } from './Thermostat';
 
 const mac = 'A4:C1:38:00:00:05';
 const time = 1_700_000_000;
@@ -67,6 +67,10 @@ const enter = (name: ValueName, text: string) => (screen: Thermostat) => {
   screen.values.edit(name);
   screen.values.keypad.handleConfirm(text);
 };
+const stop = ({ switches }: Thermostat) => {
+  switches.askToStop();
+  switches.confirmStop();
+};
 const calibrate = (text: string) => (screen: Thermostat) => {
   screen.calibration.type(text);
   screen.calibration.confirm();
@@ -105,8 +109,8 @@ describe('commands', () => {
     ['sw_otp', '"1"', '1', {}, s => s.switches.flip('sw_otp')],
     ['sw_ltp', '"0"', '0', {}, s => s.switches.flip('sw_ltp')],
     ['beep', '"0"', '0', {}, s => s.switches.flip('beep')],
-    ['stop', '"1"', '1', {}, s => s.switches.confirmStop()],
-    ['stop', '"0"', '0', { 18: 2 }, s => s.switches.confirmStop()],
+    ['stop', '"1"', '1', {}, stop],
+    ['stop', '"0"', '0', { 18: 2 }, stop],
     ['rate', '"56000"', '56000', {}, s => s.switches.setBaudRate('56000')],
     ['stemp', '"25.0"', '25.0', {}, enter('setPoint', '25.0')],
     ['btemp', '"12."', '12', {}, enter('hysteresis', '12.')],
@@ -175,7 +179,7 @@ describe('commands', () => {
       undefined,
       undefined,
     ]);
-    expect([screen.switches.state.jinJiZhiDongCaoZuoShow, screen.line.state.tongXunYiChang]).toEqual([false, true]);
+    expect([screen.switches.state.askedToStop, screen.line.state.tongXunYiChang]).toEqual([undefined, true]);
     enter('address', '2')(screen);
     expect([brokerSteps(mac), screen.line.state.tongXunYiChang]).toEqual([[command('slaveadd', '"2"')], false]);
   });
@@ -267,49 +271,57 @@ describe('reports', () => {
   });
 });
 
-test('a typed offset warns by unit and model, and stands against reports until it is confirmed', () => {
+test('a typed offset stands against reports until it is sent or given up, and means the unit that it was typed in', () => {
   const { calibration } = running(IndexWenDu02);
+  calibration.open();
   calibration.type('12');
-  const warns = (changes: Changes) => (report(changes), calibration.jiaoZhengWenDuError);
-  expect([warns({}), warns({ 4: 'F' }), warns({ 24: 21505 })]).toEqual([true, false, false]);
-  expect([calibration.state.jiaoZhengWenDu, calibration.limit]).toEqual(['12', 20]);
+  const warns = (changes: Changes) => (report(changes), `${calibration.unit} ${calibration.jiaoZhengWenDuError}`);
+  expect([warns({ 8: 3 }), warns({ 4: 'F' }), warns({ 4: 'F', 24: 21505 })]).toEqual(['℃ true', '℃ true', '℃ false']);
+  brokerSteps(mac);
   calibration.confirm();
-  report({ 8: 1.5 });
-  expect(calibration.state.jiaoZhengWenDu).toBe('1.5');
+  expect([brokerSteps(mac), calibration.jiaoZhengWenDu, calibration.unit]).toEqual([
+    [command('fix', '21.6')],
+    '-0.5',
+    '°F',
+  ]);
+  calibration.type('5');
+  calibration.close();
+  expect(calibration.jiaoZhengWenDu).toBe('-0.5');
 });
 
-test.each([
-  ['2', '0'],
-  ['0', '1'],
-  ['', '1'],
-])('with %j minutes a level controller makes %s of a 0 typed into the seconds', (minutes, seconds) => {
-  const { inching } = running(IndexWenDuYeWeiDingZhi);
-  inching.type('minutes', minutes);
-  inching.type('seconds', '30');
-  inching.type('seconds', '0');
-  expect(inching.textOf('seconds')).toBe(seconds);
-});
-
-test('inching is written only once it is read, with what was typed, also after an outage', async () => {
+test('inching is written only once it is read, and as the user has set it, also after an outage', async () => {
   const { inching } = running();
   const told = (param: string) => say('ClientProducerToServer', `{"method":"rself","param":${param}}`);
+  const toModule = () => brokerSteps(mac).filter(step => step.startsWith('Server'));
+  const question = 'ServerProducerToClient 1 {"method":"rself","commandContent":"0"}';
   inching.open();
+  told('7');
+  emit('mqttChongLian');
   inching.jiDianQiZiSuoUpdate();
-  expect(brokerSteps(mac)).toEqual(['ServerProducerToClient 1 {"method":"rself","commandContent":"0"}']);
-  told('[0,65]');
+  emit('mqttChongLian');
+  expect(toModule()).toEqual([question, question]);
+  told('[0,0]');
   inching.jiDianQiZiSuoUpdate();
-  expect(brokerSteps(mac)).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[0,65]}']);
+  expect(toModule()).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[0,0]}']);
 
-  const typed = (text: string) => (inching.type('seconds', text), inching.textOf('seconds'));
-  expect(['0', '', '0', '7x5', '30'].map(typed)).toEqual(['0', '', '1', '59', '30']);
-  inching.focus('minutes');
-  told('[1,600]');
+  inching.switch(true);
+  inching.setFen('1');
+  inching.setMiao('30');
+  told('[0,600]');
   broker.up = false;
   inching.jiDianQiZiSuoUpdate();
+  told('[0,5]');
   await pass();
-  expect(brokerSteps(mac).filter(step => step.includes('wself'))).toEqual([
-    'ServerProducerToClient 1 {"method":"wself","param":[1,90]}',
-  ]);
+  expect(toModule()).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[1,90]}']);
+});
+
+test('whoever agrees to stop the work stops it, though somebody else has done so meanwhile', () => {
+  const { switches } = running();
+  switches.askToStop();
+  report({ 18: 1 });
+  switches.confirmStop();
+  switches.confirmStop();
+  expect(brokerSteps(mac)).toEqual([command('stop', '"1"')]);
 });
 
 describe('doors', () => {

@@ -23,22 +23,27 @@ export class Inching {
   });
   /** What has gone out, and on which connection, until the device tells the same. */
   private sent?: InchingSetting & { connection: number };
+  /** The open dialog's question has gone out, and may have been lost with the line. */
+  private isAsked = false;
 
   constructor(
     private readonly screen: Screen,
     /** Asks the device for its setting. */
     private readonly getJiDianQiZiSuo: () => void,
-  ) {}
+  ) {
+    screen.whenShown(() => screen.listen('mqttChongLian', () => this.isAsked && getJiDianQiZiSuo()));
+  }
 
   open(): void {
     this.sent = undefined;
     this.form.drop();
     this.state.isShowZiSuo = true;
+    this.isAsked = mqttClient.isConnected();
     this.getJiDianQiZiSuo();
   }
 
   close(): void {
-    this.state.isShowZiSuo = false;
+    this.state.isShowZiSuo = this.isAsked = false;
     this.form.drop();
   }
 

@@ -1,31 +1,37 @@
 /** The offset of a thermostat's sensor, as its dialog edits it. */
 import { watched } from '../../../navigation/Screen';
+import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/typed';
 import { unitSign } from '../../kit/readings/degrees';
+import { rounded } from '../../kit/readings/decimals';
 import { numberOf } from '../../kit/readings/numberOf';
 import { unitOf } from '../line/status';
 import type { ThermostatLine } from '../line/ThermostatLine';
 
 export class Calibration {
-  readonly state = watched({
-    isShowJiaoZheng: false,
-    jiaoZhengWenDu: '',
-    /** What was typed stands against all reports until it is confirmed, also while the dialog is closed. */
-    jiaoZhengWenDuValueBianGengZhong: false,
-  });
+  readonly state = watched({ isShowJiaoZheng: false });
+  /** What was typed, and the unit that it was typed in. */
+  private readonly form = new Draft<{ jiaoZhengWenDu?: string; unit?: 'C' | 'F' }>({});
 
   constructor(private readonly line: ThermostatLine) {}
 
+  /** Without the draft the device's own. */
+  private get letter() {
+    return this.form.changes.unit ?? unitOf(this.line.state.status);
+  }
   get unit(): string {
-    return this.line.rules.sign ?? unitSign(unitOf(this.line.state.status), '°F');
+    return this.line.rules.sign ?? unitSign(this.letter, '°F');
   }
   get limit(): number {
-    return this.line.rules.calibration[unitOf(this.line.state.status)];
+    return this.line.rules.calibration[this.letter];
+  }
+  get jiaoZhengWenDu(): string {
+    const { offset = NaN } = this.line.state.status ?? {};
+    return this.form.changes.jiaoZhengWenDu ?? (Number.isFinite(offset) ? String(offset) : '');
   }
   /** Only a warning: it is sent all the same. */
   get jiaoZhengWenDuError(): boolean {
-    const { jiaoZhengWenDu, jiaoZhengWenDuValueBianGengZhong } = this.state;
-    return jiaoZhengWenDuValueBianGengZhong && Math.abs(numberOf(jiaoZhengWenDu)) > this.limit;
+    return Math.abs(numberOf(this.form.changes.jiaoZhengWenDu)) > this.limit;
   }
 
   /** Asks for a fresh status, and does not wait for it. */
@@ -35,19 +41,20 @@ export class Calibration {
     this.state.isShowJiaoZheng = true;
   }
 
-  reported(offset: number): void {
-    if (!this.state.jiaoZhengWenDuValueBianGengZhong)
-      this.state.jiaoZhengWenDu = Number.isFinite(offset) ? String(offset) : '';
+  close(): void {
+    this.state.isShowJiaoZheng = false;
+    this.form.drop();
   }
 
   type(text: string): void {
-    this.state.jiaoZhengWenDuValueBianGengZhong = true;
-    this.state.jiaoZhengWenDu = decimalTextFilter(text, { decimals: 1, negative: true });
+    this.form.change({ jiaoZhengWenDu: decimalTextFilter(text, { decimals: 1, negative: true }), unit: this.letter });
   }
 
+  /** Somebody may have changed the device's unit since it was typed. */
   confirm(): void {
-    this.line.wenDuSheBeiSet('fix', this.state.jiaoZhengWenDu);
-    this.state.jiaoZhengWenDuValueBianGengZhong = false;
-    this.state.isShowJiaoZheng = false;
+    const { letter, jiaoZhengWenDu: typed } = this;
+    this.close();
+    const converted = letter !== this.letter && rounded(numberOf(typed) * (letter === 'C' ? 9 / 5 : 5 / 9), 1);
+    this.line.wenDuSheBeiSet('fix', converted || typed);
   }
 }

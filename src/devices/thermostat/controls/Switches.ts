@@ -23,7 +23,8 @@ export class Switches {
   readonly state = watched({
     selectShangDianVisable: false,
     selectBoTeLvVisable: false,
-    jinJiZhiDongCaoZuoShow: false,
+    /** What the open question would make of the emergency stop; nothing while none is asked. */
+    askedToStop: undefined as boolean | undefined,
   });
 
   constructor(
@@ -37,9 +38,13 @@ export class Switches {
     return status && toggles[toggle][0](status);
   }
 
+  private set(toggle: Toggle, on: boolean) {
+    this.line.wenDuSheBeiSet(toggle, toggles[toggle][on ? 1 : 2]);
+  }
+
   flip(toggle: Toggle): void {
     const isOn = this.isOn(toggle);
-    if (isOn !== undefined) this.line.wenDuSheBeiSet(toggle, toggles[toggle][isOn ? 2 : 1]);
+    if (isOn !== undefined) this.set(toggle, !isOn);
   }
 
   setMode(mode: 'A' | 'M'): void {
@@ -64,11 +69,13 @@ export class Switches {
   }
 
   askToStop(): void {
-    this.state.jinJiZhiDongCaoZuoShow = this.line.state.status !== undefined;
+    const isStopped = this.isOn('stop');
+    this.state.askedToStop = isStopped === undefined ? undefined : !isStopped;
   }
 
   confirmStop(): void {
-    this.state.jinJiZhiDongCaoZuoShow = false;
-    this.flip('stop');
+    const stop = this.state.askedToStop;
+    this.state.askedToStop = undefined;
+    if (stop !== undefined) this.set('stop', stop);
   }
 }

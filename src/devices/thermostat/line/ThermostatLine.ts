@@ -50,11 +50,11 @@ export interface Dialect {
 
 /** What other parts of the screen hear. */
 export interface LineListeners {
-  /** Only of those that came over the broker. */
-  status: (status: ThermostatStatus) => void;
-  inching?: (param: unknown) => void;
+  inching?: (mode: unknown, seconds: unknown) => void;
   /** With this the line asks for the device's program whenever it is set up. */
   program?: (param: unknown) => void;
+  /** Beside a status. */
+  lacks?: () => boolean;
 }
 
 export class ThermostatLine {
@@ -79,12 +79,14 @@ export class ThermostatLine {
   private wenDuParam: readonly unknown[] = [];
   private readonly daoChuData: LiveRow[] = [];
   private stopBelieving?: () => void;
+  /** Whether the device has told its status since it is there. */
+  private isTold = false;
 
   constructor(
     private readonly screen: Screen,
     private readonly device: DeviceRecord,
     private readonly dialect: Dialect,
-    private readonly listeners: LineListeners,
+    private readonly listeners: LineListeners = {},
   ) {
     const mac = (this.mac = device.macAddress);
     const connectQjMqtt = () => this.connectQjMqtt();
@@ -94,17 +96,20 @@ export class ThermostatLine {
     this.link = new DeviceLink(screen, {
       renewOn: ['refSheBeiZaiXian'],
       connectQjMqtt,
+      lacks: () => !this.isTold || Boolean(listeners.lacks?.()),
       reports: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
           this.state.guJianVersion = textOf(version) ?? '';
           this.state.zaiXian = Boolean(isOnLine);
-          if (!this.state.zaiXian) this.loading.done();
+          if (this.state.zaiXian) return;
+          this.isTold = false;
+          this.loading.done();
         },
         [`PROWT${mac}`]: report => runInAction(() => this.reported(report)),
         [`returnport${mac}`]: report => this.lan.returnPort(report),
         [`ClientProducerToServer${mac}`]: {
           rself: ({ param }) => {
-            listeners.inching?.(param);
+            if (Array.isArray(param)) listeners.inching?.(param[0], param[1]);
             this.busy.answered();
           },
           upload: ({ param }) => {
@@ -195,7 +200,7 @@ export class ThermostatLine {
     this.loading.done();
     if (!this.lan.udpIsConnect) state.dangQianWenDu = undefined;
     if (!status) return;
-    this.listeners.status(status);
+    this.isTold = true;
     const { model, firmware } = places.thermostat;
     if (dialect.hasKinds) state.flags = flagsAfter(state.flags, this.wenDuParam[model], this.wenDuParam[firmware]);
   }

@@ -3,63 +3,36 @@ import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { InchingDialog } from '../../kit/entry/InchingDialog';
 import { OffsetDialog } from '../../kit/entry/OffsetDialog';
 import { PowerOnDialog } from '../../kit/entry/PowerOnDialog';
 import { BaudRateDialog } from '../../kit/settings/BaudRateDialog';
 import type { Calibration } from '../controls/Calibration';
 import type { Switches } from '../controls/Switches';
-import type { ThermostatInching, TimeField } from '../controls/ThermostatInching';
 import type { ThermostatLine } from '../line/ThermostatLine';
 
-export const CalibrationDialog = observer(({ calibration }: { calibration: Calibration }) => {
-  const { state, unit, limit } = calibration;
-  return (
-    <OffsetDialog
-      visible={state.isShowJiaoZheng}
-      title={t('SC1000253')}
-      {...{ unit, limit }}
-      value={state.jiaoZhengWenDu}
-      wrong={calibration.jiaoZhengWenDuError}
-      onChangeText={text => calibration.type(text)}
-      onConfirm={() => calibration.confirm()}
-      onClose={() => (state.isShowJiaoZheng = false)}
-    />
-  );
-});
-
-export const KeepTimeDialog = observer(({ inching }: { inching: ThermostatInching }) => {
-  const { state } = inching;
-  const time = (field: TimeField, unit: string) => ({
-    unit,
-    value: inching.textOf(field),
-    onFocus: () => inching.focus(field),
-    onChange: (text: string) => inching.type(field, text),
-  });
-  return (
-    <InchingDialog
-      visible={state.isShowZiSuo}
-      title={t('SC1000171')}
-      note={t('SC1000172')}
-      on={state.isOn}
-      onSwitch={on => (state.isOn = on)}
-      timeLabel={t('SC1000175')}
-      times={[time('minutes', t('SC1000309')), time('seconds', t('SC1000310'))]}
-      onConfirm={() => inching.jiDianQiZiSuoUpdate()}
-      onClose={() => (state.isShowZiSuo = false)}
-    />
-  );
-});
+export const CalibrationDialog = observer(({ calibration }: { calibration: Calibration }) => (
+  <OffsetDialog
+    visible={calibration.state.isShowJiaoZheng}
+    title={t('SC1000253')}
+    unit={calibration.unit}
+    limit={calibration.limit}
+    value={calibration.jiaoZhengWenDu}
+    wrong={calibration.jiaoZhengWenDuError}
+    onChangeText={text => calibration.type(text)}
+    onConfirm={() => calibration.confirm()}
+    onClose={() => calibration.close()}
+  />
+));
 
 export const StopQuestion = observer(({ switches }: { switches: Switches }) => (
   <CustomModal
-    visible={switches.state.jinJiZhiDongCaoZuoShow}
+    visible={switches.state.askedToStop !== undefined}
     title={t('SC1000318')}
     buttonAlone={t('SC1000139')}
     onConfirm={() => switches.confirmStop()}
-    onOutside={() => (switches.state.jinJiZhiDongCaoZuoShow = false)}
+    onOutside={() => (switches.state.askedToStop = undefined)}
   >
-    {t(switches.isOn('stop') ? 'INDEXWENDU01关闭急停后' : 'INDEXWENDU01开启急停后')}
+    {t(switches.state.askedToStop ? 'INDEXWENDU01开启急停后' : 'INDEXWENDU01关闭急停后')}
   </CustomModal>
 ));
 

@@ -27,9 +27,7 @@ const dialect: Dialect = {
 export class IndexWenDu03 extends Screen<DeviceParams> {
   protected override readonly toastPlace = 'top';
   readonly device = deviceOf(this);
-  readonly line: ThermostatLine = new ThermostatLine(this, this.device, dialect, {
-    status: ({ offset }) => this.calibration.reported(offset),
-  });
+  readonly line: ThermostatLine = new ThermostatLine(this, this.device, dialect);
   readonly switches = new Switches(this, this.line);
   readonly values = new Values(this, this.line, { delay: shortDelay });
   readonly fields = new Fields<ValueName>(this, name =>

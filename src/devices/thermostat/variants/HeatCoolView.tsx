@@ -76,6 +76,8 @@ const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
         />
       </ThresholdCard>
       <HistoryCard window={screen.history.window} title={t('INDEXWENDU01趋势')} />
+      <BusyCover busy={line.busy} />
+      <CalibrationDialog calibration={calibration} />
     </>
   );
 });
@@ -83,8 +85,6 @@ const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
 const HeatCoolView = ({ screen }: { screen: IndexWenDu03 }) => (
   <Page>
     {screen.line.state.zaiXian ? <Controls screen={screen} /> : <OfflineView />}
-    <BusyCover busy={screen.line.busy} />
-    <CalibrationDialog calibration={screen.calibration} />
     <LoadingCover loading={screen.line.loading} />
   </Page>
 );

@@ -36,8 +36,8 @@ export class IndexWenDuZiZhu extends Screen<DeviceParams> {
   protected override readonly toastPlace = 'top';
   readonly device = deviceOf(this);
   readonly line: ThermostatLine = new ThermostatLine(this, this.device, dialect, {
-    status: ({ offset }) => this.calibration.reported(offset),
     program: param => this.program.reported(param),
+    lacks: () => !this.program.state.sanDuanWenDuShuJu,
   });
   readonly program = new Program(this.line);
   readonly switches = new Switches(this, this.line);

@@ -93,6 +93,8 @@ const Controls = observer(({ screen }: Pick<Props, 'screen'>) => {
       {segments.map(segment => (
         <SegmentCard key={segment} screen={screen} status={status} segment={segment} />
       ))}
+      <CalibrationDialog calibration={screen.calibration} />
+      <StopQuestion switches={screen.switches} />
     </>
   ) : null;
 });
@@ -103,9 +105,7 @@ const ProgramThermostatView = ({ screen }: Pick<Props, 'screen'>) => (
     <HistoryCard window={screen.history.window} Chart={TrendChart} plainSlider />
     {screen.line.state.zaiXian ? <Controls screen={screen} /> : <OfflineView />}
     <BusyCover busy={screen.line.busy} />
-    <CalibrationDialog calibration={screen.calibration} />
     <LoadingCover loading={screen.line.loading} />
-    <StopQuestion switches={screen.switches} />
   </Page>
 );
 

@@ -49,8 +49,7 @@ export class IndexWenDu04 extends Screen<DeviceParams> {
   readonly state = watched({ ytlLog: [] as readonly Period[] });
   readonly device = deviceOf(this);
   readonly line: ThermostatLine = new ThermostatLine(this, this.device, dialect, {
-    status: ({ offset }) => this.calibration.reported(offset),
-    inching: param => this.inching.reported(param),
+    inching: (...setting) => this.inching.reported(...setting),
   });
   readonly switches = new Switches(this, this.line);
   readonly values = new Values(this, this.line, { delay: shortDelay });
@@ -58,7 +57,7 @@ export class IndexWenDu04 extends Screen<DeviceParams> {
     valueField(this.line, this.values, name, name === 'hysteresis' ? 'sending' : 'typing'),
   );
   readonly calibration = new Calibration(this.line);
-  readonly inching = new ThermostatInching(this.line, true);
+  readonly inching = new ThermostatInching(this, this.line);
   readonly timers = new Timers(this, this.device, this.line, { listsGetNumber: true });
   readonly history = new StorageChartHistory(this, this.device, {
     days: 7,

@@ -6,6 +6,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { chinese } from '../../../shell/i18n';
 import { TrendChart } from '../../../widgets/charts/TrendChart';
 import { Card } from '../../../widgets/Page';
+import { RelayInching } from '../../kit/entry/RelayInching';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { LoadingCover } from '../../kit/line/LoadingCover';
@@ -15,7 +16,7 @@ import { OfflineView } from '../../kit/page/OfflineView';
 import type { ValueName } from '../controls/Values';
 import type { ThermostatStatus } from '../line/status';
 import { AutoPanel } from '../panels/AutoPanel';
-import { CalibrationDialog, KeepTimeDialog, PowerOnPicker } from '../panels/dialogs';
+import { CalibrationDialog, PowerOnPicker } from '../panels/dialogs';
 import { ManualPanel } from '../panels/ManualPanel';
 import { StopTimerCard } from '../panels/timerTiles';
 import { TypedValue } from '../panels/TypedValue';
@@ -62,6 +63,10 @@ const Controls = observer(({ screen }: { screen: IndexWenDu04 }) => {
       {status?.mode === 'A' ? <StopTimerCard timers={timers} /> : null}
       {status?.mode === 'M' ? <ManualPanel {...{ line, switches, calibration, inching, timers }} /> : null}
       <InfoPanel status={status} />
+      <BusyCover busy={line.busy} />
+      <PowerOnPicker switches={switches} />
+      <CalibrationDialog calibration={calibration} />
+      <RelayInching inching={inching} onConfirm={() => inching.jiDianQiZiSuoUpdate()} />
     </>
   );
 });
@@ -72,10 +77,6 @@ const RelayThermostatView = ({ screen }: { screen: IndexWenDu04 }) => (
       <HistoryCard window={screen.history.window} Chart={TrendChart} plainSlider />
       <Controls screen={screen} />
     </TimelinePage>
-    <BusyCover busy={screen.line.busy} />
-    <PowerOnPicker switches={screen.switches} />
-    <CalibrationDialog calibration={screen.calibration} />
-    <KeepTimeDialog inching={screen.inching} />
     <LoadingCover loading={screen.line.loading} />
   </>
 );

@@ -122,6 +122,22 @@ describe.each([
     expect(asked ? (alerts.length ? 'alert' : 'quiet') : 'none').toBe(shares);
   });
 
+  test('asks for all that it lacks when its device comes, and after each absence', () => {
+    open(Any);
+    const comes = (isOnLine: boolean) => (
+      vi.advanceTimersByTime(2000),
+      say('returnisonline', `{"isOnLine":${isOnLine}}`),
+      brokerSteps(mac).filter(step => step.startsWith('APPWT')).length
+    );
+    const questions = Class === Programmed ? 2 : 1;
+    comes(false);
+    expect(comes(true)).toBe(questions);
+    say('PROWT', statusText());
+    expect(comes(true)).toBe(Class === Programmed ? 2 : 0);
+    say('PROWT', program);
+    expect([comes(true), comes(false), comes(true)]).toEqual([0, 0, questions]);
+  });
+
   test('follows datagrams while they come, outlives bad reports, and hands over to its settings', async () => {
     const { line, at } = running(Any);
     await pass();
