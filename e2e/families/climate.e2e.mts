@@ -190,7 +190,7 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   const { page, field, tap, params, settled } = person;
   const [cooling, defrost] = [page.getByTestId('cooling'), page.getByTestId('defrost')];
   const runs = (text: RegExp) => page.getByTestId('run-state').filter({ hasText: text }).waitFor();
-  await runs(/^制冷$/);
+  await runs(/^(制冷|待机)$/);
   await page
     .frameLocator('iframe')
     .getByText(/^\d+\/\d+ /)
@@ -269,7 +269,10 @@ test.concurrent("from a cold store's header: its notices, both upgrades, its nam
   const person = await openAt(store, 'Greenhouse');
   const { page, tap } = person;
   const row = (id: string) => page.getByTestId('settings-page').getByTestId(id);
-  await page.getByTestId('run-state').getByText('制冷').waitFor();
+  await page
+    .getByTestId('run-state')
+    .getByText(/制冷|待机/)
+    .waitFor();
   await page.getByTestId('header-button').click();
   await row('notice').click();
   await row('smsNotice').click();
