@@ -1,6 +1,7 @@
-/** A speaker's name or password: what the speaker last told, or what the user has typed since. */
-import { type Screen, watched } from '../../navigation/Screen';
+/** A speaker's name or password: what the user has typed stands there until the speaker has taken it. */
+import type { Screen } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
+import { Draft } from '../kit/entry/Draft';
 
 const kinds = {
   name: { foreign: /\W/g, longest: 10, tooLong: 'LANYA最多10个字符' },
@@ -8,7 +9,7 @@ const kinds = {
 } as const;
 
 export class TextSetting {
-  readonly state = watched({ text: '' });
+  private readonly form = new Draft({ text: '' });
 
   constructor(
     private readonly screen: Screen,
@@ -16,24 +17,29 @@ export class TextSetting {
     private readonly send: (text: string) => void,
   ) {}
 
+  get text(): string {
+    return this.form.shown.text;
+  }
+
   get longest(): number {
     return kinds[this.kind].longest;
   }
 
-  /** Also while the user types. */
   told(text: string | undefined): void {
-    if (text !== undefined) this.state.text = text;
+    if (text === undefined) return;
+    this.form.reported({ text });
+    if (text === this.text) this.form.drop();
   }
 
   type(typed: string): void {
     const { foreign, longest, tooLong } = kinds[this.kind];
     const text = typed.replace(foreign, '');
     if (text.length > longest) this.screen.toast(t(tooLong));
-    else this.state.text = text;
+    else this.form.change({ text });
   }
 
   save(): void {
-    if (this.state.text) this.send(this.state.text);
+    if (this.text) this.send(this.text);
     else this.screen.toast(t('LANYA不能为空'));
   }
 }

@@ -26,7 +26,8 @@ const Round = ({ style, ...touch }: TouchProps) => <Touch {...touch} style={[sty
 export interface PlayerCardProps {
   /** Of a speaker that tells it. */
   now?: { track: string; source: string; modes: string };
-  playing: boolean;
+  /** Nothing until the speaker has told: its button turns that round. */
+  playing: boolean | undefined;
   onPrevious: () => void;
   onPlay: () => void;
   onNext: () => void;
@@ -51,7 +52,12 @@ export const PlayerCard = ({ now, playing, onPrevious, onPlay, onNext, children 
       <Round label={t('上一曲')} onPress={onPrevious}>
         <StepBackwardIcon size={22} color={colors.text} />
       </Round>
-      <Round label={t(playing ? '暂停播放' : '开始播放')} onPress={onPlay} style={styles.play}>
+      <Round
+        label={t(playing ? '暂停播放' : '开始播放')}
+        disabled={playing === undefined}
+        onPress={onPlay}
+        style={styles.play}
+      >
         {playing ? <PauseIcon size={30} /> : <PlayIcon size={30} color={colors.card} />}
       </Round>
       <Round label={t('下一曲')} onPress={onNext}>

@@ -12,8 +12,9 @@ import { PillButton } from './PillButton';
 
 export interface SettingsCardProps {
   title?: string;
-  promptTone: boolean;
-  passwordEnabled: boolean;
+  /** Nothing until the speaker has told: it may only be asked to turn a switch round. */
+  promptTone: boolean | undefined;
+  passwordEnabled: boolean | undefined;
   onPromptTone: (on: boolean) => void;
   onPasswordEnabled: (on: boolean) => void;
   name: TextSetting;
@@ -59,7 +60,7 @@ type SettingFieldProps = FieldProps & { id: string; setting: TextSetting; stopsA
 const SettingField = observer(({ id, setting, stopsAtLimit, ...field }: SettingFieldProps) => (
   <Field
     {...field}
-    value={setting.state.text}
+    value={setting.text}
     maxLength={stopsAtLimit ? setting.longest : undefined}
     onChangeText={text => setting.type(text)}
     behind={<PillButton text={t('LANYA设置')} onPress={() => setting.save()} testID={`set-${id}`} />}

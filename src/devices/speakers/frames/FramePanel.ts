@@ -21,8 +21,9 @@ export class FramePanel {
     xunHuanMoShi: '',
     yinXiao: '',
     yinliangji: undefined as number | undefined,
-    tishiyin: false,
-    lanyamima: false,
+    /** These two only turn round: nothing until the speaker has told them. */
+    tishiyin: undefined as boolean | undefined,
+    lanyamima: undefined as boolean | undefined,
     dangQianBanBen: '',
   });
   readonly lanyaName: TextSetting;

@@ -176,12 +176,12 @@ describe('frames', () => {
     screen.setVolume(10);
     panel.toggle(heads.togglePromptTone);
     await pass(299);
-    expect([sent(), panel.state.yinliangji, panel.state.tishiyin]).toEqual([['7E 05 18'], 10, false]);
+    expect([sent(), panel.state.yinliangji, panel.state.tishiyin]).toEqual([['7E 05 18'], 10, undefined]);
     await pass(1);
     expect(sent()).toEqual([`7E 0F 1D 0A${zeros(9)}`, '7E 05 1F', '7E 05 1F']);
   });
 
-  test('name and password are filtered, sent, overwritten by the speaker and never logged', async () => {
+  test('name and password are filtered, stand until the speaker has taken them, and are never logged', async () => {
     const { panel, sent, say, logged } = await connected();
     const { lanyaName: name, lanyaMiMaValue: password } = panel;
     name.save();
@@ -193,18 +193,24 @@ describe('frames', () => {
       [password, '97531', '9753', 'Up to 4 characters'],
     ] as const) {
       setting.type(typed);
-      expect([setting.state.text, toasted()]).toEqual([held, toast]);
+      expect([setting.text, toasted()]).toEqual([held, toast]);
     }
     name.save();
     password.save();
     await pass(300);
     expect(sent()).toEqual([`7E 0F 1A 41 62 63 5F${zeros(6)}`, `7E 0F 1B 39 37 35 33${zeros(6)}`]);
-    say('7E 10 1F 01 01 0C 38 36 34 32 01 00 00 00 00 00');
-    expect([password.state.text, toasted()]).toEqual(['8642', 'Operation succeeded']);
+    // The answer to a switch was under way before.
+    const settings = (digits: string, taken = '01') => say(`7E 10 1F 01 01 0C ${digits} ${taken} 00 00 00 00 00`);
+    settings('30 30 30 30', '00');
+    expect(password.text).toBe('9753');
+    settings('39 37 35 33');
+    expect([password.text, toasted()]).toEqual(['9753', 'Operation succeeded']);
+    settings('38 36 34 32');
+    expect(password.text).toBe('8642');
     expect(logged()).not.toMatch(/9753|8642|39 ?37|38 ?36/);
   });
 
-  test('the bands wait for the gains; each release sends them as they stood, and Reset waits for the answer', async () => {
+  test('the bands wait for the gains; each release sends them as they stood, and nothing undoes a reset', async () => {
     const { screen, sent, say } = await connected();
     screen.openEqualizer();
     screen.changeEQ(0, 5);
@@ -214,10 +220,16 @@ describe('frames', () => {
     screen.changeEQ(1, -1);
     await pass(200);
     screen.changeEQ(2, 8);
+    await pass(900);
+    say(`7E 10 25 03 09${zeros(11)}`);
+    screen.changeEQ(3, 1);
+    await pass(200);
+    expect(sent()).toEqual([`7E 0F 25 03 09${zeros(8)}`, `7E 0F 25 03 09 08${zeros(7)}`]);
     screen.resetEQ();
     await pass(1000);
-    expect(sent()).toEqual([`7E 0F 25${zeros(10)}`, `7E 0F 25 03 09${zeros(8)}`, `7E 0F 25 03 09 08${zeros(7)}`]);
-    expect(screen.state.eqValue!.slice(0, 3)).toEqual([3, -1, 8]);
+    expect([sent(), screen.equalizer.state.gains!.slice(0, 4)]).toEqual([[`7E 0F 25${zeros(10)}`], [3, -1, 8, 1]]);
+    say(`7E 10 25${zeros(13)}`);
+    expect(screen.equalizer.state.gains).not.toContain(8);
   });
 
   test('tracks come in pieces and pages, among other frames', async () => {

@@ -5,6 +5,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
 import { saveBlueDevice } from '../../kit/phone/storedSpeakers';
+import { Equalizer } from '../Equalizer';
 import { alertUnreachable, type SpeakerParams } from '../opening';
 import { FramePanel, pause } from './FramePanel';
 import { readFrame } from './incoming';
@@ -25,11 +26,13 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     isOld: false,
     /** The equaliser's sheet is open. */
     junHengQiDaKai: false,
-    eqValue: undefined as readonly number[] | undefined,
   });
   private readonly link = new BluetoothLink(this, BluetoothManager, error => error && this.disconnect());
   readonly panel = new FramePanel(this, this.link, { readFailed: () => this.disconnect() });
   readonly tracks = new UsbTracks(this.link, this.panel);
+  readonly equalizer = new Equalizer(this, () => this.panel.write(heads.openEqualizer));
+  /** A move of a band goes out later than a reset, and must not undo the one that came after it. */
+  private resets = 0;
 
   protected override open(): void {
     if (this.lianJieMAC) return void this.zhiLianSheBei();
@@ -89,7 +92,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     panel.take(told);
     if (told.dangQianBanBen && panel.isNewFirmware()) panel.writeLater(heads.followUp);
     if (told.applied) this.toast(t('LANYA修改成功'));
-    if (told.eqValue) this.state.eqValue = told.eqValue;
+    if (told.eqValue) this.equalizer.told(told.eqValue);
     this.tracks.hear(hex, told);
   }
 
@@ -120,14 +123,15 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   }
 
   changeEQ(band: number, gain: number): void {
-    const gains = this.state.eqValue?.map((old, n) => (n === band ? gain : old));
-    if (!gains) return;
-    this.state.eqValue = gains;
-    this.link.orderPause(1000, () => this.panel.write(frames.gains(gains)));
+    const gains = this.equalizer.move(band, gain);
+    const { resets } = this;
+    if (gains) this.link.orderPause(1000, () => resets === this.resets && this.panel.write(frames.gains(gains)));
   }
 
   /** The sliders wait for the speaker's answer. */
   resetEQ(): void {
+    this.resets++;
+    this.equalizer.letGo();
     this.panel.writeLater(frames.gains([]));
   }
 }

@@ -26,7 +26,7 @@ const Player = observer(({ screen }: Props) => {
   const volume = panel.state.yinliangji;
   return (
     <PlayerCard
-      playing={panel.state.boFangZhuangTai === codes.playing}
+      playing={panel.state.boFangZhuangTai ? panel.state.boFangZhuangTai === codes.playing : undefined}
       onPrevious={() => panel.command(commands.shangYiQu)}
       onPlay={() => panel.command(commands.boFang)}
       onNext={() => panel.command(commands.xiaYiQu)}
@@ -73,7 +73,7 @@ const Sheets = observer(({ screen }: Props) => {
       />
       <EqualizerSheet
         visible={screen.state.junHengQiDaKai}
-        gains={screen.state.eqValue}
+        gains={screen.equalizer.state.gains}
         onBand={(band, gain) => screen.changeEQ(band, gain)}
         onReset={() => screen.resetEQ()}
         onClose={() => screen.closeEqualizer()}

@@ -3,6 +3,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { BleModuleYinXiang } from '../../../shell/links/ble';
 import { chinese, t } from '../../../shell/i18n';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
+import { Equalizer } from '../Equalizer';
 import { alertUnreachable, type SpeakerParams } from '../opening';
 import { TextSetting } from '../TextSetting';
 import {
@@ -36,12 +37,11 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     source: '',
     loop: '',
     effect: '',
-    playing: false,
+    playing: undefined as boolean | undefined,
     volume: undefined as number | undefined,
     currentTrack: undefined as Track | undefined,
-    promptTone: false,
-    passwordEnabled: false,
-    eq: undefined as readonly number[] | undefined,
+    promptTone: undefined as boolean | undefined,
+    passwordEnabled: undefined as boolean | undefined,
 
     tracks: [] as Track[],
     trackHasMore: false,
@@ -49,6 +49,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   });
   readonly btName = new TextSetting(this, 'name', name => this.send(JsonCmd.setDeviceName(name)));
   readonly btPassword = new TextSetting(this, 'password', digits => this.send(JsonCmd.setPassword(digits)));
+  readonly equalizer = new Equalizer(this, () => this.send(JsonCmd.getEq()));
 
   private mtu: number | undefined;
   private trackPage = 1;
@@ -150,7 +151,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     if (state) this.applyState(state);
     if (confirmed) this.toast(t('LANYA修改成功'));
     if (tracks) this.applyTrackList(tracks);
-    if (eq) this.state.eq = eq;
+    if (eq) this.equalizer.told(eq);
   }
 
   private applyState({ btName, btPassword, volume, ...told }: Partial<SpeakerState>): void {
@@ -193,6 +194,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   }
 
   togglePlay(): void {
+    if (this.state.playing === undefined) return;
     this.state.playing = !this.state.playing;
     this.send(this.state.playing ? JsonCmd.play() : JsonCmd.pause());
   }
@@ -251,12 +253,13 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   }
 
   setBand(band: number, gain: number): void {
-    const gains = this.state.eq?.map((old, n) => (n === band ? gain : old));
-    if (gains) this.send(JsonCmd.setEq((this.state.eq = gains)));
+    const gains = this.equalizer.move(band, gain);
+    if (gains) this.send(JsonCmd.setEq(gains));
   }
 
   resetEq(): void {
-    this.state.eq = flatGains;
+    this.equalizer.letGo();
+    this.equalizer.told(flatGains);
     this.send(JsonCmd.resetEq());
   }
 }

@@ -101,7 +101,7 @@ const tabs = {
 } as const;
 
 const Sheets = observer(({ screen }: Props) => {
-  const { sheet, tracks, currentTrack, trackLoading, trackHasMore, eq } = screen.state;
+  const { sheet, tracks, currentTrack, trackLoading, trackHasMore } = screen.state;
   const play = useCallback((track: Track) => screen.playTrack(track), [screen]);
   return (
     <>
@@ -118,7 +118,7 @@ const Sheets = observer(({ screen }: Props) => {
       />
       <EqualizerSheet
         visible={sheet === 'eq'}
-        gains={eq}
+        gains={screen.equalizer.state.gains}
         onBand={(band, gain) => screen.setBand(band, gain)}
         onReset={() => screen.resetEq()}
         onClose={() => screen.closeSheet()}
