@@ -3,7 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { clamp } from '../../shell/clamp';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { showEarly } from '../../shell/links/early';
+import { ifLost, showEarly } from '../../shell/links/early';
 import { escaped } from '../../shell/backEnd/rest';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
@@ -39,8 +39,8 @@ export class Receiver extends Screen<DeviceParams> {
     freq: undefined as string | undefined,
     /** The key that is being carried out; 0 for none. */
     runningOrder: 0,
-    /** The binary digits of the learned keys, at least four. */
-    studyList: '0000',
+    /** The binary digits of the learned keys, at least four; nothing until the receiver has told. */
+    studyList: undefined as string | undefined,
     studyModalShow: false,
     /** Seconds until learning is given up. */
     remainTime: learningTime,
@@ -122,8 +122,8 @@ export class Receiver extends Screen<DeviceParams> {
   }
 
   /** The digits count from the left, so a mask of five digits shifts them. */
-  isLearned(key: Key): boolean {
-    return this.state.studyList[4 - key] === '1';
+  isLearned(key: Key): boolean | undefined {
+    return this.state.studyList === undefined ? undefined : this.state.studyList[4 - key] === '1';
   }
 
   /** A message without a result tells of progress. */
@@ -142,9 +142,19 @@ export class Receiver extends Screen<DeviceParams> {
     this.command(() => `{"method":"${method}","param":${param},"time":${secMs()}}`, how);
   }
 
-  /** The dialog stays until the receiver says that it has stopped. */
-  quitLearn(how: { uncovered?: boolean } = {}) {
-    this.command(() => `{"method":"quitlearn","time":${secMs()}}`, how);
+  /**
+   * The dialog stays until the receiver says that it has stopped. Without a line that word would never come, and the dialog
+   * would hold the whole app: an order that is lost closes it, and the receiver's next word opens it again if it still learns.
+   */
+  quitLearn({ uncovered = false } = {}) {
+    const giveUp = () => {
+      this.showLearning(false);
+      this.busy.answered();
+    };
+    ifLost(giveUp, () => {
+      const hasLeft = this.link.publish(`APPWT${this.mac}`, `{"method":"quitlearn","time":${secMs()}}`);
+      if (hasLeft && !uncovered) this.busy.caoZuoZhongEnable();
+    });
   }
 
   setKeyDisable(on: boolean) {

@@ -36,7 +36,11 @@ const LearnedKeys = observer(({ receiver }: { receiver: Receiver }) => (
           aria-label={t(keyNames[key])}
           style={[styles.key, key !== ON && styles.divided]}
         >
-          <Picture name={learned ? 'checked' : 'ring'} size={16} color={learned ? colors.good : colors.faint} />
+          {learned === undefined ? (
+            <Text style={styles.unknown}>--</Text>
+          ) : (
+            <Picture name={learned ? 'checked' : 'ring'} size={16} color={learned ? colors.good : colors.faint} />
+          )}
           <Text style={learned ? styles.learned : styles.unknown}>{t(keyNames[key])}</Text>
         </View>
       );

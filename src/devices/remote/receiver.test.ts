@@ -151,6 +151,15 @@ test('learning counts down from 60, gives up once, and ends only with the receiv
   expect([vi.getTimerCount(), commands()]).toEqual([0, []]);
 });
 
+test('without a line the dialog can be left, and opens again if the receiver still learns', () => {
+  learning(1);
+  broker.up = false;
+  receiver.quitLearn({ uncovered: true });
+  expect([receiver.state.studyModalShow, isCovered()]).toEqual([false, false]);
+  learning(1);
+  expect(receiver.state.studyModalShow).toBe(true);
+});
+
 test('a receiver that goes offline while it learns gives the screen back', () => {
   learning(1);
   vi.advanceTimersByTime(5000);

@@ -1,6 +1,6 @@
 /** The dialog of the backlight that changes by itself at two times of the day. */
 import { watched } from '../../navigation/Screen';
-import { ifLost } from '../../shell/links/early';
+import { Draft } from '../kit/entry/Draft';
 
 /** The places of hour, minute and level in the clock's record; the first place is its switch. */
 export const backlightTimes = [
@@ -11,29 +11,25 @@ export const backlightTimes = [
 export class AutoBacklight {
   readonly state = watched({
     beiguangModalShow: false,
-    /** Empty until the clock has told. */
-    ABL: [] as readonly number[],
     /** The field that is being edited. */
     typing: undefined as { place: number; text: string } | undefined,
   });
-  /** As the dialog found it. */
-  private tempABL: readonly number[] = [];
+  /** By their place in the clock's record; none until the clock has told. */
+  readonly ABL = new Draft<Record<number, number>>({});
 
   constructor(private readonly send: (record: readonly number[]) => void) {}
 
   open(): void {
-    if (!this.state.ABL.length) return;
-    this.tempABL = this.state.ABL;
-    this.state.beiguangModalShow = true;
+    this.state.beiguangModalShow = Object.keys(this.ABL.told).length > 0;
   }
 
   set(place: number, value: number): void {
-    this.state.ABL = this.state.ABL.map((old, at) => (at === place ? value : old));
+    this.ABL.change({ [place]: value });
   }
 
   shown(place: number): string {
-    const { typing, ABL } = this.state;
-    return typing?.place === place ? typing.text : String(ABL[place]);
+    const { typing } = this.state;
+    return typing?.place === place ? typing.text : String(this.ABL.shown[place]);
   }
 
   type(place: number, text: string): void {
@@ -41,27 +37,24 @@ export class AutoBacklight {
     this.state.typing = { place, text };
   }
 
-  /** What is no hour or minute gives way to the value that the dialog found. */
+  /** What is no hour or minute gives way to what stood there before. */
   leaveField(): void {
     if (!this.state.typing) return;
     const { place, text } = this.state.typing;
     const most = backlightTimes.some(({ hour }) => hour === place) ? 23 : 59;
     const typed = parseFloat(text);
-    this.set(place, typed >= 0 && typed <= most ? Math.trunc(typed) : this.tempABL[place]!);
+    if (typed >= 0 && typed <= most) this.set(place, Math.trunc(typed));
     this.state.typing = undefined;
   }
 
-  cancel(): void {
-    Object.assign(this.state, { ABL: this.tempABL, typing: undefined, beiguangModalShow: false });
+  close(): void {
+    Object.assign(this.state, { typing: undefined, beiguangModalShow: false });
+    this.ABL.drop();
   }
 
   confirm(): void {
     this.leaveField();
-    const { ABL } = this.state;
-    ifLost(
-      () => this.state.ABL === ABL && (this.state.ABL = this.tempABL),
-      () => this.send(ABL),
-    );
-    this.state.beiguangModalShow = false;
+    this.send(Object.values(this.ABL.shown));
+    this.close();
   }
 }

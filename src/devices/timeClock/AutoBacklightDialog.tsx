@@ -12,8 +12,8 @@ import { SwitchRow } from '../kit/page/SwitchRow';
 import { type AutoBacklight, backlightTimes } from './AutoBacklight';
 
 export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight }) => {
-  const { beiguangModalShow, ABL } = dialog.state;
-  if (!beiguangModalShow) return null;
+  const ABL = dialog.ABL.shown;
+  if (!dialog.state.beiguangModalShow) return null;
   const field = (place: number, label: string) => (
     <NumberField
       label={label}
@@ -30,8 +30,8 @@ export const AutoBacklightDialog = observer(({ dialog }: { dialog: AutoBacklight
       title={t('SHOUSHI自动背光')}
       button1={t('WODESHEBEI取消')}
       button2={t('SC10008')}
-      onCancel={() => dialog.cancel()}
-      onBack={() => dialog.cancel()}
+      onCancel={() => dialog.close()}
+      onBack={() => dialog.close()}
       onConfirm={() => dialog.confirm()}
     >
       <SwitchRow

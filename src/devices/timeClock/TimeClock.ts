@@ -42,8 +42,11 @@ export class TimeClock extends Screen<TimeClockParams> {
   readonly upgrade = new Upgrade(this, moduleOf(this));
   readonly autoBacklight = new AutoBacklight(record => this.set('A-BL', `[${record.join(',')}]`));
 
+  /** The clock has told its settings. */
+  private isTold = false;
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: ['refSheBeiZaiXian'],
+    lacks: () => !this.isTold,
     connectQjMqtt: () => {
       const { link, mac } = this;
       link.publish(`findisonline${mac}`, `{method: "isOnline", mac: "${mac}", commandContent: ""}`);
@@ -87,9 +90,10 @@ export class TimeClock extends Screen<TimeClockParams> {
   }
 
   private reported(report: Report) {
+    this.isTold = true;
     const caoZuoResult = readSettings(report);
     Object.assign(this.state, { caoZuoResult, jiaZaiZhong: false });
-    this.autoBacklight.state.ABL = caoZuoResult.ABL;
+    this.autoBacklight.ABL.reported(caoZuoResult.ABL);
     this.showReportedLevel();
     this.busy.answered();
   }

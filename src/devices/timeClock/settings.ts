@@ -27,7 +27,7 @@ export const readSettings = (report: Report) => ({
   UTC: numberOf(report.UTC),
   zoneLabel: zoneLabel(report.UTC),
   Format: numberOf(report.Format),
-  SLEEP: is(report.SLEEP, 1),
+  SLEEP: report.SLEEP === undefined ? undefined : is(report.SLEEP, 1),
   BL: numberOf(report.BL),
   ABL: autoBacklightOf(report['A-BL']),
   LIMIT: numberOf(report.LIMIT),

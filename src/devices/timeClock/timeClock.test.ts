@@ -123,7 +123,7 @@ test.each([
   dialog.open();
   dialog.set(0, 0);
   dialog.type(4, '3');
-  dialog.cancel();
+  dialog.close();
   dialog.open();
   dialog.type(place, text);
   dialog.confirm();

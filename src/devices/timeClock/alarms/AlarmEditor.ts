@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { maskOfDays, weekdays } from '../../../widgets/wheels/week';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
-import { type ClockAlarmRecord, onceAt, writeAlarm } from './alarms';
+import { type ClockAlarmRecord, onceAt, readAlarms, slotText, writeAlarm } from './alarms';
 
 export interface AlarmEditorParams {
   value: ClockAlarmRecord;
@@ -28,13 +28,13 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     picking: undefined as Date | undefined,
   });
   readonly busy = new Busy(this, { toast: true });
-  /** A save has gone out and not been answered: any other answer is to somebody else's. */
-  private isSubmit = false;
+  /** What has gone out and not been answered. Any phone's save is answered with all alarms. */
+  private isSubmit?: ClockAlarmRecord;
 
   readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: [],
     connectQjMqtt: () => this.link.subscribe(`ReturnAlarm${this.mac}`, 0),
-    reports: { [`ReturnAlarm${this.mac}`]: { add: () => this.added() } },
+    reports: { [`ReturnAlarm${this.mac}`]: { add: ({ alarm }) => this.added(alarm) } },
   });
 
   protected override open() {
@@ -74,13 +74,14 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     if (repeats && !days.length) return this.toast(t('SC10001'));
     const [id] = this.alarm;
     const record: ClockAlarmRecord = repeats ? [id, this.time, maskOfDays(days), 1] : [id, onceAt(this.time), 0, 1];
-    writeAlarm(this, record, () => (this.isSubmit = true));
+    writeAlarm(this, record, () => (this.isSubmit = record));
   }
 
-  private added() {
+  /** After "Operation timeout" the fields may hold something else. */
+  private added(alarm: unknown) {
+    const sent = this.busy.state.kaiGuanZheZhao && this.isSubmit && slotText(this.isSubmit);
+    if (!Array.isArray(alarm) || !readAlarms(alarm).some(stored => slotText(stored) === sent)) return;
     this.busy.answered();
-    if (!this.isSubmit) return;
-    this.isSubmit = false;
     this.toast(t('TIANJIANAOZHONG修改成功'));
     this.later(1000, () => this.place.close());
   }

@@ -25,8 +25,9 @@ export class AlarmList extends Screen<{ businessId: string; macAddress: string }
     reports: {
       [`ReturnAlarm${this.mac}`]: ({ method, alarm }) => {
         this.busy.answered();
-        if ((method !== 'find' && method !== 'add') || !Array.isArray(alarm)) return;
-        this.state.alarms = readAlarms(alarm);
+        if (method !== 'find' && method !== 'add') return;
+        // A clock without alarms may leave the list out; one that is known stays.
+        this.state.alarms = Array.isArray(alarm) ? readAlarms(alarm) : (this.state.alarms ?? []);
         this.wait.came();
       },
     },

@@ -50,6 +50,8 @@ test.each([
 test('the list asks, leaves out what is no alarm, and switches the others', () => {
   const list = openScreen(AlarmList, { macAddress: mac });
   expect(brokerSteps(mac)).toEqual(['+ReturnAlarm 0', `Alarm 1 {method: "find",MAC:"${mac}"}`]);
+  answer('{method:"find"}');
+  expect(list.state.alarms).toEqual([]);
   const past = seconds('06-09T07:00');
   answer(`{method:"find",alarm:[[1,${past},131,"1"],["2","${past}",0,0],[3,1],[4,{},0,1],[5,1e30,0,1],null,"x"]}`);
   answer('{method:"find"}');
@@ -73,20 +75,22 @@ test('the editor keeps a time for each mode, wants a day, and leaves after the c
   for (const day of [6, 1, 2, 2]) editor.changeXingQi(day);
   editor.saveDingShi();
   expect(brokerSteps(mac)).toEqual([add(7, seconds('06-10T18:30'), 0, 1), add(7, stored, 66, 1)]);
-  answer('{method:"add",alarm:[]}');
-  answer('{method:"add",alarm:[]}');
+  // The first save's answer, or somebody else's.
+  answer(`{method:"add",alarm:[[7,${seconds('06-10T18:30')},0,1]]}`);
+  expect(toasted()).toBeUndefined();
+  answer(`{method:"add",alarm:[[8,${stored},0,1],["7",${stored},66,1]]}`);
   expect([toasted(), editor.place.closed]).toEqual(['Modified Successfully', 0]);
   vi.advanceTimersByTime(1000);
   expect(editor.place.closed).toBe(1);
 });
 
-test('a save that never left is no success when somebody else’s is answered', async () => {
+test('a save that never left, or was given up, is no success when somebody else’s is answered', async () => {
   const editor = edit([7, 0, 1, 1]);
   Object.assign(broker, { up: false, reachable: false });
   editor.saveDingShi();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(toasted()).toBe('Operation timeout');
-  answer('{method:"add",alarm:[]}');
+  answer('{method:"add",alarm:[[7,0,1,1]]}');
   vi.advanceTimersByTime(1000);
   expect([toasted(), editor.place.closed]).toEqual([undefined, 0]);
 });

@@ -22,6 +22,9 @@ export const readAlarms = (list: unknown[]): ClockAlarmRecord[] =>
 
 export const timeText = (time: number): string => DateUtils.formatDate(DateUtils.formatTimeZoneZero(time), 'hh:mm');
 
+/** What tells whether a clock holds an alarm as it was sent: it may keep another day or second. */
+export const slotText = ([id, time, ...rest]: ClockAlarmRecord): string => [id, timeText(time), ...rest].join();
+
 export const repeatText = (weekMask: number): string =>
   weekMask ? joined(t('SC100025'), getChongFuStr(daysOfMask(weekMask))) : t('NAOZHONG单次');
 
