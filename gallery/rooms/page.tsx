@@ -84,6 +84,7 @@ export const page: Exhibit[] = [
       columns: [undefined, 2, 3],
       badge: [undefined, 0, 12],
       detail: [undefined, '10 s'],
+      isSwitch: [undefined, true],
       on: [undefined, true, false],
     },
     ({ tiles, columns, ...chosen }) => (

@@ -1,6 +1,5 @@
 /** The card of one channel: its range while the controller regulates, its relay and timers while it does not. */
 import { observer } from 'mobx-react-lite';
-import { useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { joined, t } from '../../shell/i18n';
@@ -9,6 +8,7 @@ import { NumberField } from '../../widgets/entry/NumberField';
 import { Card, CardHead, Row } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, font, space } from '../../widgets/theme';
+import { PendingField } from '../kit/entry/PendingField';
 import { powerOnWords } from '../kit/entry/PowerOnDialog';
 import { AlarmMark, BigReading, CalibrateMark, Work } from '../kit/page/BigReading';
 import { RelayButton } from '../kit/page/RelayButton';
@@ -62,37 +62,39 @@ const Measured = observer(({ screen, channel, mode }: CardProps) => {
       </View>
       <View style={styles.line}>
         <Text style={styles.caption}>{caption}</Text>
-        <CalibrateMark label={t(channelWords[index].offset)} onPress={() => (state.isShowJiaoZheng = true)} />
+        <CalibrateMark label={t(channelWords[index].offset)} onPress={() => channel.openOffset()} />
       </View>
     </View>
   );
 });
 
 const Fields = observer(({ screen, channel, mode }: CardProps) => {
-  const { fields } = screen.look.cards[mode][channel.index];
-  // What stands there counts if the whole page goes.
-  useLayoutEffect(() => () => void (screen.place.isLeaving() || channel.drop()), [screen, channel]);
-  return fields.map(bound => {
-    const label = t(channelWords[channel.index][bound]);
-    const text = channel.typed[bound];
+  const { edit } = screen;
+  return screen.look.cards[mode][channel.index].fields.map(bound => {
+    const field = { label: t(channelWords[channel.index][bound]), unit: screen.signOf(channel) };
+    const text = channel.range.shown[bound];
     return (
       <Row
         key={bound}
-        label={label}
+        label={field.label}
         last={mode === 'automatic' && bound === 'end'}
         value={
-          <NumberField
-            label={label}
-            unit={screen.signOf(channel)}
-            value={text ?? ''}
-            placeholder={text === undefined ? '--' : undefined}
-            onChangeText={typed => screen.typeBound(channel, bound, typed)}
-            onFocus={() => channel.enter(bound)}
-            onBlur={() => {
-              // A page that is drawn back may still be let go, and gets the keyboard back.
-              if (!screen.place.isLeaving()) screen.endEdit(channel, mode);
-            }}
-          />
+          edit ? (
+            <PendingField
+              {...field}
+              edit={edit}
+              field={channel.isTemperature ? 'otp' : bound}
+              reported={text}
+              readOnly={text === undefined}
+            />
+          ) : (
+            <NumberField
+              {...field}
+              value={text ?? ''}
+              placeholder={text === undefined ? '--' : undefined}
+              onChangeText={typed => screen.typeBound?.(channel, bound, typed)}
+            />
+          )
         }
       />
     );
@@ -112,7 +114,7 @@ export const RangeCard = observer((props: ChannelProps) => {
         </View>
       </View>
       <Fields {...props} mode="automatic" />
-      {channel.state.baoCunShow ? (
+      {screen.save && Object.keys(channel.range.changes).length ? (
         <Button text={t(words.save)} onPress={() => screen.save?.(channel)} style={styles.save} />
       ) : null}
     </Card>

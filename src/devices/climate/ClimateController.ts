@@ -5,17 +5,21 @@ import { t, type TextKey } from '../../shell/i18n';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import type { Inching } from '../kit/entry/Inching';
+import type { PendingEdit } from '../kit/entry/PendingEdit';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
-import { onWire } from '../kit/entry/typed';
+import { decimalTextFilter, onWire } from '../kit/entry/typed';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Busy } from '../kit/line/Busy';
 import type { DeviceLink } from '../kit/line/DeviceLink';
 import { unitSign } from '../kit/readings/degrees';
+import { numberOf } from '../kit/readings/numberOf';
 import type { DeviceParams } from '../record';
 import { type Bound, Channel } from './Channel';
 
 export type Unit = 'C' | 'F';
 export type Mode = 'automatic' | 'manual';
+/** The stop temperature, or a bound of the humidity. */
+export type BoundField = 'otp' | Bound;
 
 /** What a controller's page shows that the other's does not. */
 export interface Look {
@@ -36,11 +40,11 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     guJianVersion: '',
     /** Nothing until the device has told; the page is then that of the manual mode. */
     isZiDong: undefined as boolean | undefined,
-    /** As it is shown: a choice counts before the device has taken it. */
-    unit: 'C' as Unit,
+    /** As it is shown: a choice counts before the device has taken it. Nothing until the device has told. */
+    unit: undefined as Unit | undefined,
     sensorMissing: false,
     /** The emergency stop, of a controller that has one. */
-    jiTing: false,
+    jiTing: undefined as boolean | undefined,
   });
   readonly busy = new Busy(this, { toast: true });
   readonly binding = new DeviceBinding(this, this.device);
@@ -58,12 +62,12 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   abstract sheZhiMoShi(automatic: boolean): void;
   /** Asks for the opposite of what the relay last said. */
   abstract kaiGuan(channel: Channel): void;
-  abstract typeBound(channel: Channel, bound: Bound, text: string): void;
   protected abstract upShangDianStatus(channel: Channel, code: PowerOnCode): void;
   protected abstract jiaoZheng(channel: Channel, offset: string): void;
 
-  /** A field of that mode's card has lost the focus. */
-  leaveBound?(channel: Channel, bound: Bound, mode: Mode): void;
+  /** The bounds go out one by one, each when its field is left; or else both with "Save". */
+  readonly edit?: PendingEdit<BoundField>;
+  typeBound?(channel: Channel, bound: Bound, text: string): void;
   save?(channel: Channel): void;
   jiDianQiZiSuoUpdate?(channel: Channel): void;
   switchStop?(): void;
@@ -72,15 +76,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
     return this.state.isZiDong ? 'automatic' : 'manual';
   }
 
-  /** The field that has the focus is left. */
-  endEdit(channel: Channel, mode: Mode): void {
-    const { editing } = channel;
-    channel.leave();
-    if (editing) this.leaveBound?.(channel, editing, mode);
-  }
-
   protected override open() {
-    this.beforeClosing(() => this.channels.forEach(channel => this.endEdit(channel, this.mode)));
     const all = this.channels.map(({ schedules }) => schedules);
     for (const count of ['getAllXunHuan', 'getAllDingShi', 'getAllYanShi'] as const)
       for (const schedules of all) void schedules[count]();
@@ -94,22 +90,29 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   }
 
   signOf({ isTemperature }: Channel): string {
-    return isTemperature ? unitSign(this.state.unit) : '%';
+    return isTemperature ? unitSign(this.state.unit, '℉', '') : '%';
   }
 
   offsetLimitOf({ isTemperature }: Channel): number {
     return isTemperature && this.state.unit === 'F' ? 18 : 10;
   }
 
+  typeOffset({ offset }: Channel, text: string): void {
+    offset.change({ text: decimalTextFilter(text, { decimals: 1, negative: true }) });
+  }
+
+  /** A lone minus is an error only for the humidity. */
+  isOffsetWrong(channel: Channel): boolean {
+    const size = Math.abs(numberOf(channel.offset.shown.text || '0'));
+    return size > this.offsetLimitOf(channel) || (!channel.isTemperature && Number.isNaN(size));
+  }
+
+  /** The cover lies below the dialog, and can't keep a second tap away. */
   confirmOffset(channel: Channel): void {
-    const { jiaoZheng, jiaoZhengError } = channel.state;
-    if (jiaoZhengError) return;
-    const offset = onWire(jiaoZheng);
+    if (this.busy.state.kaiGuanZheZhao || this.isOffsetWrong(channel)) return;
+    const offset = onWire(channel.offset.shown.text);
     if (offset === undefined) this.refuseEntry();
-    else {
-      channel.offsetSent();
-      this.jiaoZheng(channel, offset);
-    }
+    else channel.offset.send(() => this.jiaoZheng(channel, offset));
   }
 
   choosePowerOn(channel: Channel, code: PowerOnCode): void {

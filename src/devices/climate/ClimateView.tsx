@@ -56,24 +56,29 @@ const Tiles = observer(({ screen }: Props) => {
   const tiles = shareTile(screen.binding);
   const { jiTing } = screen.state;
   if (screen.switchStop)
-    tiles.push({ picture: 'emergencyStop', label: t('GANGQIN急停'), on: jiTing, onPress: () => screen.switchStop?.() });
+    tiles.push({
+      picture: 'emergencyStop',
+      label: t('GANGQIN急停'),
+      isSwitch: true,
+      on: jiTing,
+      onPress: () => screen.switchStop?.(),
+    });
   return tiles.length ? <TileGrid tiles={tiles} /> : null;
 });
 
 const ChannelDialogs = observer(({ screen, channel }: ChannelProps) => {
   const { state, index } = channel;
   const inching = screen.inchings[index];
-  const limit = screen.offsetLimitOf(channel);
   return (
     <>
       <OffsetDialog
         visible={state.isShowJiaoZheng}
         title={t(channelWords[index].offset)}
-        value={state.jiaoZheng}
+        value={channel.offset.shown.text}
         unit={channel.isTemperature ? screen.signOf(channel) : '%(RH)'}
-        limit={limit}
-        wrong={state.jiaoZhengError}
-        onChangeText={text => channel.typeOffset(text, limit)}
+        limit={screen.offsetLimitOf(channel)}
+        wrong={screen.isOffsetWrong(channel)}
+        onChangeText={text => screen.typeOffset(channel, text)}
         onConfirm={() => screen.confirmOffset(channel)}
         busy={screen.busy.state.kaiGuanZheZhao}
         onClose={() => (state.isShowJiaoZheng = false)}

@@ -6,7 +6,8 @@ import { t, type TextKey } from '../../shell/i18n';
 import { ifLost, showEarly } from '../../shell/links/early';
 import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
-import { onWire } from '../kit/entry/typed';
+import { PendingEdit } from '../kit/entry/PendingEdit';
+import { decimalTextFilter, onWire } from '../kit/entry/typed';
 import { failureText, hasFailed, wifiStages } from '../kit/firmware/firmware';
 import type { Upgrade } from '../kit/firmware/Upgrade';
 import { commandText } from '../kit/line/commandText';
@@ -16,8 +17,8 @@ import { rawOf, scaled, shifted } from '../kit/readings/decimals';
 import { places } from '../kit/readings/places';
 import { is, isOn, textOf } from '../kit/readings/readings';
 import type { WorkState } from '../kit/readings/workStates';
-import { type Bound, bounds, type Channel, loading } from './Channel';
-import { ClimateController, type Look, type Mode, type Unit } from './ClimateController';
+import { type Bound, bounds, type Channel, loading, type Range } from './Channel';
+import { type BoundField, ClimateController, type Look, type Mode, type Unit } from './ClimateController';
 
 const place = places.piano;
 
@@ -74,7 +75,12 @@ export class IndexWenShiDu02 extends ClimateController {
       ],
     },
   };
-  private reportedUnit: Unit = 'C';
+  private reportedUnit?: Unit;
+  /** As it stands in its field when that is left. */
+  override readonly edit = new PendingEdit<BoundField>(this, {
+    filter: (field, text) => decimalTextFilter(text, { decimals: 1, negative: field === 'otp' }),
+    commit: (field, text) => (field === 'otp' ? this.setstartendtemp(text) : this.setstartendrh(field, text)),
+  });
 
   // The list has subscribed the other two topics.
   protected readonly link: DeviceLink = new DeviceLink(this, {
@@ -84,6 +90,7 @@ export class IndexWenShiDu02 extends ClimateController {
       this.link.publish(`findisonline${this.mac}`, '{}');
       this.link.publish(`APPWT${this.mac}`, `{"method":"find", "time":${DateUtils.getTimeStamp()}}`);
     },
+    lacks: () => this.state.unit === undefined,
     reports: {
       [`PROWT${this.mac}`]: ({ param }) => Array.isArray(param) && this.reported(param),
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) =>
@@ -94,6 +101,7 @@ export class IndexWenShiDu02 extends ClimateController {
 
   protected override open() {
     super.open();
+    this.edit.open();
     // A unit that the device never took must not stay: the next stop temperature would be tested in it.
     this.own(
       reaction(
@@ -122,8 +130,8 @@ export class IndexWenShiDu02 extends ClimateController {
         reading: value(at.reading),
         alarm: is(status[at.alarm], 1),
       });
-      channel.offsetReported(value(at.offset) ?? '');
-      for (const bound of bounds) channel.boundReported(bound, value(at[bound]));
+      channel.offset.reported({ text: value(at.offset) ?? '' });
+      channel.range.reported({ start: value(at.start), end: value(at.end) });
       channel.powerOnReported(Number.isNaN(powerOn) ? undefined : powerOn === 0 || powerOn === 1 ? powerOn : 2);
     }
     this.busy.answered();
@@ -152,72 +160,55 @@ export class IndexWenShiDu02 extends ClimateController {
   }
 
   kaiGuan({ state, index }: Channel) {
-    this.link.command(() => {
-      if (state.alarm) this.toast(t('GANGQIN无法操作'));
-      else if (state.kaiGuan !== undefined) this.commonArrayMessage('relay', [index, state.kaiGuan ? 0 : 1]);
-    });
+    if (state.alarm) this.toast(t('GANGQIN无法操作'));
+    else if (state.kaiGuan !== undefined) this.commonArrayMessage('relay', [index, state.kaiGuan ? 0 : 1]);
   }
 
   protected upShangDianStatus({ index }: Channel, code: PowerOnCode) {
     this.commonArrayMessage('poweron', [index, code]);
   }
 
-  /** The dialog stays open above the cover, which therefore can't keep a second Confirm away. */
+  /** The dialog stays open. */
   protected jiaoZheng({ index }: Channel, offset: string) {
-    if (!this.busy.state.kaiGuanZheZhao) this.commonSingleMessage(rows[index].calibrate, offset);
+    this.commonSingleMessage(rows[index].calibrate, offset);
   }
 
   override switchStop() {
-    this.commonSingleMessage('stop', this.state.jiTing ? 0 : 1);
-  }
-
-  typeBound(channel: Channel, bound: Bound, text: string) {
-    channel.typed[bound] = text;
-  }
-
-  override leaveBound(channel: Channel, bound: Bound, mode: Mode) {
-    const text = channel.typed[bound];
-    // A field that goes with its card loses the focus too.
-    const isThere = this.isOpen && this.state.zaiXian && mode === this.mode;
-    if (text === undefined || !isThere) return;
-    if (channel.isTemperature) this.setstartendtemp(channel.filtered(text));
-    else this.setstartendrh(bound, channel.filtered(text).replace(/^\.$/, ''));
+    const { jiTing } = this.state;
+    if (jiTing !== undefined) this.commonSingleMessage('stop', jiTing ? 0 : 1);
   }
 
   private setstartendtemp(text: string) {
-    const [most, refusal] = limits[this.mode][this.state.unit];
-    if (numberOf(text) > most) return this.putBack(this.temperature, 'end', refusal);
-    this.temperature.typed.end = text;
+    const [most, refusal] = limits[this.mode][this.state.unit ?? 'C'];
     const stop = onWire(text);
-    if (stop === undefined) this.refuseEntry();
-    else this.sendTyped(this.temperature, 'end', () => this.commonSingleMessage('otp', stop));
+    if (numberOf(text) > most) this.toast(t(refusal));
+    else if (stop === undefined) this.refuseEntry();
+    else this.sendTyped(this.temperature, { end: text }, () => this.commonSingleMessage('otp', stop));
   }
 
   private setstartendrh(bound: Bound, text: string) {
     const { humidity } = this;
-    const { typed } = humidity;
-    typed[bound] = bound === 'end' ? (shifted(text, 0) ?? text) : text;
+    const { shown } = humidity.range;
+    const range = { ...shown, [bound]: text };
     const {
       humidity: [least, tooLow],
       gap,
     } = limits[this.mode];
-    if (bound === 'end' && tenths(typed.end) < least * 10) return this.putBack(humidity, bound, tooLow);
-    if (gap && tenths(typed.start) - tenths(typed.end) < gap[0] * 10) return this.putBack(humidity, bound, gap[1]);
-    if (numberOf(text) > 100) this.putBack(humidity, bound);
-    const range = bounds.map(half => shifted(typed[half], 0));
-    if (range.includes(undefined)) this.refuseEntry();
-    else this.sendTyped(humidity, bound, () => this.commonArrayMessage('shumi', range));
+    if (bound === 'end' && tenths(text) < least * 10) return this.toast(t(tooLow));
+    if (gap && tenths(range.start) - tenths(range.end) < gap[0] * 10) return this.toast(t(gap[1]));
+    if (numberOf(text) > 100) range[bound] = shown[bound];
+    const pair = bounds.map(half => shifted(range[half], 0));
+    if (pair.includes(undefined)) this.refuseEntry();
+    else this.sendTyped(humidity, range, () => this.commonArrayMessage('shumi', pair));
   }
 
-  /** A range goes out whole: a half that was lost must not stay in its field for the next one to take along. */
-  private sendTyped(channel: Channel, bound: Bound, send: () => void) {
-    const text = channel.typed[bound];
-    ifLost(() => channel.typed[bound] === text && this.putBack(channel, bound), send);
-  }
-
-  private putBack({ typed, reported }: Channel, bound: Bound, refusal?: TextKey) {
-    typed[bound] = reported[bound];
-    if (refusal) this.toast(t(refusal));
+  /** A range goes out whole: the next half takes along what is on its way, but nothing that was lost. */
+  private sendTyped({ range }: Channel, typed: Partial<Range>, send: () => void) {
+    range.change(typed);
+    ifLost(
+      () => range.drop(),
+      () => range.send(send),
+    );
   }
 }
 

@@ -4,7 +4,7 @@ import { ifLost } from '../../shell/links/early';
 import type { Report } from '../../shell/links/report';
 import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
-import { bounded } from '../kit/entry/typed';
+import { bounded, decimalTextFilter } from '../kit/entry/typed';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { Unconfirmed } from '../kit/line/Unconfirmed';
 import { numberOf } from '../kit/readings/numberOf';
@@ -115,6 +115,11 @@ export class IndexWenShiDu01 extends ClimateController {
       for (const [verb, method, timed] of queries)
         this.tell(verb, method, timed ? `"", "time":${DateUtils.getTimeStamp()}` : '""');
     },
+    lacks: () => {
+      const told = this.channels.flatMap(({ state, range }) => [state.reading, range.told.start]);
+      const { unit, isZiDong } = this.state;
+      return [unit, isZiDong, this.temperature.state.shangDianStatus, ...told].includes(undefined);
+    },
     reports: {
       [`${this.mac}/returnisonline`]: report => {
         this.state.zaiXian = Boolean(report['isOnLine']);
@@ -124,7 +129,7 @@ export class IndexWenShiDu01 extends ClimateController {
       [`${this.mac}/returnrhtempmodel`]: ({ model }) => model !== undefined && (this.state.isZiDong = model === 'Z'),
       [`${this.mac}/returntempunit`]: this.answer('unit', unit => {
         this.newUnit.told();
-        this.unitReported(unit === 'C' ? 'C' : 'F');
+        this.showIn(unit === 'C' ? 'C' : 'F');
       }),
       [`${this.mac}/returnrhtemp`]: this.answer('param', param => this.readingsReported(param)),
       [`${this.mac}/returnstartendtemp`]: this.answer('param', param => this.rangeReported(this.temperature, param)),
@@ -171,17 +176,16 @@ export class IndexWenShiDu01 extends ClimateController {
   }
 
   private rangeReported(channel: Channel, param: unknown) {
-    const told = bounds.map((bound, place) => ({ bound, text: this.shown(channel, at(param, place)) }));
-    for (const { bound, text } of told) if (text) channel.boundReported(bound, text);
-    const { typed, reported, state } = channel;
-    if (told.every(({ text }) => text)) state.baoCunShow = bounds.some(bound => typed[bound] !== reported[bound]);
+    const { told } = channel.range;
+    const [start = told.start, end = told.end] = [0, 1].map(place => this.shown(channel, at(param, place)));
+    channel.range.reported({ start, end });
     this.setSheBeiGongZuoStatus();
   }
 
   /** A range without a direction leaves the last word standing. */
   private setSheBeiGongZuoStatus() {
-    for (const { state, reported, index } of this.channels) {
-      const way = numberOf(reported.end) - numberOf(reported.start);
+    for (const { state, range, index } of this.channels) {
+      const way = numberOf(range.told.end) - numberOf(range.told.start);
       if (way && state.kaiGuan !== undefined) state.work = works[index][way > 0 ? 'up' : 'down'][state.kaiGuan ? 1 : 0];
     }
   }
@@ -204,20 +208,18 @@ export class IndexWenShiDu01 extends ClimateController {
     this.busy.answered();
   }
 
-  private unitReported(unit: Unit) {
-    // The offset is only written anew: it is never converted.
-    if (unit !== this.state.unit) offsetReported(this.temperature, rounded(this.temperature.state.jiaoZheng, 1));
-    this.showIn(unit);
-  }
-
-  /** What is no number stays as it is. */
-  private showIn(unit: Unit) {
-    if (unit === this.state.unit) return;
-    const { state, reported, typed } = this.temperature;
-    const converted = (text: string | undefined) => inUnit(unit, text, 1) ?? text;
-    state.reading = converted(state.reading);
-    for (const range of [reported, typed]) for (const bound of bounds) range[bound] = converted(range[bound]);
+  /** What is no number stays as it is, and an offset is never converted. Until the unit is known all are in °C. */
+  private showIn(unit: Unit | undefined) {
+    const isOther = (unit === 'F') !== (this.state.unit === 'F');
     this.state.unit = unit;
+    if (!isOther) return;
+    const { state, range } = this.temperature;
+    const converted = (text: string | undefined) => inUnit(unit ?? 'C', text, 1) ?? text;
+    const both = (texts: object) =>
+      Object.fromEntries(Object.entries(texts).map(([bound, text]) => [bound, converted(text)]));
+    state.reading = converted(state.reading);
+    range.reported(both(range.told));
+    range.change(both(range.changes));
   }
 
   private tell(verb: string, method: string, content: string) {
@@ -249,8 +251,9 @@ export class IndexWenShiDu01 extends ClimateController {
   /** Only this command counts the channels from 1. */
   kaiGuan({ state, index }: Channel) {
     if (state.kaiGuan === undefined) return;
+    const order = `[${index + 1},${state.kaiGuan ? 0 : 1}]`;
     this.link.command(() => {
-      this.tellAsJson('/setjdqkg', 'setJdqKg', `[${index + 1},${state.kaiGuan ? 0 : 1}]`);
+      this.tellAsJson('/setjdqkg', 'setJdqKg', order);
       this.busy.caoZuoZhongEnable();
     });
   }
@@ -259,26 +262,21 @@ export class IndexWenShiDu01 extends ClimateController {
     this.link.command(() => this.tell('/updatesdstatus', 'updatesdstatus', `[${index},${code}]`));
   }
 
-  /** "Save" stays once it is there, also when the old value is typed back. */
-  typeBound(channel: Channel, bound: Bound, typed: string) {
-    const text = channel.filtered(typed);
-    const reported = channel.reported[bound];
-    if (/^\d+$/.test(text) ? !is(reported, Number(text)) : text !== reported) channel.state.baoCunShow = true;
-    const [least, most] = limits[channel.isTemperature ? this.state.unit : 'humidity'];
-    channel.typed[bound] = bounded(text, least, most);
+  override typeBound({ isTemperature, range }: Channel, bound: Bound, typed: string) {
+    const text = decimalTextFilter(typed, { decimals: 1, negative: isTemperature });
+    const [least, most] = limits[isTemperature ? (this.state.unit ?? 'C') : 'humidity'];
+    range.change({ [bound]: bounded(text, least, most) });
   }
 
   override save(channel: Channel) {
-    const range = bounds.map(bound => this.boundOnWire(channel, channel.typed[bound]));
+    const range = bounds.map(bound => this.boundOnWire(channel, channel.range.shown[bound]));
     if (range.includes(undefined)) return this.refuseEntry();
-    this.link.command(
-      () => {
-        this.busy.caoZuoZhongEnable();
-        if (channel.isTemperature) this.tell('/setstartendtemp', 'setStartEndTemp', `[${range.join(',')}]`);
-        else this.tell('/setstartendrh', 'setStartEndRh', `[${range.join(',')}]`);
-      },
-      () => this.save(channel),
-    );
+    const send = () => {
+      this.busy.caoZuoZhongEnable();
+      if (channel.isTemperature) this.tell('/setstartendtemp', 'setStartEndTemp', `[${range.join(',')}]`);
+      else this.tell('/setstartendrh', 'setStartEndRh', `[${range.join(',')}]`);
+    };
+    channel.range.send(() => this.link.command(send));
   }
 
   /** A field that was emptied counts as 0; one that has never held anything does not. */
@@ -313,6 +311,6 @@ export class IndexWenShiDu01 extends ClimateController {
   }
 }
 
-function offsetReported(channel: Channel, text: string | undefined) {
-  if (text !== undefined) channel.offsetReported(text);
+function offsetReported({ offset }: Channel, text: string | undefined) {
+  if (text !== undefined) offset.reported({ text });
 }

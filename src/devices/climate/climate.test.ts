@@ -2,9 +2,9 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { addListener } from '../../shell/events';
 import { speak } from '../../shell/i18n';
-import { brokerSteps, openDevicePage, testBackEnd, testBroker, toasted } from '../../testing/desk';
+import { brokerSteps, openDevicePage, testBackEnd, testBroker, testKeyboard, toasted } from '../../testing/desk';
 import type { Bound, Channel } from './Channel';
-import type { ClimateController, Mode } from './ClimateController';
+import type { ClimateController } from './ClimateController';
 import { IndexWenShiDu02 as Piano } from './PianoController';
 import { IndexWenShiDu01 as TwoRelay } from './TwoRelayController';
 
@@ -12,6 +12,7 @@ const record = { macAddress: 'M1', guJianDownLoadUrl: 'http://f/w.bin' };
 const notANumber = 'Must be of numeric type';
 let broker: ReturnType<typeof testBroker>;
 let backEnd: ReturnType<typeof testBackEnd>;
+let hideKeyboard: () => void;
 const steps = () => brokerSteps('M1');
 const covered = (screen: ClimateController) => screen.busy.state.kaiGuanZheZhao;
 
@@ -19,6 +20,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 77_000 });
   speak('en');
   broker = testBroker();
+  hideKeyboard = testKeyboard();
   backEnd = testBackEnd({
     '/api/device/getAllDingShi': ({ text }) => ({ result: text?.includes('"2"}') ? [{}] : [] }),
   });
@@ -26,8 +28,8 @@ beforeEach(() => {
 });
 
 function calibrate(screen: ClimateController, channel: Channel, text?: string) {
-  channel.state.isShowJiaoZheng = true;
-  if (text !== undefined) channel.typeOffset(text, screen.offsetLimitOf(channel));
+  channel.openOffset();
+  if (text !== undefined) screen.typeOffset(channel, text);
   screen.confirmOffset(channel);
 }
 
@@ -61,8 +63,11 @@ test.each<[string, 'C' | 'F', boolean, boolean]>([
   const screen = openDevicePage(TwoRelay, record);
   screen.state.unit = unit;
   steps();
-  for (const channel of screen.channels) calibrate(screen, channel, text);
-  expect(screen.channels.map(({ state }) => state.jiaoZhengError)).toEqual(wrong);
+  for (const channel of screen.channels) {
+    calibrate(screen, channel, text);
+    screen.busy.answered();
+  }
+  expect(screen.channels.map(channel => screen.isOffsetWrong(channel))).toEqual(wrong);
   expect(steps()).toHaveLength(/\d/.test(text) ? wrong.filter(one => !one).length : 0);
 });
 
@@ -143,6 +148,7 @@ describe('the two-relay controller', () => {
     const screen = reporting();
     act(screen);
     expect([steps(), covered(screen)]).toEqual([[text], cover]);
+    screen.busy.answered();
     broker.up = false;
     act(screen);
     await vi.advanceTimersByTimeAsync(1);
@@ -153,8 +159,14 @@ describe('the two-relay controller', () => {
     ['isonline', '{isOnLine:1}', s => s.state.zaiXian, true, false],
     ['rhtempmodel', '{model:"Z"}', s => s.mode, 'automatic', false],
     ['version', '{version:"V2"}', s => s.state.guJianVersion, 'V2', false],
-    ['tempunit', '{unit:"F"}', s => [s.temperature.state.reading, s.temperature.typed.end], ['74.3', '86.0'], true],
-    ['tempunit', '{}', s => s.state.unit, 'C', false],
+    [
+      'tempunit',
+      '{unit:"F"}',
+      s => [s.temperature.state.reading, s.temperature.range.shown.end],
+      ['74.3', '86.0'],
+      true,
+    ],
+    ['tempunit', '{}', s => s.state.unit, undefined, false],
     ['rhtemp', '{param:[1,2,0,1]}', s => s.channels.map(c => c.state.work.text), ['SC1000224', 'SC1000228'], true],
     ['rhtemp', '{param:["warm",null]}', s => s.channels.map(c => c.state.reading), ['23.5', '55'], true],
     ['rhtemp', '{}', s => s.temperature.state.kaiGuan, true, false],
@@ -163,12 +175,12 @@ describe('the two-relay controller', () => {
     [
       'startendrh',
       '{param:[40]}',
-      s => [s.humidity.typed.end, s.humidity.state.work.text],
+      s => [s.humidity.range.shown.end, s.humidity.state.work.text],
       ['45.0', 'SC1000227'],
       true,
     ],
-    ['realtemp', '{param:2}', s => s.temperature.state.jiaoZheng, '2', true],
-    ['realrh', '{param:2}', s => s.humidity.state.jiaoZheng, '2.0', true],
+    ['realtemp', '{param:2}', s => s.temperature.offset.shown.text, '2', true],
+    ['realrh', '{param:2}', s => s.humidity.offset.shown.text, '2.0', true],
     ['jdqkg', '{param:[7,1]}', s => s.channels.map(c => c.state.kaiGuan), [true, true], true],
     ['update', '{update:5}', toasted, 'upgrade fails, error code: 5', true],
     ['sdstatus', '{commandContent:[2,0]}', s => s.channels.map(c => c.state.shangDianType), [2, 0], true],
@@ -201,17 +213,44 @@ describe('the two-relay controller', () => {
     expect(steps()).toHaveLength(1);
   });
 
-  test('"Save" lives from the first other value to the reply; what is no number is refused, and is not converted', () => {
+  test('no report and no other unit takes an entry away before it is saved; what is no number is refused', () => {
     const screen = reporting();
     const { temperature } = screen;
-    const shows = (text: string) => (screen.typeBound(temperature, 'start', text), temperature.state.baoCunShow);
-    expect(['10', '10.0', '10.', '10.0', '-'].map(shows)).toEqual([false, false, true, true, true]);
+    screen.typeBound(temperature, 'start', '-');
     screen.save(temperature);
     expect([toasted(), steps()]).toEqual([notANumber, []]);
-    screen.chooseUnit('F');
-    expect({ ...temperature.typed }).toEqual({ start: '-', end: '86.0' });
-    say('startendtemp', '{param:[10,30]}');
-    expect([temperature.typed.start, temperature.state.baoCunShow]).toEqual(['50.0', false]);
+    screen.typeBound(temperature, 'end', '25');
+    say('startendtemp', '{param:[5,20]}');
+    say('tempunit', '{unit:"F"}');
+    expect(temperature.range.shown).toEqual({ start: '-', end: '77.0' });
+    screen.typeBound(temperature, 'start', '50');
+    say('startendtemp', '{param:[5,20]}');
+    screen.save(temperature);
+    expect(steps()).toEqual([loose('/setstartendtemp', 'setStartEndTemp', '[10.000000,25.000000]')]);
+    expect(temperature.range.changes).toEqual({ start: '50', end: '77.0' });
+    say('startendtemp', '{param:[10,25]}');
+    expect([temperature.range.changes, temperature.range.shown]).toEqual([{}, { start: '50.0', end: '77.0' }]);
+  });
+
+  test('a range that was lost stays to be saved; after a wait for the line the order is what was tapped', async () => {
+    const screen = reporting();
+    Object.assign(broker, { up: false, reachable: false });
+    saved(screen, screen.humidity, '70');
+    await vi.advanceTimersByTimeAsync(0);
+    say('startendrh', '{param:[60,45]}');
+    expect(screen.humidity.range.changes).toEqual({ start: '70' });
+    broker.reachable = true;
+    screen.save(screen.humidity);
+    screen.kaiGuan(screen.temperature);
+    screen.typeBound(screen.humidity, 'start', '80');
+    say('rhtemp', '{param:[23.456,55,"0","0"]}');
+    await vi.advanceTimersByTimeAsync(0);
+    expect(steps()).toEqual(
+      expect.arrayContaining([
+        loose('/setstartendrh', 'setStartEndRh', '[70,45]'),
+        json('/setjdqkg', 'setJdqKg', '[1,0]'),
+      ]),
+    );
   });
 
   test("only the second channel's hold time can be typed as 0; the cover of a write has no time-out", () => {
@@ -239,17 +278,19 @@ describe('the piano', () => {
     steps();
     return screen;
   }
-  function enter(screen: Piano, channel: Channel, bound: Bound, text?: string) {
-    if (text !== undefined) screen.typeBound(channel, bound, text);
-    screen.leaveBound(channel, bound, screen.mode);
+  function enter({ edit }: Piano, { isTemperature, range }: Channel, bound: Bound, text?: string) {
+    const field = isTemperature ? 'otp' : bound;
+    edit.focus(field, range.shown[bound]);
+    if (text !== undefined) edit.type(field, text);
+    hideKeyboard();
   }
 
   test('its opening, a whole status, and what is none', () => {
     const screen = openDevicePage(Piano, record);
     expect(steps()).toEqual(['+PROWT 0', 'findisonline 1 {}', 'APPWT 1 {"method":"find", "time":77}']);
     const seen = () =>
-      screen.channels.map(({ state: s, typed }) =>
-        [s.reading, typed.start, typed.end, s.jiaoZheng, s.shangDianType, s.work.text].join(),
+      screen.channels.map(({ state: s, range: { shown }, offset }) =>
+        [s.reading, shown.start, shown.end, offset.shown.text, s.shangDianType, s.work.text].join(),
       );
     report();
     broker.say('PROWTM1', '{param:"none"}');
@@ -302,61 +343,53 @@ describe('the piano', () => {
     [{ 0: 'M', 1: 'F' }, 'stop', '104', '104', '104'],
     [{ 0: 'M', 1: 'F' }, 'stop', '104.1', '24.0', most('104℉')],
     [{}, 'stop', '-.5', '-.5', '-0.5'],
-    [{}, 'stop', 'abc', '', notANumber],
+    [{}, 'stop', 'abc', '24.0', notANumber],
     [{ 11: 313 }, 'start', '41.3', '41.3', '[41.3,31.3]'],
     [{}, 'start', '59.9', '60.0', gap],
-    [{}, 'start', '.', '60.0', gap],
+    [{}, 'start', '.', '60.0', notANumber],
     [{}, 'start', '150', '60.0', '[60,50]'],
-    [{}, 'end', '-32.', '32', '[60,32]'],
+    [{}, 'end', '-32.', '32.', '[60,32]'],
     [{}, 'end', '31.9', '50.0', least(32)],
     [{}, 'end', '50.1', '50.0', gap],
     [{ 0: 'M' }, 'end', '37.9', '50.0', least(38)],
     [{ 0: 'M' }, 'end', '75', '75', '[60,75]'],
     [{ 0: 'M' }, 'end', '101', '50.0', '[60,50]'],
-    [{ 10: 'x' }, 'end', '40', '40', notANumber],
+    [{ 10: 'x' }, 'end', '40', '50.0', notANumber],
   ])('with %j, %s typed as "%s" becomes "%s": %s', (changes, field, typed, left, outcome) => {
     const screen = online(changes);
     const [channel, bound] = field === 'stop' ? ([screen.temperature, 'end'] as const) : [screen.humidity, field];
     enter(screen, channel, bound, typed);
     const sent = steps().map(step => /"param":(.*),"time"/.exec(step)?.[1]);
-    expect([channel.typed[bound], ...sent, toasted() ?? []].flat()).toEqual([left, outcome]);
+    expect([channel.range.shown[bound], ...sent, toasted() ?? []].flat()).toEqual([left, outcome]);
   });
 
-  test('before its first status only what the user chose goes out', () => {
+  test('before its first status nothing is the opposite of what it does', () => {
     const screen = online();
-    enter(screen, screen.temperature, 'end');
-    enter(screen, screen.humidity, 'end');
     screen.kaiGuan(screen.humidity);
-    expect(toasted()).toBeUndefined();
-    enter(screen, screen.temperature, 'end', '50');
-    expect(screen.temperature.typed.end).toBeUndefined();
-    calibrate(screen, screen.temperature);
     screen.switchStop();
-    expect([toasted(), steps()]).toEqual([notANumber, [command('stop', '1')]]);
+    expect(toasted()).toBeUndefined();
+    calibrate(screen, screen.temperature);
+    expect([toasted(), steps()]).toEqual([notANumber, []]);
   });
 
-  test('what it refuses: a relay in alarm, a second Confirm under the cover, a field that has vanished', () => {
+  test('what it refuses: a relay in alarm, a second Confirm under the cover', () => {
     const screen = online({ 6: 1, 16: 1 });
     screen.kaiGuan(screen.temperature);
     expect(toasted()).toMatch(/in alarm state/);
-    const leave = (mode: Mode) => screen.leaveBound(screen.temperature, 'end', mode);
-    leave('manual');
     for (const text of ['1', '2']) calibrate(screen, screen.humidity, text);
-    expect(screen.humidity.state.isShowJiaoZheng).toBe(true);
-    screen.end();
-    leave('automatic');
-    expect(steps()).toEqual([command('fix-h', '1')]);
+    expect([screen.humidity.state.isShowJiaoZheng, steps()]).toEqual([true, [command('fix-h', '1')]]);
   });
 
-  test('half a range that never left is not in the next one', async () => {
+  test('half a range that is on its way goes out with the next one, and none that never left', async () => {
     const screen = online({});
     Object.assign(broker, { up: false, reachable: false });
     enter(screen, screen.humidity, 'start', '75');
     await vi.advanceTimersByTimeAsync(0);
-    expect(screen.humidity.typed.start).toBe('60.0');
+    expect(screen.humidity.range.shown.start).toBe('60.0');
     broker.up = true;
     enter(screen, screen.humidity, 'end', '45');
-    expect(steps()).toEqual([command('shumi', '[60,45]')]);
+    enter(screen, screen.humidity, 'start', '80');
+    expect(steps()).toEqual([command('shumi', '[60,45]'), command('shumi', '[80,45]')]);
   });
 
   test('a unit that it never takes goes with the cover', () => {

@@ -1,6 +1,7 @@
 import { reaction } from 'mobx';
 import { expect, test } from 'vitest';
 
+import { ifThisIsLost } from '../../../shell/links/early';
 import { Draft } from './Draft';
 
 test('what the user has changed stands against reports until it is sent or given up, and the rest follows them', () => {
@@ -22,4 +23,19 @@ test('what the user has changed stands against reports until it is sent or given
     [true, '30', 'new'],
     [false, '7', 'new'],
   ]);
+});
+
+test('in a form that stays open, what was sent stands until the device speaks, and what was lost until it is saved', () => {
+  const form = new Draft({ start: '22', end: '26' });
+  let lose!: () => void;
+  const order = () => (lose = ifThisIsLost()!);
+  form.change({ start: '20' });
+  form.send(order);
+  expect(form.shown.start).toBe('20');
+  lose();
+  form.reported({ start: '22' });
+  expect(form.shown.start).toBe('20');
+  form.send(order);
+  form.reported({ start: '21' });
+  expect([form.shown, form.changes]).toEqual([{ start: '21', end: '26' }, {}]);
 });

@@ -22,7 +22,8 @@ export interface Tile {
   about?: string;
   /** Shown unless it is 0 or empty. */
   badge?: number | '';
-  /** For a tile that switches something: its picture warns while that is on. */
+  /** It switches something: its picture warns while that is `on`. Until somebody knows, it is pale, and no tap counts. */
+  isSwitch?: true;
   on?: boolean;
   onPress: () => void;
 }
@@ -81,11 +82,11 @@ const TileRow = ({ picture, label, detail, badge, onPress }: Tile) => (
 
 const Grid = ({ tiles, columns }: { tiles: Tile[]; columns: number }) => (
   <Card style={styles.grid}>
-    {tiles.map(({ picture, label, detail, about, badge, on, onPress }) => (
+    {tiles.map(({ picture, label, detail, about, badge, isSwitch, on, onPress }) => (
       <Touch
         key={label}
         label={[about, label, detail, badge].filter(Boolean).join(' ')}
-        {...(on !== undefined && { role: 'switch', on })}
+        {...(isSwitch && { role: 'switch', on: on === true, disabled: on === undefined })}
         onPress={onPress}
         style={[styles.tile, { width: `${100 / columns}%` }]}
       >
@@ -113,7 +114,7 @@ const Grid = ({ tiles, columns }: { tiles: Tile[]; columns: number }) => (
 );
 
 export const TileGrid = ({ tiles, columns = 4 }: { tiles: Tile[]; columns?: number }) =>
-  tiles.length === 1 && tiles[0]!.on === undefined ? <TileRow {...tiles[0]!} /> : <Grid {...{ tiles, columns }} />;
+  tiles.length === 1 && !tiles[0]!.isSwitch ? <TileRow {...tiles[0]!} /> : <Grid {...{ tiles, columns }} />;
 
 const styles = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 4, paddingVertical: 8 },
