@@ -94,6 +94,10 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   const before = await light.getAttribute('aria-checked');
   await breakBroker(10);
   await light.click();
+  await page.getByText('Failed to send command, please check network connection').waitFor();
+  // Whoever reads it takes longer than between the taps of a double tap.
+  await page.waitForTimeout(400);
+  await page.getByRole('button', { name: 'OK' }).click();
   await device(lamp, { online: false });
   await new Promise(resolve => setTimeout(resolve, 5000));
   expect(await light.getAttribute('aria-checked')).toBe(before);

@@ -42,6 +42,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   private lastWords: (() => void)[] = [];
   private phase: 'new' | 'open' | 'closing' | 'closed' = 'new';
   private readonly readings = new Map<string, Reading>();
+  /** While the user waits for an order's end: takes the cover away. */
+  readonly awaited = watched({ lift: undefined as (() => void) | undefined });
   /** Where this screen's toasts stand, also those of its parts and of refused calls. */
   protected readonly toastPlace: ToastPlace = 'middle';
 
@@ -198,6 +200,31 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   /** The same for what the screens beneath show too: they are told also when the answer comes after the closing. */
   callToChange<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>): Promise<ApiResult<T> | undefined> {
     return this.call<T>(endpoint, values, () => this.tellBelow());
+  }
+
+  /**
+   * An order whose end the user waits for: "waiting..." covers the screen, so that nobody gives it twice, or goes on with what
+   * its answer will change. Whoever takes the cover away may order anew, and the late answer still counts; but what it would
+   * open by itself is no longer awaited.
+   */
+  order(act: (isAwaited: () => boolean) => Promise<unknown>): Promise<void> {
+    const { awaited } = this;
+    if (awaited.lift) return Promise.resolve();
+    return new Promise(settle => {
+      const isAwaited = () => awaited.lift === lift;
+      const lift = () => {
+        if (isAwaited()) awaited.lift = undefined;
+        settle();
+      };
+      awaited.lift = lift;
+      void act(isAwaited).finally(lift);
+    });
+  }
+
+  /** The end of an order that closes its page: the user first reads what came of it. */
+  async closeIn(ms: number): Promise<void> {
+    await new Promise<void>(resolve => this.later(ms, resolve));
+    this.place.close();
   }
 
   /**

@@ -8,6 +8,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState }
 import { textIsRead } from '../shell/editedTexts';
 import { globals } from '../shell/globals';
 import { packed, unpacked } from '../shell/routeParams';
+import { Waiting } from '../widgets/overlay/dialogs';
 import { isOpenable } from './routes';
 import type { Place, Screen } from './Screen';
 
@@ -106,8 +107,17 @@ function Showing<S extends Screen>({ make, View: Drawn }: { make: (place: Place<
     screen.begin();
     return () => screen.end();
   }, [screen]);
-  return <Drawn screen={screen} />;
+  return (
+    <>
+      <Drawn screen={screen} />
+      <Wait screen={screen} />
+    </>
+  );
 }
+
+const Wait = observer(({ screen: { awaited } }: { screen: Screen }) => (
+  <Waiting visible={awaited.lift !== undefined} onClose={awaited.lift} />
+));
 
 const known: unknown[][] = [];
 /** The same number for the same class and row: when one of them is edited, the open page begins anew with it. */

@@ -7,7 +7,6 @@ import { toasts } from '../../widgets/overlay/overlays';
 import { VerificationCode } from './VerificationCode';
 
 class Any extends Screen {
-  state = { waitModalShow: false };
   code = new VerificationCode(this);
 }
 function open() {
@@ -41,18 +40,18 @@ test('a sent code is told after 3 s, a refusal at once, and a missing answer not
   const ask = () => screen.code.send('+86', '13800138000');
   const sent = ask();
   await pass(2900);
-  expect([screen.state.waitModalShow, toasts.middle]).toEqual([true, undefined]);
+  expect(toasts.middle).toBeUndefined();
   await pass(200);
-  expect([screen.state.waitModalShow, toasts.middle?.text, await sent]).toEqual([false, 'sent', true]);
+  expect([toasts.middle?.text, await sent]).toEqual(['sent', true]);
 
   answers['/api/code/sendMsgCode'] = { success: false, errorMsg: ['no'] };
-  expect([await ask(), screen.state.waitModalShow, toasts.middle?.text]).toEqual([false, false, 'no']);
+  expect([await ask(), toasts.middle?.text]).toEqual([false, 'no']);
   answers['/api/code/sendMsgCode'] = { success: false, msg: 'Please login again', errorMsg: ['English'] };
   expect([await ask(), toasts.middle?.text, place.opened]).toEqual([false, 'English', []]);
   answers['/api/code/sendMsgCode'] = { success: false, msg: '请重新登录' };
   expect([await ask(), place.opened]).toEqual([false, [['SignedOut', undefined]]]);
   delete answers['/api/code/sendMsgCode'];
-  expect([await ask(), screen.state.waitModalShow]).toEqual([false, false]);
+  expect(await ask()).toBe(false);
 });
 
 test('whoever leaves at once to read the message comes back to the field, not to the wait', async () => {
@@ -62,5 +61,5 @@ test('whoever leaves at once to read the message comes back to the field, not to
   await pass(100);
   putAway('Android', 20_000);
   await pass();
-  expect([screen.state.waitModalShow, toasts.middle?.text]).toEqual([false, 'sent']);
+  expect(toasts.middle?.text).toBe('sent');
 });

@@ -20,8 +20,7 @@ export class VerificationCode {
   });
   private stop: (() => void) | undefined;
 
-  /** The screen has a waiting dialog. */
-  constructor(private readonly screen: Screen & { state: { waitModalShow: boolean } }) {}
+  constructor(private readonly screen: Screen) {}
 
   /** Locks the button at once; the seconds begin to count after the delay, and go on while the user reads the message. */
   startCountdown(delay = 0) {
@@ -37,15 +36,14 @@ export class VerificationCode {
     });
   }
 
-  /** Has a code sent. True once the user has been told of it; a refusal is shown, and a missing answer is not. */
+  /** Has a code sent, as a step of an order. True once the user is told of it; a refusal is shown, and a missing answer is not. */
   async send(dialCode: string, phone: string, endpoint: Endpoint = endpoints.sendMsgCode): Promise<boolean> {
-    this.screen.state.waitModalShow = true;
     const answer = await this.screen.ask(endpoint, { lang: globals.curHouDuanYuYan, dianHuaQuHao: dialCode, phone });
     const sent = answer?.success === true;
-    if (sent) await new Promise<void>(resolve => this.screen.orderPause(codeDelay, resolve));
-    this.screen.state.waitModalShow = false;
-    if (sent) this.screen.toast(answer.successMsg?.[0]);
-    else if (answer) this.screen.refused(endpoint, answer);
+    if (sent) {
+      await new Promise<void>(resolve => this.screen.orderPause(codeDelay, resolve));
+      this.screen.toast(answer.successMsg?.[0]);
+    } else if (answer) this.screen.refused(endpoint, answer);
     return sent;
   }
 }

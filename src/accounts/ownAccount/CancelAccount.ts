@@ -17,16 +17,16 @@ export class CancelAccount extends Screen {
     /** Goes nowhere: the back end takes a cancellation without it. */
     msgCode: '',
     agree: false,
-    waitModalShow: false,
   });
   readonly code = new VerificationCode(this);
+  private isCancelled = false;
 
   protected override open() {
     void this.dangQianYongHuXinXi();
   }
 
   async dangQianYongHuXinXi() {
-    const user = curUserOf(await this.call(endpoints.getCurUserInfo));
+    const user = curUserOf(await this.callToRead(endpoints.getCurUserInfo));
     if (!user) return;
     const { dialCode, account } = cutAccount(user.phone);
     this.state.textQuHaoInputValue = dialCode;
@@ -47,18 +47,23 @@ export class CancelAccount extends Screen {
     const { zhanghao, textQuHaoInputValue } = this.state;
     this.code.startCountdown(codeDelay);
     // The same words in both languages.
-    if (this.isOwn('账号输入错误')) void this.code.send(textQuHaoInputValue, zhanghao.trim());
+    if (this.isOwn('账号输入错误')) void this.order(() => this.code.send(textQuHaoInputValue, zhanghao.trim()));
   }
 
   zhuxiao() {
     if (!this.isOwn(t('ZHUXIAO账号输入错误'))) return;
     if (!this.state.agree) alert('', t('ZHUXIAO请阅读'));
-    else confirm('WODE确定要完全删除账号', () => confirm('ZHUXIAO确认删除', () => void this.reqShanChu()));
+    else
+      confirm('WODE确定要完全删除账号', () =>
+        confirm('ZHUXIAO确认删除', () => void this.order(() => this.reqShanChu())),
+      );
   }
 
   async reqShanChu() {
-    const answer = await this.ask(endpoints.cancelUser);
-    if (answer?.success) await shortLogout(this);
+    // The back end refuses to do it twice.
+    const answer = this.isCancelled ? undefined : await this.ask(endpoints.cancelUser);
+    this.isCancelled ||= answer?.success === true;
+    if (this.isCancelled) await shortLogout(this);
     else if (answer) alert('', t('SC1000351'));
   }
 }

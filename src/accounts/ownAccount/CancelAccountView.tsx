@@ -4,7 +4,6 @@ import { StyleSheet } from 'react-native';
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
-import { WaitModal } from '../../widgets/overlay/dialogs';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
@@ -43,7 +42,6 @@ const CancelAccountView = ({ screen }: { screen: CancelAccount }) => {
           {...order(1)}
         />
       </Card>
-      <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
     </Page>
   );
 };

@@ -31,7 +31,9 @@ test('a new number takes the place of the old one, here too, and the token stays
   await userLoginStorageDB.save({ key: 'lastLoginUser', data: record });
   const { screen, place, asked } = open(number, { '/api/user/changeAccount': { successMsg: ['changed'] } });
   Object.assign(screen.state, filled);
-  await Promise.all([screen.submit(), screen.submit()]);
+  void screen.submit();
+  void screen.submit();
+  await pass();
   expect(asked.map(({ text }) => text)).toEqual([
     '{type:"phone",oldDianHuaQuHao:"+86",oldPhone:"13800138000",oldMsgCode:"1",' +
       'newDianHuaQuHao:"+86",newMsgCode:"2",newPhone:"13900139000"}',
@@ -47,18 +49,15 @@ test('a new number takes the place of the old one, here too, and the token stays
 test('a new address is sent as a mailbox and kept nowhere; a refusal leaves the form', async () => {
   const { screen, asked, place, answers } = open(address, { '/api/user/changeAccount': {} });
   Object.assign(screen.state, filled, { newAccount: 'x@y' });
-  await screen.submit();
+  void screen.submit();
+  await pass(1200);
   expect(asked[0]?.text).toContain('type:"mailbox",oldDianHuaQuHao:"+1",oldPhone:"a-b@c.d"');
   expect(asked[0]?.text).toContain(',newMsgCode:"2",mailbox:"x@y"}');
   expect(globals.curUserPhone).toBe(address);
 
   answers['/api/user/changeAccount'] = { success: false, errorMsg: ['wrong code'] };
   await screen.submit();
-  expect([toasts.middle?.text, screen.state.newAccount, screen.state.waitModalShow]).toEqual([
-    'wrong code',
-    'x@y',
-    false,
-  ]);
+  expect([toasts.middle?.text, screen.state.newAccount]).toEqual(['wrong code', 'x@y']);
   // Here the other field tells that the sign-in has expired.
   answers['/api/user/changeAccount'] = { success: false, msg: 'Please login again' };
   await screen.submit();
@@ -88,9 +87,9 @@ test('each side counts for itself, from when its code was sent; a refusal frees 
   void screen.sendMsgCode('old');
   void screen.sendMsgCode('old');
   await pass();
-  expect([asked.length, screen.state.waitModalShow]).toEqual([1, true]);
+  expect([asked.length, screen.awaited.lift]).toEqual([1, expect.any(Function)]);
   await pass(3000);
-  expect(screen.state.waitModalShow).toBe(false);
+  expect(screen.awaited.lift).toBeUndefined();
   await pass(1000);
   expect(screen.codes.old.state).toEqual({ sendMsg: true, time: 59 });
   await pass(60_000);

@@ -39,8 +39,6 @@ export class ChangeAccount extends Screen {
     oldMsgCode: '',
     newAccount: '',
     newMsgCode: '',
-    /** A request is under way. */
-    waitModalShow: false,
   });
   readonly codes: Record<Side, VerificationCode> = { old: new VerificationCode(this), new: new VerificationCode(this) };
 
@@ -68,16 +66,18 @@ export class ChangeAccount extends Screen {
   }
 
   /** The current account is taken as it is; a new one must look like an account. */
-  async sendMsgCode(side: Side) {
+  sendMsgCode(side: Side) {
     const code = this.codes[side];
     const { curQuHao, curAccount, newAccount } = this.state;
     if (code.state.sendMsg) return;
     const fault = side === 'old' ? this.currentFault() : this.newFault();
     if (fault) return this.toast(t(fault));
-    code.state.sendMsg = true;
     const account = sent(side === 'old' ? curAccount : newAccount);
-    if (await code.send(curQuHao, account, endpoints.sendMsgCodeForChange)) code.startCountdown();
-    else code.state.sendMsg = false;
+    return this.order(async () => {
+      code.state.sendMsg = true;
+      if (await code.send(curQuHao, account, endpoints.sendMsgCodeForChange)) code.startCountdown();
+      else code.state.sendMsg = false;
+    });
   }
 
   private currentFault() {
@@ -101,14 +101,15 @@ export class ChangeAccount extends Screen {
     );
   }
 
-  async submit() {
-    const { state, type } = this;
-    if (state.waitModalShow) return;
+  submit() {
     const fault = this.fault();
-    if (fault) return this.toast(t(fault));
+    return fault ? this.toast(t(fault)) : this.order(() => this.change());
+  }
+
+  private async change() {
+    const { state, type } = this;
     const { endpoint } = kinds[type];
     const account = bareAccount(state.newAccount);
-    state.waitModalShow = true;
     const answer = await this.ask(endpoint, {
       lang: globals.curHouDuanYuYan,
       type,
@@ -119,12 +120,11 @@ export class ChangeAccount extends Screen {
       newMsgCode: state.newMsgCode.trim(),
       [type === 'phone' ? 'newPhone' : 'mailbox']: sent(account),
     });
-    state.waitModalShow = false;
     if (!answer) return;
     if (!answer.success) return this.refused(endpoint, answer);
     this.toast(answer.successMsg?.[0]);
     if (type === 'phone') void this.saveNewPhone(joinAccount({ dialCode: state.curQuHao, account }));
-    this.later(1200, () => this.place.close());
+    await this.closeIn(1200);
   }
 
   /** Only a number is kept: with a new address the app goes on under the old one until the next sign-in. */

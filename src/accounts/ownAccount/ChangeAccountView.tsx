@@ -6,7 +6,6 @@ import { StyleSheet } from 'react-native';
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
-import { WaitModal } from '../../widgets/overlay/dialogs';
 import type { FieldProps } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { Text } from '../../widgets/Text';
@@ -43,7 +42,6 @@ const ChangeAccountView = ({ screen }: { screen: ChangeAccount }) => {
         />
       </AccountSide>
       <Text style={styles.note}>{t('WODE更换账号说明')}</Text>
-      <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
     </Page>
   );
 };

@@ -13,18 +13,11 @@ beforeEach(() => {
 });
 
 test.each([
-  ['taken', { successMsg: ['thanks'] }, 'thanks', true, 1, []],
-  ['refused', { success: false, errorMsg: ['no'] }, 'no', false, 1, []],
-  [
-    'refused for an expired sign-in',
-    { success: false, msg: '请重新登录' },
-    undefined,
-    false,
-    1,
-    [['SignedOut', undefined]],
-  ],
-  ['not answered', undefined, undefined, false, 0, []],
-])('a message that is %s', async (_, answer, said, waits, closed, opened) => {
+  ['taken', { successMsg: ['thanks'] }, 'thanks', 1, []],
+  ['refused', { success: false, errorMsg: ['no'] }, 'no', 1, []],
+  ['refused for an expired sign-in', { success: false, msg: '请重新登录' }, undefined, 1, [['SignedOut', undefined]]],
+  ['not answered', undefined, undefined, 0, []],
+])('a message that is %s', async (_, answer, said, closed, opened) => {
   const { asked } = testBackEnd(answer && { '/api/user/createLiuYan': answer });
   const place = testPlace<Record<string, unknown>>();
   const screen = new Feedback(place);
@@ -34,13 +27,14 @@ test.each([
   expect([toasts.middle?.text, asked.length]).toEqual(['联系方式必须填写', 0]);
   Object.assign(toasts, { middle: undefined });
   screen.state.lianXiFangShi = ' ';
-  await screen.commit();
+  void screen.commit();
+  await vi.advanceTimersByTimeAsync(0);
   expect(asked[0]).toMatchObject({ query: { lianXiFangShi: ' ', yiJian: 'a&b=c 好' }, field: 'params', text: '' });
-  expect([(toasts.middle ?? toasts.top)?.text, screen.state.waitModalShow]).toEqual([said, waits]);
+  expect([toasts.middle?.text, screen.awaited.lift !== undefined]).toEqual([said, closed === 1]);
   await vi.advanceTimersByTimeAsync(1999);
   expect(place.closed).toBe(0);
   await vi.advanceTimersByTimeAsync(1);
-  expect([place.closed, place.opened, screen.state.waitModalShow]).toEqual([closed, opened, false]);
+  expect([place.closed, place.opened, screen.awaited.lift]).toEqual([closed, opened, undefined]);
 });
 
 test('the ad is tried whatever its start says, and goes for good when it fails', async () => {

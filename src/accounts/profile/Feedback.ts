@@ -8,7 +8,6 @@ export class Feedback extends Screen {
   readonly state = watched({
     lianXiFangShi: '',
     yiJian: '',
-    waitModalShow: false,
     /** The ad network's module has started, or has failed to. */
     sdkReady: false,
     adFailed: false,
@@ -38,21 +37,17 @@ export class Feedback extends Screen {
     this.state.adFailed = true;
   };
 
-  async commit() {
+  commit() {
     const { lianXiFangShi, yiJian } = this.state;
     if (!lianXiFangShi) return this.toast(t('SC1000211'));
     if (!yiJian) return this.toast(t('SC1000212'));
-    this.state.waitModalShow = true;
-    const answer = await this.ask(endpoints.createLiuYan, { lianXiFangShi, yiJian });
-    if (!answer?.success) this.state.waitModalShow = false;
-    if (!answer) return;
-    // The waiting dialog keeps the middle until the page closes.
-    if (answer.success) this.toast(answer.successMsg?.[0], 1000, 'top');
-    else this.refused(endpoints.createLiuYan, answer);
-    // A refused message closes the page too.
-    this.later(2000, () => {
-      this.state.waitModalShow = false;
-      this.place.close();
+    return this.order(async () => {
+      const answer = await this.ask(endpoints.createLiuYan, { lianXiFangShi, yiJian });
+      if (!answer) return;
+      if (answer.success) this.toast(answer.successMsg?.[0]);
+      else this.refused(endpoints.createLiuYan, answer);
+      // A refused message closes the page too.
+      await this.closeIn(2000);
     });
   }
 }

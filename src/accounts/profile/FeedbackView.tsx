@@ -7,7 +7,6 @@ import { t } from '../../shell/i18n';
 import { useColumn } from '../../widgets/column';
 import { OrvikFeed } from '../../widgets/ads';
 import { Button } from '../../widgets/buttons/Button';
-import { WaitModal } from '../../widgets/overlay/dialogs';
 import { Field, hintText } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { TextInput } from '../../widgets/Text';
@@ -56,7 +55,6 @@ const FeedbackView = ({ screen }: { screen: Feedback }) => {
           />
         </>
       ) : null}
-      <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
     </Page>
   );
 };

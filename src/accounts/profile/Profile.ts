@@ -39,15 +39,17 @@ export class Profile extends Screen {
   }
 
   /** The back end judges the three fields. */
-  async xiugaimima() {
+  xiugaimima() {
     const { oldpassword, newpassword, qrnewpassword } = this.state;
     this.state.isShowXiuGaiMiMa = false;
-    const answer = await this.call(endpoints.updatePassword, { oldpassword, newpassword, qrnewpassword });
-    if (answer) this.toast(answer.successMsg?.[0]);
+    return this.order(async () => {
+      const answer = await this.call(endpoints.updatePassword, { oldpassword, newpassword, qrnewpassword });
+      if (answer) this.toast(answer.successMsg?.[0]);
+    });
   }
 
-  async logout() {
+  logout() {
     this.state.logOutVisable = false;
-    await logout(this);
+    return this.order(() => logout(this));
   }
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { phone } from '../../platform/phone';
+import type { Screen } from '../../navigation/Screen';
 import { speak } from '../../shell/i18n';
 import { storage } from '../../shell/storage';
 import { testBackEnd, testPlace, testSecrets } from '../../testing/desk';
@@ -14,6 +15,7 @@ beforeEach(() => {
 });
 afterEach(() => speak('zh'));
 
+const isWaiting = ({ awaited }: Screen) => awaited.lift !== undefined;
 const said = () => toasts.middle?.text;
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 
@@ -36,9 +38,9 @@ test('registration: a free account gets its code, and the new user finds the app
   });
   void screen.sendFirstCode();
   await pass();
-  expect([screen.state.step, screen.state.waitModalShow, screen.code.state.sendMsg]).toEqual([2, true, true]);
+  expect([screen.state.step, isWaiting(screen), screen.code.state.sendMsg]).toEqual([2, true, true]);
   await pass(3000);
-  expect([screen.state.step, screen.state.waitModalShow, said()]).toEqual([3, false, 'sent']);
+  expect([screen.state.step, isWaiting(screen), said()]).toEqual([3, false, 'sent']);
 
   Object.assign(screen.state, { msgCode: '1', password: 'a', querenPassword: 'b' });
   await screen.submit();
@@ -47,7 +49,8 @@ test('registration: a free account gets its code, and the new user finds the app
   await screen.submit();
   expect(said()).toBe('Please input your password ');
   Object.assign(screen.state, { password: '"', querenPassword: '"' });
-  await screen.submit();
+  void screen.submit();
+  await pass();
   expect([said(), paths()]).toEqual(['welcome', ['getUserByAccount', 'sendMsgCode', 'register']]);
   // Whoever leaves now is signed in all the same.
   screen.end();
@@ -67,13 +70,36 @@ test('recovery: the screen closes while the sign-in with the new password goes o
   const restart = vi.spyOn(phone, 'restart').mockReturnValue();
   const { screen, asked, place } = open(Recovery, { '/api/user/getBackPassword': {}, '/api/user/login': signedIn });
   Object.assign(screen.state, { msgCode: '1', password: 'x', querenPassword: 'x' });
-  await screen.submit();
+  void screen.submit();
   await pass(1000);
   expect(place.closed).toBe(1);
   screen.end();
   await pass(1000);
   expect(restart).toHaveBeenCalledTimes(1);
   expect(asked[0]?.text).toBe('{dianHuaQuHao:"+86",phone:"13800138000",msgCode:"1",newpassword:"x",qrnewpassword:"x"}');
+});
+
+test('a registration is one, however often it is ordered, and a sign-in that was lost can be tried again', async () => {
+  const restart = vi.spyOn(phone, 'restart').mockReturnValue();
+  const taken = { success: false, errorMsg: ['exists'] };
+  let registered = 0;
+  const { screen, paths, answers } = open(Registration, {
+    '/api/user/register': () => new Promise(answer => setTimeout(answer, 500, registered++ ? taken : {})),
+  });
+  Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
+  void screen.submit();
+  void screen.submit();
+  await pass(100);
+  // "waiting..." is taken away, and the button tapped anew.
+  screen.awaited.lift!();
+  void screen.submit();
+  await pass(3000);
+  expect([said(), isWaiting(screen), paths()]).toEqual([undefined, false, ['register', 'register', 'login']]);
+
+  answers['/api/user/login'] = signedIn;
+  void screen.submit();
+  await pass(2000);
+  expect([paths().slice(3), restart.mock.calls.length]).toEqual([['login'], 1]);
 });
 
 test.each([
@@ -89,7 +115,7 @@ test.each([
     const { screen, paths } = open(Class, { '/api/user/getUserByAccount': answer });
     void screen.sendFirstCode();
     await pass();
-    expect([said(), screen.state.waitModalShow, paths().length]).toEqual([refusal, !refusal, refusal ? 1 : 2]);
+    expect([said(), isWaiting(screen), paths().length]).toEqual([refusal, !refusal, refusal ? 1 : 2]);
     screen.end();
   }
 });
@@ -102,7 +128,7 @@ test('a refused code leaves the user where they are; the next tap within the min
   await screen.sendFirstCode();
   expect([screen.state.step, said()]).toEqual([2, 'too many']);
   await screen.sendFirstCode();
-  expect([screen.state.step, screen.state.waitModalShow]).toEqual([3, false]);
+  expect([screen.state.step, isWaiting(screen)]).toEqual([3, false]);
   expect(paths()).toEqual(['getUserByAccount', 'sendMsgCode', 'getUserByAccount']);
 
   screen.state.phonePad = 'nobody';

@@ -71,9 +71,11 @@ export abstract class Wizard extends Screen {
     querenPassword: '',
     /** The country picker is open. */
     modalShow: false,
-    waitModalShow: false,
   });
   readonly code = new VerificationCode(this);
+  /** The password that the back end has taken: from then on there is nothing left but to sign in with it. */
+  private taken?: string;
+  private isLast = () => true;
 
   isPoneAvailable(account: string): boolean {
     return isAccountValid(this.state.textQuHaoInputValue, account, this.kind.email);
@@ -84,8 +86,7 @@ export abstract class Wizard extends Screen {
   }
 
   /** Whether nobody has the account. Without an answer that counts as true. */
-  private async checkAccount(): Promise<boolean> {
-    const { account } = this;
+  private async checkAccount(account: string): Promise<boolean> {
     const values = {
       account: joinAccount({ dialCode: this.state.textQuHaoInputValue, account }),
       tenantId: globals.tenantId,
@@ -93,57 +94,67 @@ export abstract class Wizard extends Screen {
     return (await this.ask(endpoints.getUserByAccount, values))?.success !== false;
   }
 
-  async sendFirstCode() {
-    if (!this.isPoneAvailable(this.account)) return this.toast(t('S0000023'));
-    this.state.waitModalShow = true;
-    const free = await this.checkAccount();
-    this.state.waitModalShow = false;
-    if (free !== this.kind.wantsFree) return this.toast(t(this.kind.wrongAccount));
-    // A code was asked for less than a minute ago.
-    if (!this.code.state.sendMsg) {
-      this.code.startCountdown();
-      if (!(await this.getSmsCode())) return;
-    }
-    this.state.step = 3;
+  sendFirstCode() {
+    const { account } = this;
+    if (!this.isPoneAvailable(account)) return this.toast(t('S0000023'));
+    return this.order(async () => {
+      const free = await this.checkAccount(account);
+      // Who has taken the cover away may be typing another one.
+      if (account !== this.account) return;
+      if (free !== this.kind.wantsFree) return this.toast(t(this.kind.wrongAccount));
+      // A code was asked for less than a minute ago.
+      if (!this.code.state.sendMsg) {
+        this.code.startCountdown();
+        if (!(await this.getSmsCode()) || account !== this.account) return;
+      }
+      this.state.step = 3;
+    });
   }
 
   sendAgain() {
     this.code.startCountdown(codeDelay);
-    void this.getSmsCode();
+    void this.order(() => this.getSmsCode());
   }
 
   private getSmsCode(): Promise<boolean> {
     return this.code.send(this.state.textQuHaoInputValue, this.account);
   }
 
-  async submit() {
-    const { account: phone } = this;
-    const { textQuHaoInputValue: dianHuaQuHao, msgCode, password, querenPassword } = this.state;
+  submit() {
+    const { password, querenPassword } = this.state;
     if (password !== querenPassword) return this.toast(t('SC1000209'));
     if (!password) return this.toast(t('S000004'));
-    this.state.waitModalShow = true;
+    return this.order(() => this.enter());
+  }
+
+  private async enter() {
+    const { account: phone } = this;
+    const { textQuHaoInputValue: dianHuaQuHao, msgCode, password } = this.state;
     const { endpoint, closes } = this.kind;
-    const isLast = takeTurn();
-    const answer = await this.ask(endpoint, {
-      lang: globals.curHouDuanYuYan,
-      dianHuaQuHao,
-      phone,
-      msgCode,
-      region: '1',
-      password,
-      newpassword: password,
-      qrnewpassword: querenPassword,
-    });
-    this.state.waitModalShow = false;
-    if (!answer) return;
-    if (!answer.success) return this.refused(endpoint, answer);
-    this.toast(answer.successMsg?.[0]);
-    // No timer of the screen's own: whoever leaves it now is signed in all the same.
-    orderPause(1000, () => {
-      const who = { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) };
-      void signIn(this, who, enterByRestart, isLast);
-      if (closes && this.isOpen) this.place.close();
-    });
+    this.isLast = takeTurn();
+    if (this.taken !== password) {
+      const answer = await this.ask(endpoint, {
+        lang: globals.curHouDuanYuYan,
+        dianHuaQuHao,
+        phone,
+        msgCode,
+        region: '1',
+        password,
+        newpassword: password,
+        qrnewpassword: password,
+      });
+      // A second order is refused for what the first has done.
+      if (!answer || this.taken === password) return;
+      if (!answer.success) return this.refused(endpoint, answer);
+      this.taken = password;
+      this.toast(answer.successMsg?.[0]);
+      // No timer of the screen's own: whoever leaves it now is signed in all the same.
+      await new Promise<void>(resolve => orderPause(1000, resolve));
+    }
+    const who = { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) };
+    const signedIn = signIn(this, who, enterByRestart, () => this.isLast());
+    if (closes && this.isOpen) this.place.close();
+    await signedIn;
   }
 }
 

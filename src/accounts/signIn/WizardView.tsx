@@ -6,7 +6,6 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
-import { WaitModal } from '../../widgets/overlay/dialogs';
 import { Field } from '../../widgets/entry/Field';
 import { Card, Page } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
@@ -26,14 +25,9 @@ interface StepProps {
 }
 
 const WizardView = ({ screen }: StepProps) => {
-  const { state } = screen;
-  const Step = state.step === 1 ? CountryStep : state.step === 2 ? AccountStep : PasswordStep;
-  return (
-    <>
-      <Step screen={screen} />
-      <WaitModal modalShow={state.waitModalShow} onClose={() => (state.waitModalShow = false)} />
-    </>
-  );
+  const { step } = screen.state;
+  const Step = step === 1 ? CountryStep : step === 2 ? AccountStep : PasswordStep;
+  return <Step screen={screen} />;
 };
 
 interface StepPageProps extends StepProps {

@@ -32,7 +32,11 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   /** The back end judges the fields. */
-  async submit() {
+  submit() {
+    return this.order(() => this.save());
+  }
+
+  private async save() {
     const { isCreate, ziZhangHao } = this.state;
     const answer = await this.callToChange<{ businessId: string } | null>(
       isCreate ? endpoints.createChildUser : endpoints.updateChildUser,

@@ -10,14 +10,13 @@ import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
 import { TickMark } from '../../widgets/entry/Tick';
 import { Touch } from '../../widgets/Touch';
-import { useOnce } from '../../widgets/useOnce';
 import { subAccountLogin } from '../account';
 import { useFieldOrder } from '../forms/fieldOrder';
 import { SubAccountEditor } from './SubAccountEditor';
 
 const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
   const { ziZhangHao, isCreate, zhuZhangHaoFenZu } = screen.state;
-  const submit = useOnce(() => screen.submit()).press;
+  const submit = () => void screen.submit();
   const order = useFieldOrder(isCreate ? 2 : 1, submit);
   const button = <Button text={t('WODE子账号管理提交')} onPress={submit} testID="submit" />;
   return (

@@ -7,6 +7,7 @@ import { Button } from '../../widgets/buttons/Button';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
+import { SettlingRows } from '../../widgets/SettlingRows';
 import { Text } from '../../widgets/Text';
 import { colors, font, gutter } from '../../widgets/theme';
 import { Tool } from '../../widgets/buttons/Tool';
@@ -31,14 +32,16 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
       </Card>
       <View style={styles.list}>
         <Text style={styles.title}>{t('WODE子账号管理子账号信息')}</Text>
-        {state.zhangHaoLieBiao.map(record => (
-          <SubAccountCard
-            key={record.businessId}
-            record={record}
-            onEdit={() => place.navigate('ShouQuanFenZuScreen', { ziZhangHao: record })}
-            onDelete={() => screen.askToDelete(record.businessId)}
-          />
-        ))}
+        <SettlingRows>
+          {state.zhangHaoLieBiao.map(record => (
+            <SubAccountCard
+              key={record.businessId}
+              record={record}
+              onEdit={() => place.navigate('ShouQuanFenZuScreen', { ziZhangHao: record })}
+              onDelete={() => screen.askToDelete(record.businessId)}
+            />
+          ))}
+        </SettlingRows>
       </View>
       <CustomModal
         danger

@@ -1,6 +1,7 @@
 import { act, render, screen as page } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { hand } from '../../platform/input/hand';
 import { speak } from '../../shell/i18n';
 import { settings } from '../../shell/settings';
 import type { DeviceRecord } from '../record';
@@ -56,8 +57,12 @@ test('a tile that a report has put in another’s place counts a moment later, a
   act(() => live.draw());
   expect(tapped()).toBe('');
 
-  act(() => void (devices.state.resultData = relays('EDCB')));
-  expect(tapped()).toBe('EDCB');
-  act(() => menu.switchAll());
-  expect(tapped()).toBe('EDCB');
+  // Somebody has taken a device away, and the list closes up late.
+  act(() => void vi.advanceTimersByTime(400));
+  act(() => void (devices.state.resultData = relays('CDE')));
+  expect(tapped()).toBe('');
+  act(() => void vi.advanceTimersByTime(400));
+  hand.acts();
+  act(() => void (devices.state.resultData = relays('EDC')));
+  expect(tapped()).toBe('EDC');
 });

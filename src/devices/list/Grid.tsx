@@ -62,7 +62,6 @@ export const Grid = observer(({ screen }: { screen: DeviceList }) => {
   const moved = useSettling(
     rows.flatMap(({ devices, top }) => devices.map(({ businessId: id }, column) => ({ id, top, column }))),
     end,
-    [showAll, showError, ...resultData.map(({ businessId }) => businessId)].join(),
   );
   const { start, height, scrolling } = useScrollWindow(full, step);
   const from = start - margin;

@@ -29,20 +29,25 @@ export class MoveDevice {
   }
 
   /** Asks where to, as soon as the categories are there. */
-  async getSheBeiFenLei({ businessId }: DeviceRecord): Promise<void> {
-    this.dangQianYiDongSheBei = businessId;
-    const answer = await this.screen.call(categoryCalls.getAllUserDeviceClassify);
-    if (!answer) return;
-    this.list.categoriesCame(categoriesOf(answer.result));
-    this.state.selectFenLeiVisable = true;
+  getSheBeiFenLei({ businessId }: DeviceRecord): Promise<void> {
+    return this.screen.order(async isAwaited => {
+      const answer = await this.screen.callToRead(categoryCalls.getAllUserDeviceClassify);
+      if (!answer) return;
+      this.list.categoriesCame(categoriesOf(answer.result));
+      if (!isAwaited()) return;
+      this.dangQianYiDongSheBei = businessId;
+      this.state.selectFenLeiVisable = true;
+    });
   }
 
-  async selectFenLei({ businessId: userClassifyBusinessId }: UserDeviceClassify): Promise<void> {
+  selectFenLei({ businessId: userClassifyBusinessId }: UserDeviceClassify): Promise<void> {
     this.state.selectFenLeiVisable = false;
     const values = { businessId: this.dangQianYiDongSheBei, userClassifyBusinessId };
-    const answer = await this.screen.call(updateUserDeviceClassifyId, values);
-    if (!answer) return;
-    this.screen.toast(answer.successMsg?.[0]);
-    this.list.deviceMoved();
+    return this.screen.order(async () => {
+      const answer = await this.screen.call(updateUserDeviceClassifyId, values);
+      if (!answer) return;
+      this.screen.toast(answer.successMsg?.[0]);
+      this.list.deviceMoved();
+    });
   }
 }

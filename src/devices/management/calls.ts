@@ -1,4 +1,5 @@
 /** What these screens ask of the back end, beside the calls that the kit has for all device screens. */
+import type { UserDeviceClassify } from '../../accounts/categories';
 import type { Endpoint } from '../../shell/backEnd/rest';
 
 export const calls = {
@@ -21,14 +22,8 @@ export const calls = {
   deleteUserDeviceBatch: { path: '/api/userDevice/deleteUserDeviceBatch', params: ['deviceBusinessIds'] },
 } satisfies Record<string, Endpoint>;
 
-/** Strict JSON, unlike all other parameters. */
-export const batchUpdateSort = (order: readonly SortEntry[]): Endpoint => ({
+/** Each category with its place, counted from 0. Strict JSON, unlike all other parameters. */
+export const batchUpdateSort = (categories: readonly UserDeviceClassify[]): Endpoint => ({
   path: '/api/userDevice/batchUpdateSort',
-  text: JSON.stringify(order.map(({ businessId, sort }) => ({ businessId, sort }))),
+  text: JSON.stringify(categories.map(({ businessId }, sort) => ({ businessId, sort }))),
 });
-
-/** The place of one category, counted from 0. */
-export interface SortEntry {
-  businessId: string;
-  sort: number;
-}

@@ -3,6 +3,7 @@ import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, 
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { t } from '../../shell/i18n';
+import { Appear } from '../Appear';
 import { Overlay } from './Overlay';
 import { slowDoubleTap } from './shield';
 import { Picture } from '../Picture';
@@ -147,10 +148,32 @@ export function DialogButtons({ cancel, confirm, danger, onCancel, onConfirm, bu
 }
 
 /** In the corner of a box that "back" takes away: not every phone has a back key. */
-export const CloseControl = ({ onPress, testID }: { onPress: () => void; testID?: string }) => (
+export const CloseControl = ({ onPress, testID }: { onPress?: () => void; testID?: string }) => (
   <Touch label={t('取消')} onPress={onPress} style={styles.close} testID={testID}>
     <Picture name="close" size={18} color={colors.faint} />
   </Touch>
+);
+
+interface WaitingProps {
+  visible: boolean;
+  /** Also the back key's. */
+  onClose?: () => void;
+  /** So many are left. */
+  seconds?: number;
+}
+
+/** "waiting..." over everything while an answer is under way. */
+export const Waiting = ({ visible, onClose, seconds = 0 }: WaitingProps) => (
+  <Overlay visible={visible} layer="cover" onBack={onClose}>
+    <Appear after={250} style={styles.shade}>
+      <View role="status" style={styles.wait} testID="waiting">
+        <ActivityIndicator size={48} color={colors.accent} />
+        <Text>waiting...</Text>
+        {seconds > 0 ? <Text style={styles.seconds}>{seconds}s</Text> : null}
+        <CloseControl onPress={onClose} testID="waiting-close" />
+      </View>
+    </Appear>
+  </Overlay>
 );
 
 export interface WaitModalHandle {
@@ -160,8 +183,8 @@ export interface WaitModalHandle {
 }
 
 /**
- * "waiting..." over everything while an answer is under way. Hidden when it is created, it follows its owner's flag from
- * the owner's next update on.
+ * The same with a countdown, for who awaits something else than the back end's answer (that is `order` of a screen). Hidden
+ * when it is created, it follows its owner's flag from the owner's next update on.
  */
 export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref?: Ref<WaitModalHandle> }) {
   const [shown, setShown] = useState(false);
@@ -203,18 +226,7 @@ export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref
     },
   }));
 
-  return (
-    <Overlay visible={shown} layer="cover" onBack={hideModal}>
-      <View style={styles.shade}>
-        <View role="status" style={styles.wait} testID="waiting">
-          <ActivityIndicator size={48} color={colors.accent} />
-          <Text>waiting...</Text>
-          {countdown > 0 ? <Text style={styles.seconds}>{countdown}s</Text> : null}
-          <CloseControl onPress={hideModal} testID="waiting-close" />
-        </View>
-      </View>
-    </Overlay>
-  );
+  return <Waiting visible={shown} onClose={hideModal} seconds={countdown} />;
 }
 
 const styles = StyleSheet.create({

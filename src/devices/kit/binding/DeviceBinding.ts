@@ -78,7 +78,7 @@ export class DeviceBinding {
     state.refusedName = taken ? undefined : nickName;
   }
 
-  async shanChuSheBei(): Promise<void> {
-    if (await removeDevice(this.screen, this.device.businessId)) this.plan.removed?.();
+  shanChuSheBei(): Promise<void> {
+    return removeDevice(this.screen, this.device.businessId, this.plan.removed);
   }
 }

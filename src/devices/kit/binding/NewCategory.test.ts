@@ -7,23 +7,31 @@ import { NewCategory } from './NewCategory';
 
 class Page extends Screen {}
 
-test('a late answer leaves the next name alone, and a refused name comes back to be mended', async () => {
-  const answers: ((made: ApiResult | undefined) => void)[] = [];
+test('what comes late leaves the next name alone and opens nothing, and a refused name stays to be mended', async () => {
+  const page = new Page(testPlace());
+  const made: boolean[] = [];
+  let answer!: (made: ApiResult | undefined) => void;
   const category = new NewCategory(
-    new Page(testPlace()),
-    () => undefined,
-    () => new Promise(resolve => answers.push(resolve)),
+    page,
+    isAwaited => made.push(isAwaited()),
+    () => new Promise(resolve => (answer = resolve)),
   );
   const { state } = category;
-  const add = async (name: string, answer: ApiResult | undefined, next: string) => {
-    state.xinJianSheBeiMingCheng = name;
+  const add = async (result: ApiResult | undefined, meanwhile = () => {}) => {
+    state.xinJianSheBeiMingCheng = 'Attic';
     const adding = category.tianJiaXinFenLei();
-    state.xinJianSheBeiMingCheng += next;
-    answers.pop()!(answer);
+    meanwhile();
+    answer(result);
     await adding;
+    await new Promise(resolve => setTimeout(resolve));
     return state.xinJianSheBeiMingCheng;
   };
-  expect(await add('Attic', { success: true }, 'Cell')).toBe('Cell');
-  expect(await add('Attic', undefined, 'Cell')).toBe('Cell');
-  expect(await add('Attic', undefined, '')).toBe('Attic');
+  expect(await add(undefined)).toBe('Attic');
+  expect(await add({ success: true })).toBe('');
+  const next = () => {
+    page.awaited.lift!();
+    state.xinJianSheBeiMingCheng = 'Cell';
+  };
+  expect(await add({ success: true }, next)).toBe('Cell');
+  expect(made).toEqual([true, false]);
 });

@@ -9,8 +9,8 @@ export class NewCategory {
 
   constructor(
     private readonly screen: Screen,
-    /** What the screen goes on with. Nobody waits for it: the next category can be made meanwhile. */
-    private readonly made: () => unknown,
+    /** What the screen goes on with. It opens nothing by itself for a user who no longer waits for it. */
+    private readonly made: (isAwaited: () => boolean) => unknown,
     private readonly make = (name: string): Promise<ApiResult | undefined> =>
       screen.callToChange(categoryCalls.createUserDeviceClassify, { name }),
     private readonly nameMissing: TextKey = 'SC1000119',
@@ -20,12 +20,17 @@ export class NewCategory {
     this.state.tianJiaXinFenLei = true;
   }
 
-  async tianJiaXinFenLei(): Promise<void> {
-    const name = this.state.xinJianSheBeiMingCheng;
+  tianJiaXinFenLei(): Promise<void> | void {
+    const { state } = this;
+    const name = state.xinJianSheBeiMingCheng;
     if (!name) return this.screen.toast(t(this.nameMissing));
-    // On a slow line the next name is typed before this one has its answer.
-    Object.assign(this.state, { tianJiaXinFenLei: false, xinJianSheBeiMingCheng: '' });
-    if (await this.make(name)) this.made();
-    else this.state.xinJianSheBeiMingCheng ||= name;
+    state.tianJiaXinFenLei = false;
+    return this.screen.order(async isAwaited => {
+      // A refused name stays, to be mended.
+      if (!(await this.make(name))) return;
+      // Whoever has taken the cover away may be typing the next one.
+      if (name === state.xinJianSheBeiMingCheng) state.xinJianSheBeiMingCheng = '';
+      await this.made(isAwaited);
+    });
   }
 }

@@ -8,7 +8,6 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { useOnce } from '../../../widgets/useOnce';
 import type { NewCategory } from './NewCategory';
 
 export const NewCategoryRow = ({ text, onPress }: { text: string; onPress: () => void }) => (
@@ -27,14 +26,13 @@ interface NewCategoryDialogProps {
 
 export const NewCategoryDialog = observer(({ owner, title, hint, button }: NewCategoryDialogProps) => {
   const { state } = owner;
-  const { busy, press: add } = useOnce(() => owner.tianJiaXinFenLei());
+  const add = () => void owner.tianJiaXinFenLei();
   return (
     <CustomModal
       visible={state.tianJiaXinFenLei}
       title={title}
       buttonAlone={button}
       onConfirm={add}
-      busy={busy}
       onOutside={() => (state.tianJiaXinFenLei = false)}
     >
       {/* Above the field the hint can wrap; in it a narrow phone would cut it. */}

@@ -37,13 +37,14 @@ export async function renameDevice(
   return answer.success === true;
 }
 
-/** Takes the page's device from the account, and ends on the list. Tells whether it did. */
-export async function removeDevice(screen: Screen, businessId: string): Promise<boolean> {
-  const answer = await screen.call(deviceCalls.deleteUserDevice, { businessId }, reloadList);
-  if (!answer) return false;
-  screen.toast(answer.successMsg?.[0]);
-  screen.end();
-  reloadList();
-  screen.place.popToTop();
-  return true;
-}
+/** Takes the page's device from the account, and ends on the list. */
+export const removeDevice = (screen: Screen, businessId: string, removed?: () => void): Promise<void> =>
+  screen.order(async () => {
+    const answer = await screen.call(deviceCalls.deleteUserDevice, { businessId }, reloadList);
+    if (!answer) return;
+    screen.toast(answer.successMsg?.[0]);
+    screen.end();
+    reloadList();
+    screen.place.popToTop();
+    removed?.();
+  });

@@ -7,7 +7,7 @@ import { CloseControl } from '../../../widgets/overlay/dialogs';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Text } from '../../../widgets/Text';
 import { colors, radius } from '../../../widgets/theme';
-import { Appear } from '../page/Appear';
+import { Appear } from '../../../widgets/Appear';
 import type { Busy } from './Busy';
 import type { Upgrade } from '../firmware/Upgrade';
 

@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import { Overlay } from '../../../widgets/overlay/Overlay';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
-import { Appear } from '../page/Appear';
+import { Appear } from '../../../widgets/Appear';
 import type { Loading } from './Loading';
 
 export const LoadingCover = observer(({ loading }: { loading: Loading }) => (

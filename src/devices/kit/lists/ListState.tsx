@@ -7,7 +7,7 @@ import type { PictureName } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { Appear } from '../page/Appear';
+import { Appear } from '../../../widgets/Appear';
 import { DataLoading } from './GrowingListView';
 
 export interface ListStateProps {

@@ -6,7 +6,7 @@ import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { Appear } from './Appear';
+import { Appear } from '../../../widgets/Appear';
 
 /** A page opens before its device has said that it is there. */
 export const OfflineView = ({ title }: { title?: string }) => (

@@ -24,7 +24,8 @@ test('a new category takes any name but none', async () => {
   await screen.tianJiaXinFenLei();
   expect(place.opened).toEqual([['SignedOut', undefined]]);
   answers[path('createUserDeviceClassify')] = {};
-  await screen.tianJiaXinFenLei();
+  void screen.tianJiaXinFenLei();
+  await pass();
   expect(sent('createUserDeviceClassify').at(-1)).toBe(String.raw`{name:" \"a\"\n"}`);
   screen.end();
   await pass(5000);

@@ -6,22 +6,20 @@ import { t } from '../../../shell/i18n';
 
 export class AddCategory extends Screen {
   state = watched({ xinJianSheBeiMingCheng: '' });
-  /** It stands, and the form is about to close. */
-  private isMade = false;
 
   protected override tellBelow() {
     emit('refFenLeiGuanLi');
     emit('refSheBeiFenLei');
   }
 
-  async tianJiaXinFenLei() {
+  tianJiaXinFenLei() {
     const name = this.state.xinJianSheBeiMingCheng;
-    if (this.isMade) return;
     if (!name) return this.toast(t('SC1000119'));
-    const answer = await this.callToChange(categoryCalls.createUserDeviceClassify, { name });
-    if (!answer) return;
-    this.isMade = true;
-    this.toast(answer.successMsg?.[0]);
-    this.later(1000, () => this.place.close());
+    return this.order(async () => {
+      const answer = await this.callToChange(categoryCalls.createUserDeviceClassify, { name });
+      if (!answer) return;
+      this.toast(answer.successMsg?.[0]);
+      await this.closeIn(1000);
+    });
   }
 }

@@ -4,11 +4,10 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
 import { Page } from '../../../widgets/Page';
-import { useOnce } from '../../../widgets/useOnce';
 import { AddCategory } from './AddCategory';
 
 const AddCategoryView = ({ screen }: { screen: AddCategory }) => {
-  const save = useOnce(() => screen.tianJiaXinFenLei()).press;
+  const save = () => void screen.tianJiaXinFenLei();
   return (
     <Page fixed={<Button text={t('保存')} onPress={save} />}>
       <Field

@@ -24,7 +24,7 @@ test('the order that was dragged is saved, also when the rows were loaded anew m
   screen.step('c1', 1);
   screen.moved(state.sheBeiFenLeiData.toReversed());
   await screen.getSheBeiFenLei();
-  expect(state.sheBeiFenLeiData).toEqual([home, shed, received]);
+  expect(state.sheBeiFenLeiData).toEqual([received, home, shed]);
   screen.save();
   await pass();
   expect(sent('batchUpdateSort')).toEqual([

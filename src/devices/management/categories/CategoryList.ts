@@ -4,15 +4,12 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { readList } from '../../kit/lists/readList';
-import { batchUpdateSort, type SortEntry } from '../calls';
+import { batchUpdateSort } from '../calls';
 
 interface Params {
   /** The header's button. */
   navigateCaoZuoPress: () => void;
 }
-
-const orderOf = (categories: readonly UserDeviceClassify[]): SortEntry[] =>
-  categories.map(({ businessId }, sort) => ({ businessId, sort }));
 
 export class CategoryList extends Screen<Params> {
   state = watched({
@@ -22,8 +19,6 @@ export class CategoryList extends Screen<Params> {
     isLost: false,
     /** The rows can be moved, and what is to be saved waits for it. */
     isCaoZuo: false,
-    /** What is sent when it is saved. A reload leaves it alone. */
-    sortData: [] as SortEntry[],
     /** A row has been moved since the last saving. */
     isShuJuBianGeng: false,
   });
@@ -40,20 +35,23 @@ export class CategoryList extends Screen<Params> {
 
   getSheBeiFenLei(): Promise<void> {
     const ask = (lost: () => void) => this.callToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
-    return readList(this.state, ask, result =>
-      Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
-    );
+    return readList(this.state, ask, result => {
+      const { isShuJuBianGeng, sheBeiFenLeiData } = this.state;
+      const told = categoriesOf(result);
+      const moved = isShuJuBianGeng ? sheBeiFenLeiData : [];
+      // Rows that were moved stay where they were put.
+      const known = moved.flatMap(row => told.find(({ businessId }) => businessId === row.businessId) ?? []);
+      Object.assign(this.state, { sheBeiFenLeiData: [...new Set([...known, ...told])], isTold: true });
+    });
   }
 
   navigateCaoZuoPress() {
-    const isCaoZuo = !this.state.isCaoZuo;
-    if (isCaoZuo) this.state.sortData = orderOf(this.state.sheBeiFenLeiData);
-    this.state.isCaoZuo = isCaoZuo;
+    this.state.isCaoZuo = !this.state.isCaoZuo;
   }
 
   /** A row was let go; also one that lies where it lay before counts as moved. */
   moved(sheBeiFenLeiData: UserDeviceClassify[]) {
-    Object.assign(this.state, { sheBeiFenLeiData, sortData: orderOf(sheBeiFenLeiData), isShuJuBianGeng: true });
+    Object.assign(this.state, { sheBeiFenLeiData, isShuJuBianGeng: true });
   }
 
   /** The same without dragging, one place up (-1) or down (1). */
@@ -72,16 +70,17 @@ export class CategoryList extends Screen<Params> {
 
   save() {
     if (!this.state.isShuJuBianGeng) return this.toast(t('排序未发生变化'));
-    this.state.isCaoZuo = false;
-    void this.batchUpdateSort(this.state.sortData);
+    Object.assign(this.state, { isCaoZuo: false, isShuJuBianGeng: false });
+    void this.batchUpdateSort(this.state.sheBeiFenLeiData);
   }
 
-  async batchUpdateSort(order: readonly SortEntry[]) {
-    const answer = await this.callToChange(batchUpdateSort(order));
-    if (!answer) return;
-    this.state.isShuJuBianGeng = false;
-    this.toast(answer.successMsg?.[0]);
-    await this.getSheBeiFenLei();
+  batchUpdateSort(categories: readonly UserDeviceClassify[]) {
+    return this.order(async () => {
+      const answer = await this.callToChange(batchUpdateSort(categories));
+      if (!answer) return void (this.state.isShuJuBianGeng = true);
+      this.toast(answer.successMsg?.[0]);
+      void this.getSheBeiFenLei();
+    });
   }
 
   edit(fenLeiData: UserDeviceClassify) {

@@ -41,12 +41,13 @@ test('a category is renamed as typed, filled from others, and deleted with one w
   expect(sent('deleteUserDevice')).toEqual(['{businessId:"3"}']);
   expect(asked.at(-1)?.path).toBe(path('getDevicesByClassifyId'));
 
-  await screen.shanChuFenLei();
+  void screen.shanChuFenLei();
   await pass(999);
   expect(place.closed).toBe(0);
   await pass(1);
   expect(place.closed).toBe(1);
-  await screen.shanChuFenLei();
+  void screen.shanChuFenLei();
+  await pass();
   screen.end();
   await pass(5000);
   expect(place.closed).toBe(1);

@@ -46,22 +46,26 @@ export class EditCategory extends Screen<Params> {
   }
 
   /** What makes a name is the back end's to judge. */
-  async xiuGaiFenLei() {
+  xiuGaiFenLei() {
     const { businessId } = this.state.fenLeiData;
     const name = this.state.xiuGaiSheBeiFenLei;
-    const answer = await this.callToChange(calls.updateUserDeviceClassify, { businessId, name });
-    if (!answer) return;
-    this.state.fenLeiData = { ...this.state.fenLeiData, name };
-    this.toast(answer.successMsg?.[0]);
+    return this.order(async () => {
+      const answer = await this.callToChange(calls.updateUserDeviceClassify, { businessId, name });
+      if (!answer) return;
+      this.state.fenLeiData = { ...this.state.fenLeiData, name };
+      this.toast(answer.successMsg?.[0]);
+    });
   }
 
-  async shanChuFenLei() {
+  shanChuFenLei() {
     this.state.shanChuFenLei = false;
     const { businessId } = this.state.fenLeiData;
-    const answer = await this.callToChange(calls.deleteUserDeviceClassify, { businessId });
-    if (!answer) return;
-    this.toast(answer.successMsg?.[0]);
-    this.later(1000, () => this.place.close());
+    return this.order(async () => {
+      const answer = await this.callToChange(calls.deleteUserDeviceClassify, { businessId });
+      if (!answer) return;
+      this.toast(answer.successMsg?.[0]);
+      await this.closeIn(1000);
+    });
   }
 
   askToDelete({ businessId, nickName }: DeviceRecord) {
@@ -72,13 +76,15 @@ export class EditCategory extends Screen<Params> {
     });
   }
 
-  async shanChuSheBei() {
+  shanChuSheBei() {
     this.state.shanChuSheBei = false;
     const businessId = this.state.deleteSheBeiBusinessId;
-    const answer = await this.callToChange(deviceCalls.deleteUserDevice, { businessId });
-    if (!answer) return;
-    this.toast(answer.successMsg?.[0]);
-    await this.getSheBeiByClassiftId();
+    return this.order(async () => {
+      const answer = await this.callToChange(deviceCalls.deleteUserDevice, { businessId });
+      if (!answer) return;
+      this.toast(answer.successMsg?.[0]);
+      void this.getSheBeiByClassiftId();
+    });
   }
 
   moveDevices() {

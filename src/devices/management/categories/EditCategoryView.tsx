@@ -4,6 +4,7 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Field } from '../../../widgets/entry/Field';
 import { Card, Page, Row } from '../../../widgets/Page';
+import { SettlingRows } from '../../../widgets/SettlingRows';
 import { ListState } from '../../kit/lists/ListState';
 import { EditCategory } from './EditCategory';
 import { Question } from '../Question';
@@ -36,14 +37,16 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
           picture="devices"
           lines={[t('该分类下暂无设备')]}
         />
-        {devices?.map((device, n) => (
-          <RemovableRow
-            key={device.businessId}
-            label={device.nickName}
-            last={n === devices.length - 1}
-            onRemove={() => screen.askToDelete(device)}
-          />
-        ))}
+        <SettlingRows>
+          {devices?.map((device, n) => (
+            <RemovableRow
+              key={device.businessId}
+              label={device.nickName}
+              last={n === devices.length - 1}
+              onRemove={() => screen.askToDelete(device)}
+            />
+          ))}
+        </SettlingRows>
       </Card>
       <Question
         visible={state.shanChuFenLei}

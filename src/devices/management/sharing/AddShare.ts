@@ -27,18 +27,20 @@ export class AddShare extends Screen<Params> {
   }
 
   /** Whoever leaves before the answer still learns of it, and the list of shares does too. */
-  async xinZengFenXiangRen() {
+  xinZengFenXiangRen() {
     const { phonePad, textQuHaoInputValue: dialCode } = this.state;
     const account = bareAccount(phonePad);
     if (!account) return this.toast(t('SC100034'));
     const values = { businessId: this.params.sheBeiBusinessId, shareUserPhone: joinAccount({ dialCode, account }) };
-    const answer = await request(calls.createDeviceShare, values).catch((error: unknown) => alert('', String(error)));
-    if (!answer) return;
-    this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
-    if (!answer.success) return;
-    emit('getSheBeiFenXiangToRen');
-    // The list, which would tell the device's page, may have closed too.
-    if (!this.isOpen) emit('refSheBeiFenXiangToRen');
-    this.place.close();
+    return this.order(async () => {
+      const answer = await request(calls.createDeviceShare, values).catch((error: unknown) => alert('', String(error)));
+      if (!answer) return;
+      this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
+      if (!answer.success) return;
+      emit('getSheBeiFenXiangToRen');
+      // The list, which would tell the device's page, may have closed too.
+      if (!this.isOpen) emit('refSheBeiFenXiangToRen');
+      this.place.close();
+    });
   }
 }

@@ -10,13 +10,12 @@ import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
-import { useOnce } from '../../../widgets/useOnce';
 import { AddShare } from './AddShare';
 
 const AddShareView = ({ screen }: { screen: AddShare }) => {
   const { state, isNumber } = screen;
   const hint = t(isNumber ? 'S0000026' : 'SC1000204');
-  const submit = useOnce(() => screen.xinZengFenXiangRen()).press;
+  const submit = () => void screen.xinZengFenXiangRen();
   return (
     <Page fixed={<Button text={t('SW100020')} onPress={submit} />}>
       <Text style={styles.device}>

@@ -59,13 +59,15 @@ export class ShareList extends Screen<Params> {
     });
   }
 
-  async quXiaoFenXiang(userBusinessId: string) {
+  quXiaoFenXiang(userBusinessId: string) {
     this.state.quXiaoFenXiangVisable = false;
     const values = { businessId: this.params.businessId, userBusinessId };
-    const answer = await this.callToChange(calls.deleteDeviceShare, values);
-    if (!answer) return;
-    this.toast(answer.successMsg?.[0]);
-    await this.getSheBeiFenXiangToRen();
+    return this.order(async () => {
+      const answer = await this.callToChange(calls.deleteDeviceShare, values);
+      if (!answer) return;
+      this.toast(answer.successMsg?.[0]);
+      void this.getSheBeiFenXiangToRen();
+    });
   }
 
   add() {

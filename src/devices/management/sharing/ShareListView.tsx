@@ -6,6 +6,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { AddButton } from '../../../widgets/buttons/AddButton';
 import { Card, Page } from '../../../widgets/Page';
+import { SettlingRows } from '../../../widgets/SettlingRows';
 import { colors } from '../../../widgets/theme';
 import { ListState } from '../../kit/lists/ListState';
 import { Question } from '../Question';
@@ -29,15 +30,17 @@ const ShareListView = ({ screen }: { screen: ShareList }) => {
         <Page>
           {listState}
           <Card>
-            {fenXiangRen.map((user, n) => (
-              <RemovableRow
-                key={user.businessId}
-                picture="profile"
-                label={cutAccount(user.phone).account}
-                last={n === fenXiangRen.length - 1}
-                onRemove={() => screen.askToRemove(user)}
-              />
-            ))}
+            <SettlingRows>
+              {fenXiangRen.map((user, n) => (
+                <RemovableRow
+                  key={user.businessId}
+                  picture="profile"
+                  label={cutAccount(user.phone).account}
+                  last={n === fenXiangRen.length - 1}
+                  onRemove={() => screen.askToRemove(user)}
+                />
+              ))}
+            </SettlingRows>
           </Card>
           <View style={styles.room} />
         </Page>

@@ -62,21 +62,23 @@ export class DeviceGroups {
     this.state.xuanZhongDeviceList = ticked;
   }
 
-  yiDongSheBei({ businessId }: UserDeviceClassify): Promise<boolean> {
-    return this.batch(calls.updateUserDeviceClassifyIdBatch, { userClassifyBusinessId: businessId });
+  yiDongSheBei({ businessId }: UserDeviceClassify, moved?: () => void): Promise<void> {
+    return this.batch(calls.updateUserDeviceClassifyIdBatch, { userClassifyBusinessId: businessId }, moved);
   }
 
-  shanChuSheBei(): Promise<boolean> {
+  shanChuSheBei(): Promise<void> {
     return this.batch(calls.deleteUserDeviceBatch);
   }
 
   /** After a refusal the ticks stay, for another try. */
-  private async batch(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<boolean> {
+  private batch(endpoint: Endpoint, values: Record<string, Value> = {}, done?: () => void): Promise<void> {
     const deviceBusinessIds = [...this.state.xuanZhongDeviceList.keys()];
-    const answer = await this.screen.call(endpoint, { deviceBusinessIds, ...values }, this.changedLate);
-    if (!answer) return false;
-    void this.getSheBeiFenLei();
-    this.screen.toast(answer.successMsg?.[0]);
-    return true;
+    return this.screen.order(async () => {
+      const answer = await this.screen.call(endpoint, { deviceBusinessIds, ...values }, this.changedLate);
+      if (!answer) return;
+      void this.getSheBeiFenLei();
+      this.screen.toast(answer.successMsg?.[0]);
+      done?.();
+    });
   }
 }

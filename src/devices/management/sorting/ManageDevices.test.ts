@@ -39,7 +39,7 @@ test('ticked devices are moved and deleted in the order of ticking, and stay tic
 
   groups.xuanZhongDevice('20', 'Lamp');
   screen.newCategory.state.xinJianSheBeiMingCheng = 'Den';
-  await screen.newCategory.tianJiaXinFenLei();
+  void screen.newCategory.tianJiaXinFenLei();
   expect(screen.state.selectFenLeiVisable).toBe(false);
   await pass();
   expect([screen.state.selectFenLeiVisable, groups.state.xuanZhongDeviceList.size]).toEqual([true, 1]);

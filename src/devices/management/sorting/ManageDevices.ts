@@ -8,7 +8,7 @@ import { DeviceGroups } from './DeviceGroups';
 export class ManageDevices extends Screen {
   groups = new DeviceGroups(this, () => this.tellBelow());
   state = watched({ selectFenLeiVisable: false, shanChuSheBei: false });
-  newCategory = new NewCategory(this, () => void this.offerNewCategory());
+  newCategory = new NewCategory(this, isAwaited => this.offerNewCategory(isAwaited));
 
   /** The names of the ticked devices. */
   get deleteSheBeiName(): string {
@@ -24,11 +24,9 @@ export class ManageDevices extends Screen {
   }
 
   /** The devices are still ticked, and the user goes on where the category was missing. */
-  private async offerNewCategory() {
-    const { groups, state } = this;
-    await groups.getSheBeiFenLei(false);
-    state.selectFenLeiVisable =
-      !groups.state.isLost && groups.state.xuanZhongDeviceList.size > 0 && !state.shanChuSheBei;
+  private async offerNewCategory(isAwaited: () => boolean) {
+    await this.groups.getSheBeiFenLei(false);
+    if (isAwaited()) this.state.selectFenLeiVisable = true;
   }
 
   async yiDongSheBei(category: UserDeviceClassify) {

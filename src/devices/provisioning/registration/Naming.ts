@@ -31,7 +31,7 @@ export class Naming {
     this.state.tianJiaSheBeiMingCheng = name;
     this.newCategory = new NewCategory(
       screen,
-      () => void this.getSheBeiFenLei(),
+      isAwaited => this.offer(isAwaited),
       typed => screen.call(newCategory(typed, quote)),
       'SC1000102',
     );
@@ -66,8 +66,12 @@ export class Naming {
     if (first && !this.state.fenLeiNumber) this.show((this.fenLeiRowData = first));
   }
 
-  async getSheBeiFenLei(): Promise<void> {
-    if (await this.load()) this.state.isAddFenLei = true;
+  getSheBeiFenLei(): Promise<void> {
+    return this.screen.order(isAwaited => this.offer(isAwaited));
+  }
+
+  private async offer(isAwaited: () => boolean): Promise<void> {
+    if ((await this.load()) && isAwaited()) this.state.isAddFenLei = true;
   }
 
   selectFenLei(category: UserDeviceClassify): void {

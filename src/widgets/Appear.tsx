@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Animated, type StyleProp, type ViewStyle } from 'react-native';
 
-import { nativeDriver } from '../../../platform/display/animation';
+import { nativeDriver } from '../platform/display/animation';
 
 export function Appear({
   after,
