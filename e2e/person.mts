@@ -2,7 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 
 import { connectAsync } from 'mqtt';
-import type { CDPSession, Locator } from 'playwright-core';
+import type { CDPSession, Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 
 import { type DeskOptions, openDesk, soon } from './desk.mts';
@@ -19,6 +19,12 @@ export const reads = (what: Locator, text: string | RegExp, ms?: number) =>
     expect(found.length).toBeGreaterThan(0);
     expect(found.join(' ')).toMatch(text);
   }, ms);
+
+/** A tap without a connection has come to nothing: its user reads so, and puts the word away. */
+export async function readsOfLoss(page: Page) {
+  await page.getByText(/Failed to send command|发送命令失败/).waitFor();
+  await page.getByRole('button', { name: 'OK' }).click();
+}
 
 /**
  * Takes a slider's thumb from the middle of its track, or from elsewhere, to a share of its width, and of its height

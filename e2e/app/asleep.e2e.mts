@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 
 import { phoneKinds } from '../../src/testing/putAway.ts';
 import { soon, tileCorner } from '../desk.mts';
-import { isOn, reads } from '../person.mts';
+import { isOn, reads, readsOfLoss } from '../person.mts';
 import { openSleeper } from '../sleeper.mts';
 import { openSlow } from '../slowLine.mts';
 
@@ -31,10 +31,11 @@ test.concurrent.each(phoneKinds)(
       (await desk.published(`ServerProducerToClient${lamp}`)).filter(text => text.includes('operate'));
     await isOn(relay);
     desk.loseCoverage();
-    // The first is lost on the line, and the second waits for a new one.
-    await relay.click();
-    await pause(7000);
-    await relay.click();
+    // The first is lost on the line, and for the second there is none.
+    for (let taps = 0; taps < 2; taps++) {
+      await relay.click();
+      await readsOfLoss(desk.page);
+    }
     await desk.away(phone, 5 * minutes);
     await pause(3000);
     expect(await orders()).toEqual([]);

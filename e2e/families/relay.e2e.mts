@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { openDesk, soon, tileCorner } from '../desk.mts';
-import { isOn, reads } from '../person.mts';
+import { isOn, reads, readsOfLoss } from '../person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const pcStick = 'A4:C1:38:00:00:04';
@@ -33,15 +33,14 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await isOn(relay, false);
 
   await desk.clearLog();
-  await desk.breakBroker(2);
+  await desk.breakBroker(3600);
   await relay.click();
+  await readsOfLoss(page);
+  await desk.breakBroker(0);
   await soon(async () => expect(await desk.published(`findnowstatus${lamp}`)).not.toEqual([]));
-  await page.waitForTimeout(500);
-  const sent = await operated();
-  expect(sent.length).toBeLessThanOrEqual(1);
-  expect(await relay.getAttribute('aria-checked')).toBe(String(sent.length === 1));
+  expect(await operated()).toEqual([]);
   await relay.click();
-  await isOn(relay, sent.length === 0);
+  await isOn(relay);
 
   await desk.device(lamp, { silent: true });
   await relay.click();

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { openPerson, reads } from '../person.mts';
+import { openPerson, reads, readsOfLoss } from '../person.mts';
 
 const frostGuard = 'A4:C1:38:00:00:07';
 const floorHeating = 'A4:C1:38:00:00:05';
@@ -188,11 +188,12 @@ test.concurrent('the second family: its chart at two openings, the LAN, and an o
   });
 
   await desk.clearLog();
-  await desk.breakBroker(2);
+  await desk.breakBroker(3600);
   await desk.choose('Manual');
+  await readsOfLoss(page);
+  await desk.breakBroker(0);
   await soon(async () => expect(await desk.commands('find')).not.toEqual([]));
-  await page.getByTestId('busy').waitFor({ state: 'detached' });
-  expect((await desk.commands('oprate')).length).toBeLessThanOrEqual(1);
+  expect(await desk.commands('oprate')).toEqual([]);
   await desk.choose('Manual');
   await page.getByTestId('relay').waitFor();
 });

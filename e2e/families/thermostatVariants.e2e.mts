@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { drag, holds, openPerson, reads } from '../person.mts';
+import { drag, holds, openPerson, reads, readsOfLoss } from '../person.mts';
 
 async function openDevice(number: string, category: string, before: object = { hold: true }, ip?: string) {
   const mac = `A4:C1:38:00:${number}`;
@@ -112,10 +112,12 @@ test.concurrent('the program: its segments, its stop, and an outage', async () =
   expect(desk.errors).toEqual([]);
 
   await desk.clearLog();
-  await desk.breakBroker(2);
+  await desk.breakBroker(3600);
   await page.getByRole('switch', { name: '第三段' }).click();
+  await readsOfLoss(page);
+  await desk.breakBroker(0);
   await soon(async () => expect(await desk.commands(/rTempList/)).not.toEqual([]), 20_000);
-  expect((await desk.commands(/WListEnable/)).length).toBeLessThanOrEqual(1);
+  expect(await desk.commands(/WListEnable/)).toEqual([]);
   await desk.set({ reading: 33 });
   await reads(page.getByTestId('reading'), '33.0℃');
   await desk.back();

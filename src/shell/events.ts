@@ -8,6 +8,8 @@ export interface AppEvents {
   lineInDoubt: void;
   /** A cover of the screen with this key has ended without a word of its device: the screen's line asks how things stand. */
   unanswered: string;
+  /** An order of the screen with this key never left, or its line died before the broker had it: nobody waits for an answer. */
+  orderLost: string;
   /** A screen above has closed: the device screen below subscribes again. */
   refSheBeiZaiXian: void;
   /** The device list reloads. */

@@ -15,8 +15,8 @@ export interface RelayScreen {
 /** Only the relay's own report turns the picture. Nothing is the opposite of a state that nobody knows. */
 export function toggle({ mac, state, link, busy }: RelayScreen): void {
   if (state.kaiGuan === undefined) return;
+  const to = state.kaiGuan ? 'close' : 'open';
   link.command(() => {
-    const to = state.kaiGuan ? 'close' : 'open';
     link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);
     busy.caoZuoZhongEnable();
   });

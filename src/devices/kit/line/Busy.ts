@@ -29,7 +29,9 @@ export class Busy {
   constructor(
     private readonly screen: Screen,
     private readonly options: BusyOptions = {},
-  ) {}
+  ) {
+    screen.whenShown(() => screen.listen('orderLost', key => key === screen.place.key && this.answered()));
+  }
 
   /** Up until the device answers, the user goes back, or 10 seconds have gone. "upgrade": it goes on after those. */
   caoZuoZhongEnable(order?: 'upgrade'): void {

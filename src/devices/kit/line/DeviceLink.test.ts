@@ -1,6 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
+import { hand } from '../../../platform/input/hand';
+import { alerts } from '../../../shell/alerts';
+import { speak } from '../../../shell/i18n';
 import { showEarly } from '../../../shell/links/early';
 import { mqttInit } from '../../../shell/links/mqtt';
 import { testBackEnd, testBroker, testPlace } from '../../../testing/desk';
@@ -80,6 +83,23 @@ test.each([
   expect(state).toEqual({ output: 'out', lamp: 'off' });
   await vi.advanceTimersByTimeAsync(0);
   expect(state.output).toBe(expected);
+});
+
+test('whoever has tapped without a connection hears of it once, and no cover waits for the answer', async () => {
+  vi.useFakeTimers();
+  speak('en');
+  const { broker, page, link } = open();
+  const busy = new Busy(page);
+  Object.assign(broker, { up: false, reachable: false });
+  const order = async () => {
+    busy.caoZuoZhongEnable();
+    for (let taps = 0; taps < 2; taps++) link.command(() => link.publish('lost', ''));
+    await vi.advanceTimersByTimeAsync(0);
+    return [busy.state.kaiGuanZheZhao, ...alerts.splice(0).map(({ message }) => message)];
+  };
+  expect(await order()).toEqual([false]);
+  hand.acts();
+  expect(await order()).toEqual([false, 'Failed to send command, please check network connection']);
 });
 
 test.each([

@@ -1,10 +1,13 @@
 /** A device screen's line to its device over the broker. */
 import type { Screen } from '../../../navigation/Screen';
-import type { EventName } from '../../../shell/events';
+import { hand } from '../../../platform/input/hand';
+import { emit, type EventName } from '../../../shell/events';
+import { ifLost } from '../../../shell/links/early';
 import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import type { Message } from '../../../shell/links/mqttConnection';
 import { parseRelaxedJson } from '../../../shell/links/relaxedJson';
 import type { Report } from '../../../shell/links/report';
+import { sayIfLost } from './sayIfLost';
 
 type Take = (report: Report, message: Message) => void;
 
@@ -122,9 +125,17 @@ export class DeviceLink {
 
   /**
    * Sends a command now, or once the client has connected again, with everything in it made afresh: `again` is the whole
-   * operation where that begins earlier, with a question. A connect that fails drops it: it goes out once or never.
+   * operation where that begins earlier, with a question. A connect that fails drops it: it goes out once or never. Then the
+   * user hears of it, if it has come of a tap: pages also ask by themselves.
    */
   command(act: () => void, again = act): void {
+    const lost = () => emit('orderLost', this.screen.place.key);
+    const send = () => ifLost(lost, () => this.commandOnce(act, again));
+    if (hand.isActing) sayIfLost(send);
+    else send();
+  }
+
+  private commandOnce(act: () => void, again: () => void): void {
     if (mqttClient.isConnected()) return act();
     if (this.screen.isClosing) return this.commandAnyway(act);
     const steps = [again, () => this.setUp()];
