@@ -2,11 +2,13 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
 import { t } from '../../../shell/i18n';
+import { ifLost } from '../../../shell/links/early';
 import { text } from '../../../shell/backEnd/records';
 import { escaped } from '../../../shell/backEnd/rest';
+import { sayLost } from '../../kit/line/sayIfLost';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { ClockLink, now } from '../ClockLink';
-import { ChatHistory } from './ChatHistory';
+import { type ChatEntry, ChatHistory } from './ChatHistory';
 
 /** What the other clock can play, by the methods' names. "roboot" is how clocks spell their eyes. */
 export type Effect = 'sound' | 'roboot' | 'light';
@@ -83,16 +85,25 @@ export class Chat {
     if (!isSlip) this.sendText(this.state.input);
   }
 
+  /** A text that is lost comes back to its field, unless the next one stands there. */
   sendText(message: string): void {
-    this.sendMessage('text', message);
-    this.history.sent({ message });
     this.state.input = '';
+    this.say('text', { message }, () => (this.state.input ||= message));
   }
 
   sendEmoji(index: number): void {
-    this.sendMessage('emoji', index);
-    this.history.sent({ message: index, emoji: 1 });
+    this.say('emoji', { message: index, emoji: 1 });
     this.state.panel = undefined;
+  }
+
+  private say(method: string, entry: Pick<ChatEntry, 'message' | 'emoji'>, lost?: () => void): void {
+    const takeBack = this.history.sent(entry);
+    const tell = () => {
+      takeBack();
+      lost?.();
+      sayLost();
+    };
+    ifLost(tell, () => this.sendMessage(method, entry.message));
   }
 
   sendEffect(effect: Effect, index: number): void {

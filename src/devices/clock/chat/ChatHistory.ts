@@ -91,11 +91,19 @@ export class ChatHistory {
     if (entry) this.add(list => (retained && isSame(entry, newest(list)) ? [] : entries));
   }
 
-  sent(entry: Pick<ChatEntry, 'message' | 'emoji'>): void {
+  /** Gives what takes the entry back when its message is lost. */
+  sent(entry: Pick<ChatEntry, 'message' | 'emoji'>): () => void {
+    let mine: ChatEntry[] | undefined;
+    let isLost = false;
     this.add(list => {
       const afterReceipt = list.length > 2 && list.at(-2)?.type === entryTypes.receiptTime;
-      return [...(afterReceipt ? [timeLine(entryTypes.sendingTime)] : []), { type: entryTypes.own, ...entry }];
+      mine = [...(afterReceipt ? [timeLine(entryTypes.sendingTime)] : []), { type: entryTypes.own, ...entry }];
+      return isLost ? [] : mine;
     });
+    return () => {
+      isLost = true;
+      if (mine) this.show(this.state.messageList.filter(one => !mine?.includes(one)));
+    };
   }
 
   private add(addition: Addition): void {
@@ -107,8 +115,11 @@ export class ChatHistory {
 
   private append(addition: Addition): void {
     const entries = addition(this.state.messageList);
-    if (!entries.length) return;
-    this.state.messageList = [...this.state.messageList, ...entries];
+    if (entries.length) this.show([...this.state.messageList, ...entries]);
+  }
+
+  private show(messageList: ChatEntry[]): void {
+    this.state.messageList = messageList;
     if (this.isRead) void userMessageStorageDB.save({ key: this.key, data: this.state.messageList, expires: null });
   }
 }

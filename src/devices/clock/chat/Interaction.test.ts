@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { keyValue } from '../../../platform/storage/keyValue';
+import { alerts } from '../../../shell/alerts';
 import { userMessageStorageDB } from '../../../shell/storage';
 import {
   agree,
@@ -51,11 +52,16 @@ test.each<[object | undefined, string, boolean?]>([
   [relation({ releStatus: '7' }), 'unknown'],
   [{ success: false, errorMsg: ['Please login again'] }, 'unknown'],
   [undefined, 'unknown', true],
-])('the answer %j shows "%s"', async (answer, step, cover = false) => {
+])('the answer %j shows "%s"', async (answer, step, isLost = false) => {
   testBackEnd({ [query]: () => answer });
   const screen = pairing();
   await pass(20_000);
-  expect([screen.state.step, covered(screen.chat), screen.seen.opened]).toEqual([step, cover, []]);
+  expect([screen.state.step, screen.state.isLost, covered(screen.chat), screen.seen.opened]).toEqual([
+    step,
+    isLost,
+    false,
+    [],
+  ]);
 });
 
 test('messages go to the other clock, retained; the end of the relation goes to both', async () => {
@@ -88,13 +94,15 @@ test('an empty text is sent, but not right behind another', async () => {
   expect(said(screen)).toEqual(['1 hi', '1 ']);
 });
 
-test('an effect that never left is no success; a text stands in the history all the same', async () => {
+test('what never left is no success, and a text comes back to its field', async () => {
   const screen = await paired();
   Object.assign(desk.broker, { up: false, reachable: false });
   screen.chat.sendEffect('sound', 0);
   screen.chat.sendText('hi');
+  expect(said(screen)).toEqual(['1 hi']);
   await pass();
-  expect([toasted(), said(screen)]).toEqual([undefined, ['1 hi']]);
+  expect([toasted(), said(screen), screen.chat.state.input]).toEqual([undefined, [], 'hi']);
+  expect(alerts).toHaveLength(1);
 });
 
 test('each message stands once, behind the stored ones, also when it comes before they are loaded', async () => {

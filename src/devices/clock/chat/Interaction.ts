@@ -53,6 +53,8 @@ export class Interaction extends Screen<DeviceParams> {
   private readonly userDeviceMac = this.device.macAddress;
   readonly state = watched({
     step: 'unknown' as Step,
+    /** The relation has not come yet. */
+    isLost: false,
     linkData: {} as RelevanceRecord,
     textQuHaoInputValue: '+86',
     textQuHaoInputName: I18n.locale === 'en' ? 'China' : '中国',
@@ -72,9 +74,13 @@ export class Interaction extends Screen<DeviceParams> {
     this.chat.leaveQuick();
   }
 
-  private async queryDevice() {
-    const answer = await this.askToRead(calls.query, { userDeviceMac: this.userDeviceMac });
-    if (!answer) return;
+  async queryDevice() {
+    this.state.isLost = false;
+    const answer = await this.askToRead(calls.query, { userDeviceMac: this.userDeviceMac }, () => {
+      this.state.isLost = true;
+      this.busy.answered();
+    });
+    this.state.isLost = false;
     this.busy.answered();
     if (!answer.success) return this.refused(calls.query, answer);
     const record = relationOf(answer.result);

@@ -14,6 +14,7 @@ import { Card, Page } from '../../../widgets/Page';
 import type { PictureName } from '../../../widgets/Picture';
 import { useOnce } from '../../../widgets/useOnce';
 import { BusyCover } from '../../kit/line/BusyCover';
+import { ListState } from '../../kit/lists/ListState';
 import { ChatView } from './ChatView';
 import { Interaction, type Step } from './Interaction';
 
@@ -56,7 +57,11 @@ const notice = (picture: PictureName, words: (account: string) => string, withdr
   ));
 
 const views: Record<Step, ComponentType<Props>> = {
-  unknown: () => <Page>{null}</Page>,
+  unknown: observer(({ screen }: Props) => (
+    <Page>
+      {screen.state.isLost ? <ListState list={undefined} isLost onRetry={() => void screen.queryDevice()} /> : null}
+    </Page>
+  )),
   apply: Apply,
   wait: notice('clock', account => joined(t('WEATHER已向账号'), account, t('WEATHER等待对方同意')), true),
   accept: notice('notice', account => joined(account, t('WEATHER发出请求'), ',', t('WEATHER在设备操作')), false),

@@ -47,7 +47,7 @@ testTexts([
 ]);
 
 test.each<[unknown, string]>([
-  [undefined, '-- none none off 0 -- off -- --'],
+  [undefined, '-- none none -- 0 -- -- -- --'],
   [[0, 1, 1, 1, 73, 6, [1, 10, 12]], '中文 24H ℉ on 73 Clock on 23:00 12:00'],
   [[7, 2, 0, 2, 'x', 9, [1]], '中文 -- ℃ off 0 -- on -- --'],
 ])('shows the sysinfo %j', (param, expected) => {

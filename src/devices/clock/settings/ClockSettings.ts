@@ -155,7 +155,9 @@ export class ClockSettings extends Screen<DeviceParams> {
   }
 
   private toggle(setting: Setting, label: TextKey): Rows[number] {
-    return toggleRow(setting, label, this.state.data[setting] === 1, on => this.set(setting, Number(on)));
+    const told = this.state.data[setting];
+    const isOn = told === undefined ? undefined : told === 1;
+    return toggleRow(setting, label, isOn, on => this.set(setting, Number(on)));
   }
 
   /** The clock knows each choice by its place, here and in a list. */

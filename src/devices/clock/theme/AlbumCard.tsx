@@ -3,13 +3,13 @@ import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
 import { t, type TextKey } from '../../../shell/i18n';
-import { NumberField } from '../../../widgets/entry/NumberField';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, CardHead, Row } from '../../../widgets/Page';
 import { Picture, type PictureName } from '../../../widgets/Picture';
 import { colors, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { PendingField } from '../../kit/entry/PendingField';
 import { SwitchRow } from '../../kit/page/SwitchRow';
 import type { Theme } from './Theme';
 
@@ -38,14 +38,13 @@ export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
       <Row
         label={`${t('WEATHER播放速度')}:`}
         value={
-          <NumberField
+          <PendingField
+            edit={screen.speed}
+            field="speed"
+            reported={state.album?.speed?.toString()}
             label={t('WEATHER播放速度')}
             unit="s"
-            placeholder="--"
             keyboardType="number-pad"
-            value={state.secInput}
-            onChangeText={text => (state.secInput = text)}
-            onBlur={() => screen.leaveSpeed()}
           />
         }
       />

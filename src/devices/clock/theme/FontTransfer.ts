@@ -7,6 +7,7 @@ import { http } from '../../../platform/network/http';
 import { alert } from '../../../shell/alerts';
 import { I18n, joined, t, type TextKey } from '../../../shell/i18n';
 import { maybeNumber, recordsOf, text } from '../../../shell/backEnd/records';
+import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { is, textOf } from '../../kit/readings/readings';
@@ -42,6 +43,8 @@ const folder = `${settings.makerSite}/morvilentafont/`;
 /** Each run is a token of its own, so that no later one can revive it. */
 interface Run {
   pack: FontPack;
+  /** The broker's: what the clock has reported between two connections is lost. */
+  connection: number;
   /** The sixth file is done, and the clock has said nothing of a seventh. */
   mayBeOver?: boolean;
 }
@@ -94,7 +97,7 @@ export class FontTransfer {
   }
 
   private async startFontTask(pack: FontPack): Promise<void> {
-    const run: Run = { pack };
+    const run: Run = { pack, connection: mqttClient.connection };
     Object.assign(this.state, { run, way: 'undecided', fontIndex: 0, fontState: 0, fontSecond: secondsForFile });
     const ip = this.ip();
     const reachable = ip !== '' && (await checkIpReachable(ip));
@@ -161,11 +164,17 @@ export class FontTransfer {
     else this.countDown(secondsForFile, 'SC1000168');
   }
 
+  /** Silence then tells nothing: the clock may have all files. */
+  private get hasMissedReports(): boolean {
+    return this.state.run?.connection !== mqttClient.connection;
+  }
+
   /** With a toast, the run ends when the time is up. Without one the count only stays at 1. */
   private countDown(seconds: number, toast?: TextKey): void {
     this.stopCounting?.();
     const stops = [this.screen.countDown(seconds, left => (this.state.fontSecond = Math.max(left, 1)))];
-    if (toast) stops.push(this.screen.limit(seconds * 1000, () => this.end(t(toast))));
+    if (toast)
+      stops.push(this.screen.limit(seconds * 1000, () => this.end(this.hasMissedReports ? undefined : t(toast))));
     this.stopCounting = () => stops.forEach(stop => stop());
   }
 }

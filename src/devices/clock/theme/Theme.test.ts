@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { phone } from '../../../platform/phone';
 import { settings } from '../../../shell/settings';
@@ -17,15 +17,18 @@ import {
   testOpenings,
   testTexts,
 } from '../../../testing/clock';
+import { testKeyboard } from '../../../testing/desk';
 import { Theme } from './Theme';
 
 testClock();
 
 const theme = (more = {}) => open(Theme, below(more));
+let hideKeyboard: () => void;
+beforeEach(() => void (hideKeyboard = testKeyboard()));
 const speed = (typed: string) =>
   on(theme, screen => {
-    screen.state.secInput = typed;
-    screen.leaveSpeed();
+    screen.speed.type('speed', typed);
+    hideKeyboard();
   });
 
 testOpenings([

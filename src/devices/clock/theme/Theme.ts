@@ -2,9 +2,10 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { phone } from '../../../platform/phone';
 import { I18n, t } from '../../../shell/i18n';
-import { ifLost, showEarly } from '../../../shell/links/early';
+import { showEarly } from '../../../shell/links/early';
 import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
+import { PendingEdit } from '../../kit/entry/PendingEdit';
 import { cut } from '../../kit/readings/decimals';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { is } from '../../kit/readings/readings';
@@ -20,10 +21,10 @@ export class Theme extends Screen<BelowClock> {
   readonly state = watched({
     album: undefined as Album | undefined,
     selected: undefined as number | undefined,
-    autoPlay: false,
-    secInput: '',
-    /** The names of the animation slots; an empty slot has none. */
-    gifData: [''],
+    /** Nothing until the clock has told. */
+    autoPlay: undefined as boolean | undefined,
+    /** The names of the animation slots; an empty slot has none, and there are none until the clock has told. */
+    gifData: [] as string[],
     gifIndex: undefined as number | undefined,
     /** The picture editor is open. */
     gifExpand: false,
@@ -55,6 +56,10 @@ export class Theme extends Screen<BelowClock> {
     },
     otherTopics: { returnport: ({ IP }) => (this.ip = addressOf(IP) ?? this.ip) },
   });
+  readonly speed = new PendingEdit<'speed'>(this, {
+    filter: (_, typed) => typed,
+    commit: (_, typed) => this.setSpeed(typed),
+  });
   private readonly newPlay = new Unconfirmed(this, () => this.link.ask('img'));
   readonly fonts = new FontTransfer(this, this.link, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
 
@@ -66,13 +71,14 @@ export class Theme extends Screen<BelowClock> {
       stopChecking();
     });
     this.fonts.open();
+    this.speed.open();
     this.link.open();
   }
 
   private takeAlbum(album: Album | undefined) {
     if (!album) return;
     this.newPlay.told();
-    Object.assign(this.state, { album, selected: undefined, autoPlay: album.autoPlay, secInput: text(album.speed) });
+    Object.assign(this.state, { album, selected: undefined, autoPlay: album.autoPlay });
   }
 
   openSlot(imgIndex: number) {
@@ -96,12 +102,12 @@ export class Theme extends Screen<BelowClock> {
     showEarly(this.state, { autoPlay: on }, () => this.play('play_auto', Number(on)));
   }
 
-  leaveSpeed() {
-    const seconds = Number(cut(this.state.secInput, 0));
-    const putBack = () => (this.state.secInput = text(this.state.album?.speed));
-    if (seconds >= 1 && seconds <= 30) return ifLost(putBack, () => this.play('play_speed', seconds));
-    putBack();
-    this.toast(t('WEATHER播放速度校验'));
+  private setSpeed(typed: string) {
+    const speed = Number(cut(typed, 0));
+    const { album } = this.state;
+    if (!(speed >= 1 && speed <= 30)) return this.toast(t('WEATHER播放速度校验'));
+    if (!album) return this.play('play_speed', speed);
+    showEarly(this.state, { album: { ...album, speed } }, () => this.play('play_speed', speed));
   }
 
   private play(method: string, value: number) {

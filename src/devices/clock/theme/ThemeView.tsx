@@ -39,7 +39,7 @@ const AnimationCard = observer(({ screen }: Props) => {
       <CardHead title="GIF" />
       <Row
         label={t('WEATHER选择动画')}
-        value={state.gifData[state.gifIndex ?? -1] || t('WEATHER无')}
+        value={state.gifData.length ? state.gifData[state.gifIndex ?? -1] || t('WEATHER无') : '--'}
         onPress={() => (state.choosing = 'animation')}
         last
         testID="animation"

@@ -20,6 +20,8 @@ export interface SwiperProps {
   pickerFocus: () => void;
 }
 
+const untold = { info: '', wdir: '', wlv: '' };
+
 export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalShow, pickerFocus }: SwiperProps) {
   const width = useColumn().width - 2 * gutter;
   const [page, setPage] = useState(0);
@@ -27,8 +29,7 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
   const turnTo = (shown: number, animated: boolean) => pages.current?.scrollTo({ x: shown * width, animated });
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(resting.current), []);
-  const [today] = result.days;
-  if (!today || !result.now) return null;
+  const { days, now = untold } = result;
   return (
     <Card style={styles.card}>
       <ScrollView
@@ -54,9 +55,9 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
               <Chip picture="globe" text={utc} onPress={pickerFocus} testID="weather-zone" />
             </View>
           </View>
-          <Today now={result.now} day={today} unit={tempUnit} />
+          <Today now={now} day={days[0] ?? untold} unit={tempUnit} />
         </View>
-        <DaysToCome all={result.days} unit={tempUnit} width={width} />
+        <DaysToCome all={days} unit={tempUnit} width={width} />
       </ScrollView>
       <View role="tablist" style={styles.dots} testID={`weather-page-${page}`}>
         {[0, 1].map(dot => (
@@ -134,6 +135,7 @@ function Today({ now, day, unit }: { now: Now; day: Day; unit: TempUnit }) {
 function DaysToCome({ all, unit, width }: { all: Day[]; unit: TempUnit; width: number }) {
   const option = useMemo(() => chartOption(all.slice(1), unit), [all, unit]);
   const days = all.slice(1);
+  if (!days.length) return <Text style={[styles.none, { width }]}>--</Text>;
   const row = (cell: (day: Day, date: string) => ReactNode) => (
     <View style={styles.days}>
       {days.map((day, n) => {
@@ -221,6 +223,7 @@ const styles = StyleSheet.create({
   small: { fontSize: font.small, color: colors.quiet },
   dayInfo: { height: 26, fontSize: font.tiny, lineHeight: 13, color: colors.quiet, textAlign: 'center' },
   second: { paddingTop: space, overflow: 'hidden' },
+  none: { alignSelf: 'center', textAlign: 'center', color: colors.quiet },
   days: { flexDirection: 'row' },
   day: { flex: 1, alignItems: 'center', gap: 2 },
   date: { fontSize: font.small, fontWeight: '600' },

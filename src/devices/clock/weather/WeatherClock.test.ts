@@ -61,7 +61,7 @@ test('leaves a clock that says nothing readable', async () => {
   expect(screen.seen.closed).toBe(1);
 });
 
-test('shows the weather of the latest city only, and keeps it when the service fails', async () => {
+test('shows the weather of the latest city only, and none where the service has none', async () => {
   speak('zh');
   const answers: ((answer?: object) => void)[] = [];
   const backEnd = testBackEnd({ [weather]: () => new Promise(resolve => answers.push(resolve)) });
@@ -75,14 +75,19 @@ test('shows the weather of the latest city only, and keeps it when the service f
     answers[n]!(forecast(temp));
     await pass();
   }
+  expect(screen.state.forecast.now?.temp).toBe(30);
   says('front', ['上海', 27, 20, 50, 0, 'x']);
   answers[2]!(undefined);
   await pass();
-  expect([screen.state.forecast.now?.temp, covered(screen)]).toEqual([30, false]);
-  says('front', ['天津', 27, 20, 50, 0, 'x']);
-  answers[3]!({ result: null });
+  expect([screen.state.forecast, covered(screen)]).toEqual([{ days: [], now: undefined }, false]);
+  await pass(1000);
+  answers[3]!(forecast('5'));
   await pass();
-  expect(screen.state.forecast.now).toMatchObject({ temp: 0, code: 100 });
+  expect(screen.state.forecast.now?.temp).toBe(5);
+  says('front', ['天津', 27, 20, 50, 0, 'x']);
+  answers[4]!({ result: null });
+  await pass();
+  expect(screen.state.forecast.now).toBeUndefined();
 });
 
 test('a lamp that missed its switch is asked, though another word of the clock has lowered the cover', async () => {

@@ -14,7 +14,7 @@ import type { DeviceParams } from '../../record';
 import { ClockLink } from '../ClockLink';
 import { lightOf, noLight } from '../light/lightState';
 import { numberAt } from '../lists';
-import { defaultWeatherResult, forecastOf, getWeatherInfo } from './forecast';
+import { forecastOf, getWeatherInfo } from './forecast';
 import type { TempUnit } from './wording';
 
 const entries = {
@@ -52,17 +52,18 @@ export class WeatherClock extends Screen<DeviceParams> {
     nowTemp: undefined as number | undefined,
     nowHumidity: undefined as number | undefined,
     tempUnit: '℃' as TempUnit,
-    forecast: defaultWeatherResult(),
+    forecast: forecastOf(undefined),
     lightVal: 0,
     /** Nothing until the clock has told. */
     lightOpen: undefined as boolean | undefined,
     choosingZone: false,
   });
   private lightParams: unknown = noLight;
-  private weatherQueries = 0;
+  /** The city whose weather is shown, and the one that is being asked for. */
+  private forecastCity = '';
+  private askedCity?: string;
   /** A page may lie open over night. */
   private forecastIsOld = true;
-  private openWeatherQueries = 0;
 
   readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
@@ -128,14 +129,19 @@ export class WeatherClock extends Screen<DeviceParams> {
   }
 
   private async get7DayWeather() {
-    const query = ++this.weatherQueries;
+    const { cityName } = this.state;
+    if (cityName !== this.forecastCity) this.state.forecast = forecastOf(undefined);
+    if (cityName === this.askedCity) return;
+    this.askedCity = cityName;
     this.forecastIsOld = false;
-    // A slow service covers the page once: after the cover the clock is asked, and its answer leads here again.
-    if (!this.openWeatherQueries++) this.link.busy.caoZuoZhongEnable();
-    const answer = await this.ask(getWeatherInfo, { cityName: this.state.cityName, lang: I18n.locale });
-    this.openWeatherQueries--;
-    if (answer !== undefined && query === this.weatherQueries) this.state.forecast = forecastOf(answer?.result);
-    this.link.busy.answered();
+    const { busy } = this.link;
+    busy.caoZuoZhongEnable();
+    const answer = await this.askToRead(getWeatherInfo, { cityName, lang: I18n.locale }, () => busy.answered());
+    busy.answered();
+    if (cityName !== this.askedCity) return;
+    this.askedCity = undefined;
+    this.forecastCity = cityName;
+    this.state.forecast = forecastOf(answer?.result);
   }
 
   cityModalShow() {

@@ -1,5 +1,4 @@
 /** The back end's weather for a city, read into what the card shows. */
-import { t } from '../../../shell/i18n';
 import { type Fields, maybeNumber, maybeText, recordsOf, text } from '../../../shell/backEnd/records';
 import type { Endpoint } from '../../../shell/backEnd/rest';
 
@@ -30,6 +29,7 @@ export interface Now extends Conditions {
   aqi?: number;
   pm25?: string;
 }
+/** What the service has not told is missing. */
 export interface Forecast {
   /** The first is today. */
   days: Day[];
@@ -38,18 +38,8 @@ export interface Forecast {
 
 const conditions: Fields<Conditions> = { info: text, code: maybeNumber, wdir: text, wlv: text };
 
-export function defaultWeatherResult(): Forecast {
-  const sunny = { info: t('WEATHER晴朗'), code: 100 };
-  return {
-    days: Array.from({ length: 7 }, () => ({ ...sunny, temph: 0, templ: 0, wdir: t('WEATHER北风'), wlv: '1-2' })),
-    now: { ...sunny, temp: 0, hr: '0', wdir: '', wlv: '0' },
-  };
-}
-
-/** A result without its days is as good as none. */
 export function forecastOf(result: unknown): Forecast {
   const { '7dayList': days, now } = Object(result) as Record<string, unknown>;
-  if (!Array.isArray(days)) return defaultWeatherResult();
   return {
     days: recordsOf<Day>(days, { ...conditions, temph: maybeNumber, templ: maybeNumber }),
     now: recordsOf<Now>([now], {

@@ -25,7 +25,8 @@ const inUnit = (celsius: number | undefined, unit: TempUnit) =>
 /** Whole degrees, cut toward zero. */
 export const degrees = (celsius: number | undefined, unit: TempUnit): string => cut(inUnit(celsius, unit), 0) ?? '--';
 
-export const windLevel = ({ wlv }: Conditions): string => (I18n.locale === 'en' ? `Lv${wlv}` : `${wlv}级`);
+export const windLevel = ({ wlv }: Conditions): string =>
+  !wlv ? '--' : I18n.locale === 'en' ? `Lv${wlv}` : `${wlv}级`;
 export const windText = (wind: Conditions): string => joined(wind.wdir, windLevel(wind));
 
 const aqiGrades: [above: number, TextKey][] = [
