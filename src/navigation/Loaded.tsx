@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { followNewBuild } from '../platform/newBuild';
+import { later } from '../platform/waiting';
 import { t } from '../shell/i18n';
 import { Button } from '../widgets/buttons/Button';
 import { Fence } from '../widgets/Fence';
@@ -41,10 +42,7 @@ const retry = (again: () => void) => (
 const patience = 300;
 function Loading() {
   const [long, setLong] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setLong(true), patience);
-    return () => clearTimeout(timer);
-  }, []);
+  useEffect(() => later(patience, () => setLong(true)), []);
   return <View style={styles.middle}>{long ? <ActivityIndicator color={colors.accent} size="large" /> : null}</View>;
 }
 

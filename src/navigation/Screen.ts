@@ -1,7 +1,7 @@
 /** What every screen's class stands on: it owns what it starts, and all of that ends when the screen leaves the stack. */
 import { observable } from 'mobx';
 
-import { later, limit, never, orderPause, owned, stopwatch } from '../platform/waiting';
+import { every, later, limit, never, orderPause, owned, stopwatch } from '../platform/waiting';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
@@ -130,8 +130,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     return owned(this, limit, ms, giveUp);
   }
   every(ms: number, act: () => void): () => void {
-    const ticks = setInterval(act, ms);
-    return this.own(() => clearInterval(ticks));
+    return this.own(every(ms, act));
   }
   /** Shows how many seconds are left, also after a return. What happens at their end takes a `limit` beside it. */
   countDown(seconds: number, show: (left: number) => void): () => void {

@@ -21,6 +21,12 @@ export function later(ms: number, act: () => void): Stop {
   return () => clearTimeout(id);
 }
 
+/** Again and again, but while the phone is put away. */
+export function every(ms: number, act: () => void): Stop {
+  const id = setInterval(act, ms);
+  return () => clearInterval(id);
+}
+
 /**
  * The moment between an order and its command. It is over when its time is up or the user turns to something else, whichever
  * is first: what was ordered before must not go out at the return.

@@ -7,7 +7,7 @@ import { lan, type LanSocket } from '../../platform/network/lan';
 import { DateUtils } from '../dates';
 import { addListener, type Subscription } from '../events';
 import { globals } from '../globals';
-import { later, stopwatch } from '../../platform/waiting';
+import { every, later, stopwatch } from '../../platform/waiting';
 import { ifThisIsLost } from './early';
 import { mqttClient, mqttInit } from './mqtt';
 import { readReport, type Report } from './report';
@@ -138,7 +138,7 @@ export class LanLink {
   private readonly guests = new Set<(report: Report) => void>();
   /** The system has taken the socket; each keep-alive tries for a new one. */
   private isLost = false;
-  private beating: ReturnType<typeof setInterval> | undefined;
+  private stopBeating: (() => void) | undefined;
   private stopBelieving: (() => void) | undefined;
   /** In ms since the device was heard. */
   private silence = () => 0;
@@ -188,8 +188,8 @@ export class LanLink {
   /** Starts the link and its keep-alive. */
   open(): void {
     void this.udpOnMessage();
-    clearInterval(this.beating);
-    this.beating = setInterval(() => this.keepAlive(), beat);
+    this.stopBeating?.();
+    this.stopBeating = every(beat, () => this.keepAlive());
     this.doubts ??= addListener('lineInDoubt', () => void this.doubt());
   }
 
@@ -272,7 +272,7 @@ export class LanLink {
     this.sendXinTiao();
     if (!this.family.yields || this.screen.transport?.connType !== 2) return;
     this.giveUpSocket();
-    clearInterval(this.beating);
+    this.stopBeating?.();
   }
 
   sendXinTiao(): void {
@@ -384,7 +384,7 @@ export class LanLink {
   /** Ends with its screen. Another screen's socket stays open. */
   close(): void {
     this.doubts?.remove();
-    clearInterval(this.beating);
+    this.stopBeating?.();
     this.giveUpSocket();
     if (this.family.perAddress) globals.dianYuanSocketIPList.length = 0;
   }

@@ -1,7 +1,7 @@
 /** What the app asks of its connection to the broker: to be there, to run what waits for it, and to follow the account. */
 import { onLineInDoubt } from '../../platform/network/lineInDoubt';
 import { emit } from '../events';
-import { later, stopwatch } from '../../platform/waiting';
+import { every, later, stopwatch } from '../../platform/waiting';
 import { ifLost, ifThisIsLost } from './early';
 import { MqttConnection } from './mqttConnection';
 import { settings } from '../settings';
@@ -107,5 +107,5 @@ export function startReconnectCheck(): void {
     check();
     emit('lineInDoubt');
   });
-  setInterval(check, 1000);
+  every(1000, check);
 }

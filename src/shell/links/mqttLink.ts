@@ -3,7 +3,7 @@
  * nothing is kept for later: a command that could not go out must not reach a device minutes afterwards.
  */
 import { joinedBytes } from '../bytes';
-import { later, limit, orderPause, stopwatch } from '../../platform/waiting';
+import { every, later, limit, orderPause, stopwatch } from '../../platform/waiting';
 
 type Received = (topic: string, payload: Uint8Array, retained: boolean) => void;
 
@@ -74,7 +74,7 @@ export class MqttLink {
   private welcome = false;
   private over = false;
   private settle: { resolve(): void; reject(error: Error): void } | undefined;
-  private readonly alive: ReturnType<typeof setInterval>;
+  private readonly stopProbing: () => void;
   /** Publishes and pings that the broker has not answered yet. */
   private owed = 0;
   private stopStall: (() => void) | undefined;
@@ -108,7 +108,7 @@ export class MqttLink {
     });
     this.socket.addEventListener('close', () => this.end());
     this.socket.addEventListener('error', () => this.end());
-    this.alive = setInterval(() => this.probe(), (keepAlive * 1000) / 2);
+    this.stopProbing = every((keepAlive * 1000) / 2, () => this.probe());
   }
 
   /** From the broker's welcome until either side begins to close the connection. */
@@ -125,7 +125,7 @@ export class MqttLink {
   end(): void {
     this.over = true;
     if (this.socket.readyState < 2) this.socket.close();
-    clearInterval(this.alive);
+    this.stopProbing();
     this.stopFlushing?.();
     this.stopStall?.();
     this.settle?.reject(new Error('no broker'));

@@ -12,6 +12,7 @@ import {
 
 import { nativeDriver } from '../../platform/display/animation';
 import { holding } from '../../platform/input/holding';
+import { later } from '../../platform/waiting';
 import { clamp } from '../../shell/clamp';
 import { useColumn } from '../column';
 import { Picture, type PictureName } from '../Picture';
@@ -77,7 +78,7 @@ function movable(start: Point, size: number, edge: Edge) {
     const toValue = rest({ x: base.x + dx, y: base.y + dy });
     Animated.spring(place, { toValue, useNativeDriver: nativeDriver }).start();
     // A browser ends a drag with a click.
-    setTimeout(() => (dragged = false));
+    later(0, () => (dragged = false));
   }
   // It takes the touch from the start: a quick pointer has left the button by its first move.
   const { panHandlers } = PanResponder.create({

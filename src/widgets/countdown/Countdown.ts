@@ -1,6 +1,7 @@
 /** A time that runs down on the phone between two reports of a device. */
 import { observable } from 'mobx';
 
+import { later } from '../../platform/waiting';
 import { bySixty, twoDigits } from '../../shell/dates';
 
 /** Hours keep all their digits. */
@@ -10,7 +11,7 @@ const formatTime = (seconds: number): string =>
 /** Its owner stops it when the screen closes. */
 export class Countdown {
   private readonly shown = observable.box<number | undefined>(undefined);
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private stopTimer: (() => void) | undefined;
 
   /** Nothing while there is no time to show. */
   get text(): string | undefined {
@@ -30,19 +31,19 @@ export class Countdown {
    */
   start(): void {
     const seconds = this.shown.get();
-    if (this.timer !== undefined || !seconds) return;
+    if (this.stopTimer || !seconds) return;
     const deadline = Date.now() + seconds * 1000;
     const tick = () => {
       const ms = Math.max(0, deadline - Date.now());
       this.shown.set(Math.ceil(ms / 1000));
-      this.timer = ms ? setTimeout(tick, ms % 1000 || 1000) : undefined;
+      this.stopTimer = ms ? later(ms % 1000 || 1000, tick) : undefined;
     };
-    this.timer = setTimeout(tick, 1000);
+    this.stopTimer = later(1000, tick);
   }
 
   /** The text stays. */
   stop(): void {
-    clearTimeout(this.timer);
-    this.timer = undefined;
+    this.stopTimer?.();
+    this.stopTimer = undefined;
   }
 }

@@ -2,6 +2,7 @@
 import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
+import { every } from '../../platform/waiting';
 import { t } from '../../shell/i18n';
 import { Appear } from '../Appear';
 import { Overlay } from './Overlay';
@@ -189,7 +190,7 @@ export interface WaitModalHandle {
 export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref?: Ref<WaitModalHandle> }) {
   const [shown, setShown] = useState(false);
   const [countdown, setCountdown] = useState(0);
-  const timer = useRef<ReturnType<typeof setInterval>>(undefined);
+  const stop = useRef<() => void>(undefined);
   const created = useRef(false);
   const owner = useRef(props);
   useEffect(() => {
@@ -197,22 +198,22 @@ export function WaitModal(props: { modalShow?: boolean; onClose: () => void; ref
     if (created.current) setShown(props.modalShow === true);
     created.current = true;
   }, [props]);
-  useEffect(() => () => clearInterval(timer.current), []);
+  useEffect(() => () => stop.current?.(), []);
 
   const hideModal = useCallback(() => {
-    clearInterval(timer.current);
+    stop.current?.();
     setShown(false);
     setCountdown(0);
     owner.current.onClose();
   }, []);
   const start = useCallback(
     (seconds: number) => {
-      clearInterval(timer.current);
+      stop.current?.();
       let left = seconds;
-      timer.current = setInterval(() => {
+      stop.current = every(1000, () => {
         if (left > 1) setCountdown(--left);
         else hideModal();
-      }, 1000);
+      });
     },
     [hideModal],
   );

@@ -4,6 +4,7 @@
  */
 import { observable, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
+import { later } from '../../platform/waiting';
 
 /** From low to high. */
 export const layers = ['cover', 'dialog', 'alert', 'keypad'] as const;
@@ -41,7 +42,7 @@ export const toasts = observable<Record<ToastPlace, ToastText | undefined>>(
   undefined,
   { deep: false },
 );
-const timers: Partial<Record<ToastPlace, ReturnType<typeof setTimeout>>> = {};
+const stopLeaving: Partial<Record<ToastPlace, () => void>> = {};
 /** Fading in or out. */
 export const fadeTime = 300;
 
@@ -50,7 +51,7 @@ function leave(place: ToastPlace): void {
   if (!now || now.leaving) return;
   const leaving = { ...now, leaving: true };
   runInAction(() => (toasts[place] = leaving));
-  setTimeout(() => runInAction(() => toasts[place] === leaving && (toasts[place] = undefined)), fadeTime);
+  later(fadeTime, () => runInAction(() => toasts[place] === leaving && (toasts[place] = undefined)));
 }
 
 /** A short message that goes by itself. A new one takes the place and the time of the one before. */
@@ -58,7 +59,7 @@ export function toast(text: string | undefined | null, ms = 1000, place: ToastPl
   const now = toasts[place];
   // A covered screen does not silence the one in front.
   if (!text || (now && isCovered(owner) && !isCovered(now.owner))) return;
-  clearTimeout(timers[place]);
+  stopLeaving[place]?.();
   runInAction(() => (toasts[place] = { text, owner, leaving: false }));
-  timers[place] = setTimeout(() => leave(place), ms);
+  stopLeaving[place] = later(ms, () => leave(place));
 }

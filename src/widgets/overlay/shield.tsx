@@ -11,6 +11,7 @@ import { type GestureResponderEvent, StyleSheet, View } from 'react-native';
 
 import { hand } from '../../platform/input/hand';
 import { swallowClick, swallowing } from '../../platform/input/swallowing';
+import { later } from '../../platform/waiting';
 import { useColumn } from '../column';
 import type { Laid } from './overlays';
 
@@ -38,7 +39,7 @@ let last: Down | undefined;
 type Reason = 'change' | 'slide';
 interface Raised {
   until: number;
-  timer: ReturnType<typeof setTimeout>;
+  stopTimer: () => void;
   /** Without it everything is shielded. */
   around?: Spot;
 }
@@ -49,17 +50,17 @@ const gone = new Map<Reason, { at: number; around?: Spot }>();
 /** Goes by itself after `ms`, so that nothing can lock the app. Raised again, it has at least that time again. */
 export function raiseShield(reason: Reason, ms: number, around?: Spot): void {
   const before = raised.get(reason);
-  clearTimeout(before?.timer);
+  before?.stopTimer();
   const now = performance.now();
   const until = Math.max(now + ms, before?.until ?? 0);
-  const timer = setTimeout(() => lowerShield(reason), until - now);
-  runInAction(() => raised.set(reason, { until, timer, around }));
+  const stopTimer = later(until - now, () => lowerShield(reason));
+  runInAction(() => raised.set(reason, { until, stopTimer, around }));
 }
 
 export function lowerShield(reason: Reason): void {
   const shield = raised.get(reason);
   if (!shield) return;
-  clearTimeout(shield.timer);
+  shield.stopTimer();
   gone.set(reason, { at: Math.min(performance.now(), shield.until), around: shield.around });
   runInAction(() => raised.delete(reason));
 }

@@ -1,6 +1,7 @@
 /** The text of the value under a slider's thumb. It outlasts the release, so that the device has time to report. */
 import { useEffect, useRef, useState } from 'react';
 
+import { later } from '../../platform/waiting';
 import type { HeldValueProps } from './useHeldValue';
 
 type Handlers = Pick<HeldValueProps, 'onSlidingStart' | 'onValueChange' | 'onSlidingComplete' | 'onSlidingCancel'>;
@@ -14,11 +15,11 @@ export interface Dragging extends Handlers {
 /** No text while the owner's own is to be shown; `handlers` go to the slider in place of the owner's. */
 export function useDraggedText({ textOf, dropsAtOnce, onSlidingCancel, ...owner }: Dragging) {
   const [text, setText] = useState<string>();
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const stopTimer = useRef<() => void>(undefined);
+  useEffect(() => () => stopTimer.current?.(), []);
   const handlers: Handlers = {
     onSlidingStart(value) {
-      clearTimeout(timer.current);
+      stopTimer.current?.();
       setText(textOf(value));
       owner.onSlidingStart?.(value);
     },
@@ -29,7 +30,7 @@ export function useDraggedText({ textOf, dropsAtOnce, onSlidingCancel, ...owner 
     onSlidingComplete(value) {
       owner.onSlidingComplete?.(value);
       if (dropsAtOnce) setText(undefined);
-      else timer.current = setTimeout(() => setText(undefined), 600);
+      else stopTimer.current = later(600, () => setText(undefined));
     },
     onSlidingCancel() {
       setText(undefined);

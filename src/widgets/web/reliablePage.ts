@@ -2,6 +2,7 @@
 import { makeAutoObservable } from 'mobx';
 
 import type { WebPageError, WebPageHandle, WebPagePlace } from '../../platform/display/WebPage';
+import { limit } from '../../platform/waiting';
 
 const probeMarker = '__reliableWebViewAlive__';
 const probeTimeout = 2500;
@@ -36,8 +37,8 @@ export class ReliablePage {
   needsRecreate = false;
   recreateTimes: number[] = [];
   pendingProbe: ((alive: boolean) => void) | undefined;
-  probeTimer: ReturnType<typeof setTimeout> | undefined;
-  loadingTimer: ReturnType<typeof setTimeout> | undefined;
+  stopProbe: (() => void) | undefined;
+  stopLoadingWatchdog: (() => void) | undefined;
   unmounted = false;
 
   constructor(public appState: string) {
@@ -80,8 +81,8 @@ export class ReliablePage {
     if (!webView) return false;
     return new Promise(resolve => {
       this.pendingProbe = resolve;
-      clearTimeout(this.probeTimer);
-      this.probeTimer = setTimeout(() => this.answerProbe(false), probeTimeout);
+      this.stopProbe?.();
+      this.stopProbe = limit(probeTimeout, () => this.answerProbe(false));
       try {
         webView.injectJavaScript(probeScript);
       } catch {
@@ -96,7 +97,7 @@ export class ReliablePage {
   }
 
   handleLoadEnd(place: WebPagePlace) {
-    this.stopLoadingWatchdog();
+    this.stopLoadingWatchdog?.();
     this.loading = false;
     this.owner.onLoadEnd?.(place);
   }
@@ -105,7 +106,7 @@ export class ReliablePage {
     const { code, description = '' } = error;
     // A load that something newer overtook, or a link that belongs to another app.
     if (code === -999 || /ERR_ABORTED|ERR_UNKNOWN_URL_SCHEME/.test(description)) return;
-    this.stopLoadingWatchdog();
+    this.stopLoadingWatchdog?.();
     this.loading = false;
     this.failed = true;
     this.owner.onError?.(error);
@@ -152,26 +153,23 @@ export class ReliablePage {
   }
   takenDown() {
     this.unmounted = true;
-    this.stopLoadingWatchdog();
-    clearTimeout(this.probeTimer);
+    this.stopLoadingWatchdog?.();
+    this.stopProbe?.();
     this.pendingProbe = undefined;
   }
 
   private begin() {
     this.loading = true;
     this.failed = false;
-    this.stopLoadingWatchdog();
-    this.loadingTimer = setTimeout(this.giveUpWaiting, loadWatchdog);
+    this.stopLoadingWatchdog?.();
+    this.stopLoadingWatchdog = limit(loadWatchdog, this.giveUpWaiting);
   }
   /** The page may well be usable, only its end of loading never came. */
   private giveUpWaiting() {
     this.loading = false;
   }
-  private stopLoadingWatchdog() {
-    clearTimeout(this.loadingTimer);
-  }
   private answerProbe(alive: boolean) {
-    clearTimeout(this.probeTimer);
+    this.stopProbe?.();
     this.pendingProbe?.(alive);
     this.pendingProbe = undefined;
   }

@@ -2,14 +2,14 @@
 import { type ComponentRef, useEffect, useRef } from 'react';
 import { ScrollView, type StyleProp, StyleSheet, type TextStyle } from 'react-native';
 
+import { every } from '../../../platform/waiting';
 import { Text } from '../../../widgets/Text';
 
 export function LongText({ text, style }: { text: string; style?: StyleProp<TextStyle> }) {
   const strip = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => {
     let seconds = 0;
-    const swing = setInterval(() => strip.current?.scrollTo({ x: ++seconds % 2 ? 0 : 100, animated: true }), 1000);
-    return () => clearInterval(swing);
+    return every(1000, () => strip.current?.scrollTo({ x: ++seconds % 2 ? 0 : 100, animated: true }));
   }, []);
   return (
     <ScrollView ref={strip} horizontal showsHorizontalScrollIndicator={false} style={styles.strip}>

@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 
+import { later } from '../../../platform/waiting';
 import { t } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
 import { ChartWebView } from '../../../widgets/charts/ChartWebView';
@@ -27,8 +28,8 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
   const [page, setPage] = useState(0);
   const pages = useRef<ScrollViewInstance>(null);
   const turnTo = (shown: number, animated: boolean) => pages.current?.scrollTo({ x: shown * width, animated });
-  const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(resting.current), []);
+  const resting = useRef<() => void>(undefined);
+  useEffect(() => () => resting.current?.(), []);
   const { days, now = untold } = result;
   return (
     <Card style={styles.card}>
@@ -42,8 +43,8 @@ export function Swiper({ data: { result, tempUnit, cityName, utc }, cityModalSho
         scrollEventThrottle={32}
         // A browser never tells of the end of a swipe.
         onScroll={({ nativeEvent: { contentOffset } }) => {
-          clearTimeout(resting.current);
-          resting.current = setTimeout(() => setPage(Math.round(contentOffset.x / width)), 120);
+          resting.current?.();
+          resting.current = later(120, () => setPage(Math.round(contentOffset.x / width)));
         }}
         testID="weather-pages"
       >

@@ -110,15 +110,15 @@ export class Hotspot extends Screen<HotspotParams> {
   private poll(read: (ssid: string | null) => void): void {
     this.stopPoll?.();
     let runs = true;
-    const timer = setInterval(() => {
+    const stop = this.every(pollEvery, () => {
       currentSsid().then(
         ssid => runs && read(ssid),
         () => undefined,
       );
-    }, pollEvery);
+    });
     this.stopPoll = this.own(() => {
       runs = false;
-      clearInterval(timer);
+      stop();
     });
   }
 
