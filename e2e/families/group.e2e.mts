@@ -1,8 +1,11 @@
 /** A master and its slaves, from its tile to each control, over each of its ways. */
+import { setTimeout as pause } from 'node:timers/promises';
+
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
 import { openPerson, reads } from '../person.mts';
+import { openSlow } from '../slowLine.mts';
 
 /** Slaves 1, 2 (two decimals), 3 (℉), 7, 5 (offline) and 12 (not offered); 20 is wired and not listed. */
 const mac = 'A4:C1:38:00:F5:A1';
@@ -209,4 +212,31 @@ test.concurrent("over the LAN alone, also after a slave's screen; over the broke
   await desk.isAlive(40_000);
   expect(await desk.overBroker('listsw')).toHaveLength(2);
   await desk.leave();
+});
+
+test.concurrent('a data group is written as it was tapped, and what another phone reads is passed over', async () => {
+  const desk = await openSlow();
+  const other = await openPerson({ beside: desk });
+  const rack = { macAddress: mac, devices: [], bystanders: [], firstOnLineDeviceId: 1 };
+  for (const { open } of [desk, other]) await open('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', rack);
+  const volts = ({ page }: typeof other, text: string) => page.getByTestId('V-SET').getByText(text).waitFor();
+  const mark = ({ page }: typeof other, name: string) => page.getByRole('radio', { name }).click();
+  await volts(desk, '12.00');
+  await desk.page.getByTestId('V-SET').click();
+  await desk.keyIn('7.77');
+  await desk.cut(1500);
+  await desk.page.getByTestId('submit').click();
+  await mark(desk, 'M3');
+  await desk.toast('Operation success');
+  await volts(desk, '09.00');
+
+  // So long after its own question an answer is not for it.
+  await pause(3500);
+  await mark(other, 'M7');
+  await volts(other, '19.00');
+  await mark(other, 'M0');
+  await volts(other, '07.77');
+  await volts(desk, '09.00');
+  const written = (await desk.published(`APPWT${mac}`)).filter(text => text.includes('gp_write'));
+  expect(written).toEqual([expect.stringContaining('"ground":0,"add":255')]);
 });

@@ -56,8 +56,8 @@ class Supply extends Screen {
     probeRow: true,
     link: { command: send => send() },
     units: () => ({ model: 0x6000, 'F-C': 0 }),
-    read: group => this.form.replied({ param: this.groups[group] }, 1),
-    write: (group, record) => Boolean((this.groups[group] = record)),
+    read: group => ({ about: String(group), send: () => this.form.replied({ param: this.groups[group] }, 1) }),
+    write: (group, record) => [{ about: String(group), send: () => void (this.groups[group] = record) }],
   });
 }
 const supply = new Supply({ key: 'gallery', params: {} } as never);

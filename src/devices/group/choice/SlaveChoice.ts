@@ -11,7 +11,7 @@ export interface Recipient {
   units: Units;
 }
 
-const everybody = 255;
+export const everybody = 255;
 const chipCount = 3;
 
 const same = (one: Candidate, other: Candidate | undefined) =>

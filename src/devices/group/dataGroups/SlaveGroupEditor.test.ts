@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { brokerSteps, openScreen, toasted } from '../../../testing/desk';
 import { big, desk, fahrenheit, master, pass, request, row, say, testMaster } from '../../../testing/master';
 import { mac } from '../../../testing/supply';
+import type { DataGroupForm } from '../../kit/dataGroups/DataGroupForm';
 import { fieldText, fieldUnit } from '../../kit/dataGroups/groupRecord';
 import { SlaveGroupEditor, type SlaveGroupParams } from './SlaveGroupEditor';
 
@@ -19,16 +20,21 @@ function editorAbove(screen: ReturnType<typeof master>) {
   return openScreen(SlaveGroupEditor, screen.place.opened[0]![1] as SlaveGroupParams);
 }
 
-test('slaves of one kind: it reads the first and writes to all, what is shown into the group that is marked', () => {
+const held = (form: DataGroupForm) => Object.values(form.state.values.shown);
+
+test('slaves of one kind: it reads the first and writes to all', () => {
   const editor = editorAbove(master([1], row(4), row(5)));
   expect(brokerSteps(mac)).toEqual(['+PROWT 1', find(4)]);
   desk.broker.say(`PROWT${mac}`, reply());
   say(row(4), row(5));
   editor.form.select(2);
+  editor.form.xiuGaiShuJuZu();
+  expect([toasted(), ...brokerSteps(mac)]).toEqual(['Operation failed', find(4, 2)]);
+  desk.broker.say(`PROWT${mac}`, reply());
   editor.form.edit('V-SET');
   editor.form.keypad.handleConfirm('-1.5');
   editor.form.xiuGaiShuJuZu();
-  expect(brokerSteps(mac)).toEqual([find(4, 2), write(255, 2, [-150, ...group.slice(1)]), find(4, 2)]);
+  expect(brokerSteps(mac)).toEqual([write(255, 2, [-150, ...group.slice(1)]), find(4, 2)]);
   editor.end();
   expect(brokerSteps(mac).filter(step => step === request)).toHaveLength(1);
 });
@@ -52,21 +58,21 @@ test("the other slaves' answers to a write never reach the form, also when the r
   const { form } = editorAbove(master(row(1), row(2, big)));
   const answer = (param: number[]) => desk.broker.say(`PROWT${mac}`, reply(param));
   const ofBig = [1200, 51, 1000, 3000, 100, 501, 10, 30, 200, 10_000, 80, 1, 0];
+  const limited = group.with(0, 1100);
   answer(group);
   await pass(500);
-  brokerSteps(mac);
   form.xiuGaiShuJuZu();
-  const first = brokerSteps(mac);
-  answer(group);
-  await pass(60_000);
-  answer([1100, ...ofBig.slice(1)]);
-  await pass(60_000);
-  form.xiuGaiShuJuZu();
-  expect(brokerSteps(mac)).toEqual(first);
+  [limited, ofBig, limited].forEach(answer);
+  expect([toasted(), held(form)]).toEqual(['Operation failed', limited]);
 
-  const limited = [1100, ...group.slice(1)];
-  [limited, ofBig, limited, ofBig].forEach(answer);
-  expect(form.state.record).toEqual(limited);
+  form.xiuGaiShuJuZu();
+  brokerSteps(mac);
+  [limited, ofBig].forEach(answer);
+  expect([toasted(), held(form)]).toEqual(['Operation success', limited]);
+  await pass(6000);
+  answer(limited);
+  await pass(60_000);
+  expect([held(form), ...brokerSteps(mac)]).toEqual([limited, find(1)]);
 });
 
 test('an answer that may be that of the slave chosen before is left out, and asked for again if no other comes', async () => {
@@ -75,10 +81,10 @@ test('an answer that may be that of the slave chosen before is left out, and ask
   await pass(500);
   brokerSteps(mac);
   desk.broker.say(`PROWT${mac}`, reply());
-  await pass(5000);
-  expect([form.state.record, ...brokerSteps(mac)]).toEqual([[], find(2)]);
+  await pass(6000);
+  expect([held(form), ...brokerSteps(mac)]).toEqual([[], find(2)]);
   desk.broker.say(`PROWT${mac}`, reply());
-  expect(form.state.record).toEqual(group);
+  expect(held(form)).toEqual(group);
 });
 
 test("another choice empties the form, so one slave's group never goes to another; it is read in its own units", () => {
@@ -104,5 +110,5 @@ test('opened on Bluetooth it hears there too, and still sends over the broker', 
   const { form } = editorAbove(screen);
   await pass(0);
   desk.radio.say('near', reply());
-  expect([form.state.record, ...brokerSteps(mac)]).toEqual([group, find(1), '+PROWT 1', find(1)]);
+  expect([held(form), ...brokerSteps(mac)]).toEqual([group, find(1), '+PROWT 1', find(1)]);
 });

@@ -1,12 +1,11 @@
 /** The editor of the slaves' data groups: it reads one slave's, and writes to that slave or to all. It always sends over the broker. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { DataGroupForm } from '../../kit/dataGroups/DataGroupForm';
+import { DataGroupForm, type GroupText } from '../../kit/dataGroups/DataGroupForm';
 import { groupFields, type GroupRecord } from '../../kit/dataGroups/groupRecord';
-import type { Question } from '../../kit/dataGroups/OpenQuestions';
 import { GuestLink, type GuestParams } from '../../kit/line/GuestLink';
-import { type Candidate, SlaveChoice } from '../choice/SlaveChoice';
-import { converted, sameUnits, type Units } from '../units';
+import { type Candidate, everybody, SlaveChoice } from '../choice/SlaveChoice';
+import { converted } from '../units';
 
 export interface SlaveGroupParams extends GuestParams {
   /** The slaves to choose from, each with its own units. */
@@ -17,13 +16,6 @@ export interface SlaveGroupParams extends GuestParams {
   firstOnLineDeviceId: number;
 }
 
-const texts = {
-  read: (add: number, group: number, mac: string) =>
-    `{"method":"gp_find","add":${add},"ground":${group},"MAC":"${mac}"}`,
-  write: (add: number, group: number, mac: string, record: GroupRecord) =>
-    `{"method":"gp_write","ground":${group},"add":${add},"MAC":"${mac}","param":[${record.join(',')}]}`,
-};
-
 export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
   private readonly mac = this.params.macAddress ?? '';
   private readonly link: GuestLink = new GuestLink(this, 'dataGroups', {
@@ -33,14 +25,10 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
     subscribed: () => this.form.powerGDRead(),
   });
 
-  readonly choice: SlaveChoice = new SlaveChoice(() => {
-    this.form.clear();
-    this.form.powerGDRead();
-  });
+  readonly choice: SlaveChoice = new SlaveChoice(() => this.form.clear());
 
   readonly form: DataGroupForm = new DataGroupForm(this, {
     probeRow: true,
-    writesShown: true,
     link: this.link.broker,
     units: () => this.choice.units,
     read: group => this.read(group),
@@ -57,26 +45,36 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
     emit('refChuMoPingLieBiao');
   }
 
-  /** `units` are those of the slave that is read or written. */
-  private send(text: string, units: Units, question: Question): boolean {
-    const left = this.link.send(text);
-    if (left) this.form.asked({ ...question, isReadable: () => sameUnits(units, this.choice.units) });
-    return left;
+  private get readFrom(): number | undefined {
+    return this.choice.state.chosen?.id ?? this.params.firstOnLineDeviceId;
   }
 
-  private read(group: number): void {
-    const address = this.choice.state.chosen?.id ?? this.params.firstOnLineDeviceId;
-    if (address !== undefined) this.send(texts.read(address, group, this.mac), this.choice.units, { group });
+  /** The first slave answers for all. */
+  private text(address: number | undefined, group: number, text: string): GroupText {
+    return {
+      about: `${address === everybody ? this.readFrom : address} ${group}`,
+      send: () => void (address !== undefined && this.link.send(text)),
+    };
   }
 
-  private write(group: number, record: GroupRecord): boolean {
-    const { choice } = this;
-    return choice.recipients(groupFields).every(({ address, units }) => {
+  private read(group: number): GroupText {
+    const { mac, readFrom } = this;
+    return this.text(readFrom, group, `{"method":"gp_find","add":${readFrom},"ground":${group},"MAC":"${mac}"}`);
+  }
+
+  private write(group: number, record: GroupRecord): GroupText[] {
+    const { choice, mac } = this;
+    return choice.recipients(groupFields).map(({ address, units }) => {
       const own = record.map((raw, position) => {
         const field = groupFields[position];
         return field ? converted(raw, field, choice.units, units) : raw;
       });
-      return this.send(texts.write(address, group, this.mac, own), units, { group, written: own });
+      const param = `[${own.join(',')}]`;
+      return this.text(
+        address,
+        group,
+        `{"method":"gp_write","ground":${group},"add":${address},"MAC":"${mac}","param":${param}}`,
+      );
     });
   }
 }

@@ -1,8 +1,10 @@
 /** The form in which a data group is read, changed and written back. Its screen brings the line and the texts. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
+import { ifLost } from '../../../shell/links/early';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
+import { Draft } from '../entry/Draft';
 import { Keypad } from '../entry/Keypad';
 import type { DeviceLink } from '../line/DeviceLink';
 import { numberOf } from '../readings/numberOf';
@@ -17,44 +19,53 @@ import {
   readGroup,
   type TypedField,
 } from './groupRecord';
-import { OpenQuestions, type Question } from './OpenQuestions';
 
-/** Nobody waits longer for an answer, nor for one behind another that may not have been it. */
+/** In ms: nobody waits longer for an answer. */
 const answerTakes = 10_000;
-const nextAnswerTakes = 3000;
+/** So long after an answer another one may turn out to be the right one. */
+const doubtTakes = 3000;
 
-/** How the editors differ. */
-export interface FormRules {
+export interface GroupText {
+  /** Texts about the same group of the same supply are answered by the same record, which names neither. */
+  about: string;
+  send: () => void;
+}
+
+export interface FormPlan {
   /** A reply's `status` of 0 refuses a write, whatever it holds. */
   byStatus?: true;
   /** It has a row for the probe's limit; otherwise that goes back as it came. */
   probeRow?: true;
-  /** Between a tap on a group and its reply, Submit writes what is shown into the new group; otherwise it refuses. */
-  writesShown?: true;
-}
-
-export interface FormPlan extends FormRules {
   link: Pick<DeviceLink, 'command'>;
   /** `model` and "F-C" of the supply that is read; nothing while they are unknown. */
   units(): Supply | undefined;
-  /** These two publish their texts, and tell `asked` of each that has left. The write tells whether all have. */
-  read(group: number): void;
-  write(group: number, record: GroupRecord): boolean;
+  read(group: number): GroupText;
+  write(group: number, record: GroupRecord): GroupText[];
 }
 
+/**
+ * Every phone hears what any of them has asked for. So an answer counts only while a text of this form waits for it, and
+ * nothing else that waits is about another group. If one that differs comes right after it, nobody knows which was meant:
+ * the group is not read, and is asked for again after a moment that differs too, or two phones would go on for ever.
+ */
 export class DataGroupForm {
-  readonly state = watched({ dangQianShuJuZu: 0, record: [] as GroupRecord });
+  readonly state = watched({
+    dangQianShuJuZu: 0,
+    /** Raw, by position. Those of the group before stay in sight until the marked one is read. */
+    values: new Draft<Readonly<Record<number, number>>>([]),
+    isRead: false,
+  });
   readonly keypad: Keypad;
-  /** The record in sight is still that of the group before. */
-  private isStale = false;
-  private readonly questions = new OpenQuestions<Question & { submit: number }>();
-  /** How often Submit has sent something. */
-  private submits = 0;
-  /** What has gone out last, until the device has told what it holds. */
-  private isTiJiao: { group: number; record: GroupRecord; before: GroupRecord } | undefined;
-  /** The selected group as the device told it. */
-  private reported: GroupRecord = [];
-  private stopAsking: (() => void) | undefined;
+  /** A write waits for its answer. */
+  private isTiJiao = false;
+  /** What was written last. */
+  private sent?: { record: GroupRecord; before: GroupRecord; changes: object };
+  /** In the order in which they have left. */
+  private unanswered: readonly GroupText[] = [];
+  /** Nothing while no answer is meant for this form. */
+  private stopListening?: () => void;
+  /** A supply may answer on two: the first counts. */
+  private way?: ConnType;
 
   constructor(
     private readonly screen: Screen,
@@ -65,72 +76,74 @@ export class DataGroupForm {
 
   /** What the rows show. A field that is missing here reads "--" and takes no entry. */
   get group(): Supply {
-    return readGroup(this.state.record, this.plan.units());
+    return readGroup(Object.values(this.state.values.shown), this.plan.units());
   }
 
-  /** What was asked for last is not in sight yet. */
   get isWaiting(): boolean {
-    return this.isStale || !this.state.record.length;
+    return !this.state.isRead || this.isTiJiao;
   }
 
-  /** Asks for the group that is selected when the text goes out, and again until it is there. */
+  /** Asks for the group that is marked when the text goes out, and again until it is there. */
   powerGDRead(): void {
-    this.askAgainIn(answerTakes);
-    this.plan.link.command(() => this.plan.read(this.state.dangQianShuJuZu));
+    this.listen(answerTakes);
+    this.plan.link.command(() => this.send(this.plan.read(this.state.dangQianShuJuZu)));
   }
 
-  private askAgainIn(ms: number): void {
-    this.stopAsking?.();
-    this.stopAsking = this.screen.limit(ms, () => this.powerGDRead());
+  private listen(ms: number): void {
+    this.stopListening?.();
+    this.stopListening = this.screen.limit(ms, () => {
+      this.stopListening = this.way = undefined;
+      this.unanswered = [];
+      if (this.isWaiting) this.powerGDRead();
+    });
   }
 
-  asked(question: Question): void {
-    this.questions.asked({ ...question, submit: this.submits });
+  private send(text: GroupText): void {
+    this.unanswered = [...this.unanswered, text];
+    ifLost(() => (this.unanswered = this.unanswered.filter(other => other !== text)), text.send);
   }
 
   select(group: number): void {
     this.state.dangQianShuJuZu = group;
-    this.isStale = true;
-    this.reported = [];
+    this.state.values.drop();
+    this.state.isRead = false;
     this.powerGDRead();
   }
 
-  /** Another supply is meant from now on: nothing of the last one stays in sight, or can be written. */
+  /** Another supply is meant from now on: nothing of the last one stays in sight. */
   clear(): void {
     this.keypad.close();
-    this.state.record = [];
-    this.reported = [];
-    this.isTiJiao = undefined;
+    this.state.values = new Draft([]);
+    this.select(this.state.dangQianShuJuZu);
   }
 
-  /** A record that may be that of another group or slave stays out of the form, from where Submit would write it. */
   replied({ param, status }: Report, way: ConnType): void {
-    if (!Array.isArray(param)) return;
+    if (!Array.isArray(param) || !this.stopListening || way !== (this.way ??= way)) return;
+    const { state, plan, sent, isWaiting, unanswered } = this;
+    const { values } = state;
     const record = param.map(numberOf);
-    const questions = this.questions.answeredBy(record, way);
-    const isRefused = this.plan.byStatus === true && is(status, 0);
-    if (this.isTiJiao && !isRefused && isStored(this.isTiJiao, record)) this.submitted('SC1000349');
-    if (questions.every(question => this.isMeant(question))) this.take(record);
-    if (this.isWaiting || this.isTiJiao) this.askAgainIn(nextAnswerTakes);
-    else this.stopAsking?.();
-  }
+    this.unanswered = unanswered.slice(1);
+    const isRefused = plan.byStatus === true && is(status, 0);
+    if (this.isTiJiao && !isRefused && isStored(sent!, record)) this.submitted('SC1000349');
+    const isNew = record.join() !== Object.values(values.told).join();
+    if (!isWaiting && !isNew) return;
 
-  /** While a write is open, what was asked before it tells nothing. */
-  private isMeant({ group, submit, isReadable }: Question & { submit: number }): boolean {
-    const isOlder = this.isTiJiao !== undefined && submit < this.submits;
-    return group === this.state.dangQianShuJuZu && !isOlder && (isReadable?.() ?? true);
-  }
-
-  private take(record: GroupRecord): void {
-    this.state.record = this.reported = record;
-    this.isStale = false;
+    const { about } = plan.read(state.dangQianShuJuZu);
+    const isMeant = unanswered.length > 0 && unanswered.every(text => text.about === about);
+    // Another phone's answer may come before that to a write.
+    const isSure = !this.isTiJiao || isRefused || unanswered.length === 1;
+    state.isRead = isWaiting && isMeant && isSure;
+    this.listen(state.isRead ? doubtTakes : doubtTakes * (1 + Math.random()));
+    if (!state.isRead) return;
+    // What the supply has missed, or what was changed since, still stands there for the next Submit.
+    if (isNew && values.changes === sent?.changes) values.drop();
+    values.reported(record);
     if (this.isTiJiao) this.submitted('SC1000351');
   }
 
   private submitted(result: 'SC1000349' | 'SC1000351'): void {
-    const isInSight = this.isTiJiao?.group === this.state.dangQianShuJuZu;
-    this.isTiJiao = undefined;
-    if (isInSight || result === 'SC1000349') this.screen.toast(t(result));
+    this.isTiJiao = false;
+    this.screen.toast(t(result));
   }
 
   edit(field: TypedField): void {
@@ -144,21 +157,19 @@ export class DataGroupForm {
   }
 
   private store(field: GroupField, raw: number): void {
-    this.state.record = this.state.record.map((old, position) => (groupFields[position] === field ? raw : old));
+    this.state.values.change({ [groupFields.indexOf(field)]: raw });
   }
 
+  /** What goes out is what was tapped: another group may be marked before the line is up. */
   xiuGaiShuJuZu(): void {
-    const { record, dangQianShuJuZu: group } = this.state;
-    const { link, writesShown } = this.plan;
-    if (!record.length || !record.every(Number.isSafeInteger) || (this.isStale && !writesShown))
-      return this.screen.toast(t('SC1000351'));
-    const send = () => {
-      this.submits++;
-      this.askAgainIn(answerTakes);
-      this.isTiJiao = this.plan.write(group, record) ? { group, record, before: this.reported } : undefined;
-      this.plan.read(group);
-    };
-    // Another group may have been tapped while the broker was away.
-    link.command(send, () => this.xiuGaiShuJuZu());
+    const { plan } = this;
+    const { dangQianShuJuZu: group, values, isRead } = this.state;
+    const record = Object.values(values.shown);
+    if (!isRead || !record.length || !record.every(Number.isSafeInteger)) return this.screen.toast(t('SC1000351'));
+    const texts = [...plan.write(group, record), plan.read(group)];
+    this.isTiJiao = true;
+    this.sent = { record, before: Object.values(values.told), changes: values.changes };
+    this.listen(answerTakes);
+    plan.link.command(() => texts.forEach(text => this.send(text)));
   }
 }

@@ -39,7 +39,7 @@ const groups = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 /** `theme` is "dark" or "light". */
 export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; theme?: string }) => {
   const palette = paletteOf(theme);
-  const card = { backgroundColor: palette.card };
+  const card = [{ backgroundColor: palette.card }, !form.state.isRead && styles.unread];
   const label = [styles.label, { color: palette.text }];
   const isOn = form.group['S-INI'] === undefined ? undefined : form.group['S-INI'] !== 0;
   return (
@@ -137,6 +137,7 @@ const Box = observer(({ form, palette, field, style }: Props & { field: TypedFie
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
+  unread: { opacity: 0.45 },
   barCard: { paddingHorizontal: 4, paddingVertical: 4 },
   bar: { flexDirection: 'row' },
   group: { flex: 1, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },

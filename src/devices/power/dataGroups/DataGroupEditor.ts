@@ -2,14 +2,12 @@
 import { type Place, Screen } from '../../../navigation/Screen';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
-import { DataGroupForm, type FormRules } from '../../kit/dataGroups/DataGroupForm';
-import type { GroupRecord } from '../../kit/dataGroups/groupRecord';
-import type { Question } from '../../kit/dataGroups/OpenQuestions';
+import { DataGroupForm, type FormPlan } from '../../kit/dataGroups/DataGroupForm';
 import { GuestLink } from '../../kit/line/GuestLink';
 import { SupplyUnits } from '../../kit/readings/SupplyUnits';
 import type { DataGroupParams } from '../params';
 
-interface Generation extends FormRules {
+interface Generation extends Pick<FormPlan, 'byStatus' | 'probeRow'> {
   topics: { read: string; write: string; reply: string };
   /** Of a reply, where other reports share its topic. */
   method?: string;
@@ -19,11 +17,6 @@ export const generations = {
   classic: { topics: { read: 'PowerGDRead', write: 'PowerGDWrite', reply: 'PowerGDReturn' }, byStatus: true },
   second: { topics: { read: 'APPWT', write: 'APPWT', reply: 'PROWT' }, method: 'gp_return', probeRow: true },
 } satisfies Record<string, Generation>;
-
-const texts = {
-  read: (group: number) => `{"ground": ${group}}`,
-  write: (group: number, record: GroupRecord) => `{"ground": ${group},"param":[${record.join(',')}]}`,
-};
 
 export class DataGroupEditor extends Screen<DataGroupParams> {
   readonly form: DataGroupForm;
@@ -43,17 +36,16 @@ export class DataGroupEditor extends Screen<DataGroupParams> {
       subscribed: () => this.form.powerGDRead(),
     });
     const { broker } = this.link;
-    const send = (topic: string, text: string, question: Question) => {
-      const left = broker.publish(topic + mac, text);
-      if (left) this.form.asked(question);
-      return left;
-    };
+    const text = (topic: string, group: number, param = '') => ({
+      about: String(group),
+      send: () => void broker.publish(topic + mac, `{"ground": ${group}${param}}`),
+    });
     this.form = new DataGroupForm(this, {
       ...rules,
       link: broker,
       units: () => units.known,
-      read: group => send(topics.read, texts.read(group), { group }),
-      write: (group, record) => send(topics.write, texts.write(group, record), { group, written: record }),
+      read: group => text(topics.read, group),
+      write: (group, record) => [text(topics.write, group, `,"param":[${record.join(',')}]`)],
     });
   }
 

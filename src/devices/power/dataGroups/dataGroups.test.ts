@@ -1,17 +1,19 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { speak } from '../../../shell/i18n';
-import { mqttInit } from '../../../shell/links/mqtt';
+import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { brokerSteps, testBroker, testPlace, toasted } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';
 import { linkedRadio, mac, statusOf, supplyBeneath } from '../../../testing/supply';
+import type { DataGroupForm } from '../../kit/dataGroups/DataGroupForm';
 import { fieldText, fieldUnit, groupFields, type TypedField } from '../../kit/dataGroups/groupRecord';
 import type { SidePageParams } from '../params';
 import { DataGroupEditor, generations } from './DataGroupEditor';
 
 const [small, big] = [24_576, 24_577];
 const stored = [1200, 1500, 1000, 1500, 1600, 1500, 0, 0, 0, 0, 80, 0, 7];
-const pass = () => vi.advanceTimersByTimeAsync(0);
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const held = (form: DataGroupForm) => Object.values(form.state.values.shown);
 let broker: ReturnType<typeof testBroker>;
 
 beforeEach(() => {
@@ -87,16 +89,18 @@ test.each([
     form.select(2);
     expect([brokerSteps(mac), toasted()]).toEqual([[`${read} 1 {"ground": 2}`], undefined]);
     expect([shown('V-SET'), submit(), toasted()]).toEqual(['12.00V', [], failure]);
+    reply(stored);
 
     const sent = stored.with(11, 1);
-    for (const [told, status, result] of [
-      [sent, 1, success],
-      [sent, 0, refused],
-      // It counts in binary fractions; has a limit; has missed the write, also where that was a switch alone.
-      [sent.with(0, 1199), 1, success],
-      [sent.with(0, 1100), 1, failure],
-      [stored, 1, failure],
+    for (const [told, status, result, left] of [
+      [sent, 1, success, sent],
+      [sent, 0, refused, sent],
+      // It counts in binary fractions; has a limit; has missed the write, which then still stands there.
+      [sent.with(0, 1199), 1, success, sent.with(0, 1199)],
+      [sent.with(0, 1100), 1, failure, sent.with(0, 1100)],
+      [stored, 1, failure, sent],
     ] as const) {
+      form.select(2);
       reply(stored);
       form.flipPowerOn();
       expect([toasted(), submit()]).toEqual([
@@ -107,32 +111,85 @@ test.each([
       broker.say(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');
       expect([shown('V-SET'), toasted()]).toEqual(['12.00V', undefined]);
       reply(told, status);
-      expect([toasted(), form.state.record]).toEqual([result, told]);
+      reply(told);
+      expect([toasted(), held(form)]).toEqual([result, left]);
     }
   },
 );
 
-test('an answer counts for the group that was asked for, and a silent supply is asked until it has told', async () => {
-  const { form, reply, submit } = open('second');
-  const read = (group: number) => `APPWT 1 {"ground": ${group}}`;
-  reply(stored);
-  form.select(2);
-  form.select(3);
-  const [second, third] = [stored.with(0, 500), stored.with(0, 900)];
-  reply(second);
-  expect([form.state.record, submit(), toasted()]).toEqual([stored, [], failure]);
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(brokerSteps(mac)).toEqual([read(3)]);
-  reply(third);
-  expect(form.state.record).toEqual(third);
+const read = (group: number) => `APPWT 1 {"ground": ${group}}`;
 
+test('a quick hand sees the group that it tapped last, and a silent supply is asked until it has told', async () => {
+  const { form, reply, submit } = open('second');
+  reply(stored);
+  for (const group of [2, 3, 4]) form.select(group);
+  for (const volts of [200, 300]) reply(stored.with(0, volts));
+  expect([held(form), submit(), toasted()]).toEqual([stored, [], failure]);
+  reply(stored.with(0, 400));
+  await pass(60_000);
+  expect([held(form)[0], brokerSteps(mac)]).toEqual([400, []]);
+
+  form.select(5);
+  form.select(6);
+  reply(stored.with(0, 600));
+  await pass(6000);
+  expect([held(form)[0], brokerSteps(mac)]).toEqual([400, [read(5), read(6), read(6)]]);
+  await pass(20_000);
+  reply(stored.with(0, 600));
+  expect([held(form)[0], brokerSteps(mac)]).toEqual([600, [read(6), read(6)]]);
+});
+
+test('what was tapped goes out: another group is marked before the line is up', async () => {
+  const { form, reply } = open('second');
+  reply(stored);
   form.flipPowerOn();
-  submit();
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect([brokerSteps(mac), toasted()]).toEqual([[read(3), read(3)], undefined]);
-  reply(third);
-  expect([form.state.record, toasted()]).toEqual([third, failure]);
-  await vi.advanceTimersByTimeAsync(60_000);
+  brokerSteps(mac);
+  broker.up = false;
+  vi.spyOn(mqttClient, 'connect').mockImplementationOnce(() => Promise.resolve().then(() => void (broker.up = true)));
+  form.xiuGaiShuJuZu();
+  form.select(3);
+  await pass();
+  const sent = stored.with(11, 1);
+  const [write, ...questions] = brokerSteps(mac).filter(step => !step.startsWith('+'));
+  expect([write, questions[0]]).toEqual([`APPWT 1 {"ground": 0,"param":[${sent.join(',')}]}`, read(0)]);
+  expect(new Set(questions.slice(1))).toEqual(new Set([read(3)]));
+  for (const _ of [write, read(0)]) reply(sent);
+  expect([toasted(), held(form)]).toEqual([success, stored]);
+  reply(stored.with(0, 300));
+  expect(held(form)[0]).toBe(300);
+});
+
+/** Both phones hear all that a supply says; it holds its groups' numbers as volts. */
+async function live(ms: number) {
+  for (let gone = 0; gone < ms; gone += 100) {
+    for (const { text } of broker.sent.splice(0)) {
+      const { ground } = JSON.parse(text) as { ground: number };
+      const answer = { method: 'gp_return', param: stored.with(0, 100 * ground) };
+      setTimeout(() => broker.say(`PROWT${mac}`, JSON.stringify(answer)), 250);
+    }
+    await pass(100);
+  }
+}
+
+test('two phones: what the other reads is passed over, and at the same time each still gets its own', async () => {
+  const phones = [open('second'), open('second')];
+  await live(10_000);
+  const groups = () => phones.map(({ form }) => held(form)[0]! / 100);
+  phones[0]!.form.select(1);
+  await live(5000);
+  expect(groups()).toEqual([1, 0]);
+
+  let last = 0;
+  vi.spyOn(Math, 'random').mockImplementation(() => (last = (last + 0.37) % 1));
+  phones[0]!.form.flipPowerOn();
+  phones[0]!.form.select(4);
+  phones[1]!.form.select(7);
+  await live(500);
+  for (const { submit } of phones) expect([submit(), toasted()]).toEqual([[], failure]);
+  await live(15_000);
+  expect(groups()).toEqual([4, 7]);
+  brokerSteps(mac);
+  await live(60_000);
   expect(brokerSteps(mac)).toEqual([]);
 });
 
@@ -169,7 +226,7 @@ test('opened before the first report, currents and the unit wait for it', async 
   expect(fields.map(shown).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
 });
 
-test('an outage: the first read waits, a write goes out once or never and is pending only then', async () => {
+test('an outage: the first read waits, and a write goes out once or has failed', async () => {
   Object.assign(broker, { up: false, reachable: false });
   const { form, reply } = open('classic');
   await pass();
@@ -179,6 +236,8 @@ test('an outage: the first read waits, a write goes out once or never and is pen
   expect(brokerSteps(mac)).toEqual(['+PowerGDReturn 1', 'PowerGDRead 1 {"ground": 0}']);
   reply(stored);
 
+  form.flipPowerOn();
+  const sent = held(form);
   for (const reachable of [false, true]) {
     Object.assign(broker, { up: false, reachable });
     form.xiuGaiShuJuZu();
@@ -186,9 +245,9 @@ test('an outage: the first read waits, a write goes out once or never and is pen
     broker.reachable = true;
     mqttInit();
     await pass();
-    reply(stored);
+    reply(reachable ? sent : stored);
     const writes = brokerSteps(mac).filter(step => step.startsWith('PowerGDWrite'));
-    expect([writes.length, toasted()]).toEqual(reachable ? [1, 'Operation success'] : [0, undefined]);
+    expect([writes.length, toasted(), held(form)]).toEqual([Number(reachable), reachable ? success : failure, sent]);
   }
 });
 
@@ -197,6 +256,5 @@ test('opened on Bluetooth it hears there too, and still sends over the broker', 
   const { shown } = open('second', { connType: 2 });
   await pass();
   radio.say('id', JSON.stringify({ method: 'gp_return', param: stored }));
-  const read = 'APPWT 1 {"ground": 0}';
-  expect([brokerSteps(mac), radio.written, shown('V-SET')]).toEqual([[read, '+PROWT 1', read], [], '12.00V']);
+  expect([brokerSteps(mac), radio.written, shown('V-SET')]).toEqual([[read(0), '+PROWT 1', read(0)], [], '12.00V']);
 });
