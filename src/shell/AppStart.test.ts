@@ -149,3 +149,20 @@ test('a version check that fails six times shows the retry text; the next failur
   await vi.advanceTimersByTimeAsync(100);
   expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
 });
+
+test.each(['/api/user/setLanguage', '/api/appupdate/getVersion'])(
+  'while %s is not answered the user can begin anew, and a late answer goes on by itself',
+  async path => {
+    let answerLate!: (answer: object) => void;
+    const late = new Promise<object>(resolve => (answerLate = resolve));
+    testBackEnd({ ...answers(), [path]: () => late });
+    start.begin();
+    await vi.advanceTimersByTimeAsync(9000);
+    expect(start.state).toMatchObject({ requestFail: false, signedIn: '999' });
+    await vi.advanceTimersByTimeAsync(1100);
+    expect(start.state).toMatchObject({ requestFail: true, bootCover: false });
+    answerLate(current);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
+  },
+);

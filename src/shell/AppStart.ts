@@ -2,7 +2,7 @@
 import { observable, runInAction } from 'mobx';
 
 import { phone } from '../platform/phone';
-import { later, pause } from '../platform/waiting';
+import { later, limit, pause } from '../platform/waiting';
 import {
   AdSdkBridge,
   type BootCover,
@@ -16,7 +16,7 @@ import { addListener } from './events';
 import { type BackEndLanguage, globals, type Language } from './globals';
 import { backEndLanguage, speak, t } from './i18n';
 import { mqttInit } from './links/mqtt';
-import { type Endpoint, request } from './backEnd/rest';
+import { type Endpoint, request, type Value } from './backEnd/rest';
 import { text } from './backEnd/records';
 import { settings } from './settings';
 import { storage, userLangStorageDB } from './storage';
@@ -64,6 +64,8 @@ const storeLinks: Record<string, string> = {
 
 const splashAfterLogin = 300;
 const versionRetry = 500;
+/** In ms: the user need not wait longer for an answer. */
+const answerTakes = 10_000;
 const mostVersionTimes = 4;
 
 /** The phone's first language decides; any Chinese is Chinese. */
@@ -159,9 +161,15 @@ export class AppStart {
     }
   }
 
+  /** Who is not answered can begin anew; an answer that is only late goes on all the same. */
+  private ask<T>(endpoint: Endpoint, values: Record<string, Value>): Promise<T> {
+    const stop = limit(answerTakes, () => this.set({ requestFail: true }));
+    return request<T>(endpoint, values).finally(stop);
+  }
+
   private async setLanguage(lang: BackEndLanguage): Promise<void> {
     // Any answer will do, and its text is not read; none means that the start has failed.
-    const answered = await request(calls.language, { lang }).then(
+    const answered = await this.ask(calls.language, { lang }).then(
       () => true,
       (error: unknown) => error instanceof SyntaxError,
     );
@@ -171,7 +179,7 @@ export class AppStart {
 
   private async getFuWuQiVersionAndroid(lang: BackEndLanguage): Promise<void> {
     try {
-      const answer = await request<VersionAnswer>(calls.version, { lang, tenantId: globals.tenantId });
+      const answer = await this.ask<VersionAnswer>(calls.version, { lang, tenantId: globals.tenantId });
       this.compareVersion(answer);
     } catch {
       if (this.versionTimes > mostVersionTimes) return this.set({ requestFail: true });
@@ -221,10 +229,10 @@ export class AppStart {
       globals.isSignedIn = 'true';
       // Who has yet to sign in needs no broker at once: the reconnect check will see to it.
       mqttInit();
-      this.set({ signedIn: 'true' });
+      this.set({ signedIn: 'true', requestFail: false });
     } else {
       globals.isSignedIn = 'false';
-      this.set({ signedIn: 'false', bootCover: false });
+      this.set({ signedIn: 'false', requestFail: false, bootCover: false });
     }
   }
 }

@@ -35,7 +35,7 @@ export abstract class ClimateController extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
-    zaiXian: false,
+    zaiXian: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware. */
     guJianVersion: '',
     /** Nothing until the device has told; the page is then that of the manual mode. */

@@ -112,7 +112,7 @@ const ClimateView = ({ screen }: Props) => {
           </View>
         ))
       ) : (
-        <OfflineView />
+        <OfflineView isTold={state.zaiXian !== undefined} />
       )}
       <Tiles screen={screen} />
       {channels.map(channel => (

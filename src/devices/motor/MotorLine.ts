@@ -14,7 +14,7 @@ import { isStatus, readBus, readStatus } from './status';
 
 export class MotorLine {
   readonly state = watched({
-    zaiXian: false,
+    zaiXian: undefined as boolean | undefined,
     guJianVersion: '',
     /** The Wi-Fi module can't reach the controller behind it. */
     tongXunYiChang: false,

@@ -84,7 +84,7 @@ const MotorView = ({ screen: motor }: { screen: Motor }) => {
           <TileGrid tiles={[...timerTiles(schedules), loopTile(schedules), ...shareTile(binding)]} />
         </>
       ) : (
-        <OfflineView />
+        <OfflineView isTold={state.zaiXian !== undefined} />
       )}
       <PowerOnConfirm powerOn={motor.powerOn} />
       <RenameDialog binding={binding} />

@@ -25,7 +25,7 @@ export class OfflineController extends Screen<DeviceParams> {
   readonly mac = this.device.macAddress;
   /** A switch is nothing until the device has told. */
   readonly state = watched({
-    zaiXian: false,
+    zaiXian: undefined as boolean | undefined,
     kaiGuan: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware. */
     guJianVersion: '',

@@ -18,7 +18,7 @@ const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
   return (
     <Page>
       <DeviceCard screen={screen} />
-      {state.zaiXian ? <RelayControls screen={screen} hasLog /> : <OfflineView />}
+      {state.zaiXian ? <RelayControls screen={screen} hasLog /> : <OfflineView isTold={state.zaiXian !== undefined} />}
       <Card>
         <PowerOnChoices powerOn={powerOn} />
         <SwitchRow

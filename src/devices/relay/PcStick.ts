@@ -24,7 +24,7 @@ export class PcStick extends Screen<DeviceParams> {
   readonly mac = this.device.macAddress;
   /** A switch is nothing until the stick has told. */
   readonly state = watched({
-    zaiXian: false,
+    zaiXian: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware. */
     guJianVersion: '',
     /** What the computer is doing; no number until the device has told. */

@@ -62,7 +62,7 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
           </Card>
         </>
       ) : (
-        <OfflineView />
+        <OfflineView isTold={state.zaiXian !== undefined} />
       )}
       <InchingDialog
         visible={state.isShowZiSuo}

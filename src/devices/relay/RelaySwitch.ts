@@ -19,7 +19,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
-    zaiXian: false,
+    zaiXian: undefined as boolean | undefined,
     kaiGuan: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware; empty until reported. */
     guJianVersion: '',

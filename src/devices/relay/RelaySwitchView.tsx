@@ -20,7 +20,11 @@ const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {
   return (
     <Page>
       <DeviceCard screen={screen} />
-      {state.zaiXian ? <RelayControls screen={screen} hasLog={state.guJianVersion >= 'V1.2.0'} /> : <OfflineView />}
+      {state.zaiXian ? (
+        <RelayControls screen={screen} hasLog={state.guJianVersion >= 'V1.2.0'} />
+      ) : (
+        <OfflineView isTold={state.zaiXian !== undefined} />
+      )}
       <Card>
         <PowerOnChoices powerOn={powerOn} onHelp={() => (state.shangDianBaoChiTiShiVisible = true)} />
       </Card>

@@ -9,7 +9,7 @@ import { textOf } from '../kit/readings/readings';
 export interface StatusListScreen extends Screen {
   readonly mac: string;
   /** `guJianVersion` is the Wi-Fi module's firmware. */
-  readonly state: { zaiXian: boolean; guJianVersion: string };
+  readonly state: { zaiXian?: boolean; guJianVersion: string };
   readonly upgrade: Upgrade;
 }
 

@@ -29,7 +29,7 @@ export class Receiver extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
-    zaiXian: false,
+    zaiXian: undefined as boolean | undefined,
     guJianVersion: '',
     /** Both are nothing until the receiver has told. */
     weixinNotice: undefined as boolean | undefined,

@@ -92,7 +92,7 @@ const ReceiverView = ({ screen }: { screen: Receiver }) => {
           <TileGrid tiles={[...shareTile(binding), ...timerTiles(schedules), loopTile(schedules), logTile(screen)]} />
         </>
       ) : (
-        <OfflineView />
+        <OfflineView isTold={state.zaiXian !== undefined} />
       )}
       <RenameDialog binding={binding} />
       <ValueEditDialog edit={screen.freqModal} />

@@ -27,7 +27,7 @@ export class TimeClock extends Screen<TimeClockParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   readonly state = watched({
-    zaiXian: false,
+    zaiXian: undefined as boolean | undefined,
     /** Until the clock tells its settings, or is known to be offline. */
     jiaZaiZhong: true,
     guJianVersion: '',

@@ -152,7 +152,7 @@ const TimeClockView = ({ screen: clock }: { screen: TimeClock }) => (
             <Controls clock={clock} />
           </>
         ) : (
-          <OfflineView />
+          <OfflineView isTold={clock.state.zaiXian !== undefined} />
         )}
       </Page>
     )}

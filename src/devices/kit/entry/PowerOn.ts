@@ -15,7 +15,7 @@ export class PowerOn {
   });
 
   constructor(
-    private readonly screen: Screen & { state: { zaiXian: boolean }; busy: Busy },
+    private readonly screen: Screen & { state: { zaiXian?: boolean }; busy: Busy },
     /** Gets the state as it was confirmed: the next one may be asked about while this waits for the line. */
     private readonly upShangDianStatus: (status: number) => void,
   ) {}

@@ -20,8 +20,8 @@ export interface DeviceCardProps {
     params: { fname?: string };
     device: Pick<DeviceRecord, 'guJianBanBen'>;
     binding: DeviceBinding;
-    /** `guJianVersion` is the firmware of the Wi-Fi module. */
-    state: { zaiXian: boolean; guJianVersion: string };
+    /** `zaiXian` is missing until the broker has told; `guJianVersion` is the firmware of the Wi-Fi module. */
+    state: { zaiXian?: boolean; guJianVersion: string };
     upgrade: Upgrade;
     guJianShengJi(): void;
   };
@@ -36,6 +36,7 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
   const { zaiXian, guJianVersion } = screen.state;
   const { guJianBanBen } = screen.device;
   const current = isUpToDate(guJianVersion, guJianBanBen);
+  const isVersionKnown = zaiXian || guJianVersion;
   return (
     <Card>
       <Touch
@@ -45,7 +46,7 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
         testID="device-card"
       >
         <View style={[styles.badge, { backgroundColor: zaiXian ? colors.good : colors.quiet }]}>
-          <Picture name={zaiXian ? 'wifi' : 'wifiOff'} size={26} color={colors.card} />
+          <Picture name={zaiXian === false ? 'wifiOff' : 'wifi'} size={26} color={colors.card} />
         </View>
         <View style={styles.names}>
           {fname ? (
@@ -58,7 +59,7 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
             <Picture name="edit" size={16} color={colors.faint} />
           </View>
           <Text style={[styles.online, { color: zaiXian ? colors.good : colors.quiet }]} testID="online">
-            {zaiXian ? t('SC100079') : t('SC100080')}
+            {zaiXian === undefined ? '--' : t(zaiXian ? 'SC100079' : 'SC100080')}
           </Text>
         </View>
       </Touch>
@@ -66,7 +67,11 @@ export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
         <View style={styles.fact}>
           <Text style={styles.label}>{t('SC1000156')}</Text>
           <Text style={styles.version} testID="firmware">
-            {current ? (upToDate ?? guJianVersion) : joined(t('SC1000158'), ':', guJianBanBen ?? '')}
+            {!isVersionKnown
+              ? '--'
+              : current
+                ? (upToDate ?? guJianVersion)
+                : joined(t('SC1000158'), ':', guJianBanBen ?? '')}
           </Text>
         </View>
         {current || !zaiXian ? null : <UpgradeButton screen={screen} />}

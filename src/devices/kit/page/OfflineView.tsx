@@ -7,14 +7,24 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Appear } from '../../../widgets/Appear';
+import { DataLoading } from '../lists/GrowingListView';
 
-/** A page opens before its device has said that it is there. */
-export const OfflineView = ({ title }: { title?: string }) => (
+interface OfflineViewProps {
+  title?: string;
+  /** False until somebody has said whether the device is there: a page opens before that, and its line may be down. */
+  isTold?: boolean;
+}
+
+export const OfflineView = ({ title, isTold = true }: OfflineViewProps) => (
   <Appear after={500}>
-    <Card title={title} style={styles.card}>
-      <Picture name="wifiOff" size={64} color={colors.faint} />
-      <Text style={styles.text}>{t('SC100089')}</Text>
-    </Card>
+    {isTold ? (
+      <Card title={title} style={styles.card}>
+        <Picture name="wifiOff" size={64} color={colors.faint} />
+        <Text style={styles.text}>{t('SC100089')}</Text>
+      </Card>
+    ) : (
+      <DataLoading />
+    )}
   </Appear>
 );
 
