@@ -1,6 +1,7 @@
 /** Sells credits of one kind for a device's product, paid in WeChat. */
 import { type Place, Screen, watched } from '../../navigation/Screen';
 import { wechat } from '../../platform/partners/wechat';
+import { stopwatch } from '../../platform/waiting';
 import { alert } from '../../shell/alerts';
 import { wordsOf } from '../../shell/errors';
 import { emit } from '../../shell/events';
@@ -53,6 +54,8 @@ interface UnifiedOrder {
 
 /** An order without an answer counts as lost after so many ms. */
 const patience = 10_000;
+/** In ms: after that nobody expects WeChat to open by itself any more. */
+const awaitedFor = 60_000;
 
 export class Purchase extends Screen<CreditParams> {
   readonly state = watched({
@@ -101,11 +104,12 @@ export class Purchase extends Screen<CreditParams> {
 
   private async purchase() {
     const mine = (this.latest = {});
+    const age = stopwatch();
     this.isOrdering = true;
     const stopWaiting = this.limit(patience, () => (this.isOrdering = false));
     const order = await this.gouMaiCiShu();
-    // One that counted as lost is not paid besides the next.
-    if (this.latest !== mine) return;
+    // One that counted as lost is not paid besides the next, nor when the phone is taken up again in the morning.
+    if (this.latest !== mine || age() > awaitedFor) return;
     stopWaiting();
     this.isOrdering = false;
     if (order) await this.pay(order);

@@ -94,6 +94,12 @@ test('a watch ends unrewarded after a minute, or 1.2 s after the app is back; th
   await tap();
   await pass(5000);
   expect([watch.state.phase, rewarded.mock.calls.length]).toEqual(['playing', 1]);
+
+  // Whoever leaves in the middle sees the rest.
+  comeBack();
+  await pass(20_000);
+  verify();
+  expect([watch.state.phase, rewarded.mock.calls.length]).toEqual(['done', 2]);
 });
 
 test('a failure is tried once more, after a new start of the module', async () => {

@@ -1,6 +1,7 @@
 /** One rewarded video after the other, from the tap to the reward, and how many this phone has had today. */
 import { type Screen, watched } from '../../navigation/Screen';
 import { outOfSight } from '../../platform/away';
+import { stopwatch } from '../../platform/waiting';
 import { keyValue } from '../../platform/storage/keyValue';
 import { AdPlacementConfig, AdSdkBridge, ORVIK_AD_EVENTS } from '../../shell/ads';
 import { DateUtils } from '../../shell/dates';
@@ -11,6 +12,8 @@ export const toastTime = 1800;
 const watchLimit = 60_000;
 /** The reward may be told a moment after the app is back in front. */
 const grace = 1200;
+/** In ms: a video that lies above the app takes it out of sight as it begins. */
+const beginsWithin = 3000;
 
 const getTodayKey = () => `jilishipin_${DateUtils.formatDate(new Date(), 'yyyy-M-d')}`;
 
@@ -29,6 +32,10 @@ export class Watch {
   /** The watch under way, as all that ends with it. Each late step looks whether this is still its own. */
   private current?: (() => void)[];
   private active = true;
+  /** How long the video has been on, and whether the app's return is its end. */
+  private age = () => 0;
+  private endsWithReturn = false;
+  private stopWaiting?: () => void;
 
   constructor(
     private readonly screen: Screen,
@@ -65,6 +72,7 @@ export class Watch {
     const goesOn = () => this.current === watch;
     const play = async () => {
       if (goesOn()) await AdSdkBridge.loadRewardVideo(AdPlacementConfig.REWARD_VIDEO_ID, ...this.plan.video());
+      this.age = stopwatch();
       if (goesOn()) await AdSdkBridge.showRewardVideo();
     };
     this.state.phase = 'loading';
@@ -80,12 +88,16 @@ export class Watch {
   }
 
   private handleAppStateChange(active: boolean) {
-    if (active && !this.active && this.state.phase === 'playing') this.giveUpAfter(grace);
+    if (!active && this.active) this.endsWithReturn = this.age() < beginsWithin;
+    // Who has left in the middle of a video sees the rest of it.
+    else if (active && !this.active && this.state.phase === 'playing')
+      this.giveUpAfter(this.endsWithReturn ? grace : watchLimit);
     this.active = active;
   }
 
   private giveUpAfter(ms: number) {
-    this.current?.push(this.screen.limit(ms, () => this.endWatchWithoutReward('JILISHIPIN未完整观看')));
+    this.stopWaiting?.();
+    this.stopWaiting = this.screen.limit(ms, () => this.endWatchWithoutReward('JILISHIPIN未完整观看'));
   }
 
   private handleRewardVerify() {
@@ -106,6 +118,7 @@ export class Watch {
   }
 
   private end() {
+    this.stopWaiting?.();
     for (const stop of this.current ?? []) stop();
     this.current = undefined;
   }

@@ -47,6 +47,18 @@ describe('the Wi-Fi form', () => {
     expect([alerted(), toasted(), place.opened]).toEqual([told.map(text => t(text)), t('SC1000130'), []]);
   });
 
+  test('an emptied name gives way to the phone’s, and the typed password stays', async () => {
+    const desk = testAdding();
+    testSecrets();
+    await saveWifiPassword({ ssid: 'Home', password: 'old' });
+    const { screen } = await desk.open(WifiFormOverWifi);
+    await wifiPasswordStorageDB.remove({ key });
+    Object.assign(screen.state, { wifiPassword: 'new', nowWiFi: '' });
+    screen.leaveName();
+    await pass();
+    expect(screen.state).toMatchObject({ nowWiFi: 'Home', wifiPassword: 'new' });
+  });
+
   test('another name is typed into an empty field, and left alone by the one that the phone tells late', async () => {
     const desk = testAdding();
     const late = 9000;

@@ -77,20 +77,22 @@ export class Scan extends Screen<AddingParams> {
     void this.scan();
   }
 
+  /** It counts as a search from the first question to the phone on: nothing is missing before. */
   private async scan(): Promise<void> {
+    this.endWindow();
+    this.state.scaning = true;
     try {
       this.radio = await BleModuleYinXiang.manager.state();
-      if (this.isOpen && (await this.question.allowsSearch(this.radio)) && this.isOpen) this.scanRun();
+      if (this.isOpen && (await this.question.allowsSearch(this.radio)) && this.isOpen && this.place.isInFront())
+        return this.scanRun();
     } catch (error) {
       console.log('Bluetooth search', error);
     }
+    this.state.scaning = false;
   }
 
   private scanRun(): void {
     const { state } = this;
-    if (state.scaning) return this.endWindow();
-    if (!this.place.isInFront()) return;
-    state.scaning = true;
     this.link.scan(seen => this.take(seen));
     this.stopWindowTimer = this.later(windowTime, () => {
       this.endWindow();

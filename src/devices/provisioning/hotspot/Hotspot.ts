@@ -97,13 +97,18 @@ export class Hotspot extends Screen<HotspotParams> {
   private async getWIFI(): Promise<void> {
     if (!(await isGranted(this.flow.permissions))) return console.log('用户拒绝了某个权限');
     console.log('所有需要的权限都已授予');
+    this.awaitHotspot();
+    await this.connectGuard();
+  }
+
+  private awaitHotspot(): void {
+    this.state.isLianJie = false;
     this.poll(ssid => {
       if (ssid !== hotspotSsid) return;
       this.stopPoll?.();
       this.state.isLianJie = true;
       void this.requestMoKuai();
     });
-    await this.connectGuard();
   }
 
   /** Takes the place of the poll before. A read that fails is none, nor is one that returns after the poll has stopped. */
@@ -167,7 +172,7 @@ export class Hotspot extends Screen<HotspotParams> {
   }
 
   pressButton(): void {
-    if (this.state.isLianJie) void this.requestMoKuai();
+    if (this.state.isLianJie) void this.requestMoKuai(this.flow.openSettings);
     else this.flow.openSettings();
   }
 
@@ -177,7 +182,11 @@ export class Hotspot extends Screen<HotspotParams> {
     if (this.flow.binds) leave();
   }
 
-  private async requestMoKuai(): Promise<void> {
+  /**
+   * The module closes its hotspot once it has taken the network, and the phone goes on to another. There the password would go
+   * to whoever has the module's address.
+   */
+  private async requestMoKuai(elsewhere?: () => void): Promise<void> {
     const { wifiSSID = '', wifiPassword = '' } = this.params;
     const isReached =
       !this.flow.binds ||
@@ -185,7 +194,13 @@ export class Hotspot extends Screen<HotspotParams> {
         () => true,
         () => false,
       ));
+    const isThere = (await currentSsid().catch(() => null)) === hotspotSsid;
     if (!this.isOpen) return;
+    if (!isThere) {
+      this.release();
+      this.awaitHotspot();
+      return elsewhere?.();
+    }
     this.stopCountdown?.();
     this.stopCountdown = this.every(1000, () => this.tick());
     // Unbound, the password could go to whatever has the module's address on another network.

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import { http } from '../../../platform/network/http';
 import { HttpError } from '../../../platform/network/httpError';
+import * as networkSettings from '../../../platform/network/networkSettings';
 import { wifi } from '../../../platform/network/wifi';
 import { oneRequestAtATime } from '../../../platform/network/wifiRequest';
 import { t } from '../../../shell/i18n';
@@ -115,6 +116,22 @@ test('a hidden name counts as the hotspot; after the time-out the flow goes on, 
   expect(desk.steps()).toBe('0 join, 1 module, 195 probe, 196 probe, 197 probe');
   expect([alerted(), toasted()]).toEqual([[t('SC1000168')], refusal.errorMsg[0]]);
   expect([desk.state.lianJieWanCheng, desk.returnData.mock.calls.length]).toEqual([false, 1]);
+});
+
+test('the home network’s password goes to the module’s own hotspot alone, also at the next tap', async () => {
+  const desk = await opened({ ssid: hotspot });
+  desk.backEnd.answers[registration] = refusal;
+  await pass(5000);
+  desk.phone.ssid = 'Guests';
+  await pass(200_000);
+  const settings = vi.spyOn(networkSettings, 'openNetworkSettings').mockReturnValue();
+  const exchanges = () => desk.steps().split('module').length - 1;
+  desk.screen.pressButton();
+  await pass(1000);
+  expect([exchanges(), desk.state.isLianJie, settings.mock.calls.length]).toEqual([1, false, 1]);
+  desk.phone.ssid = hotspot;
+  await pass(1000);
+  expect(exchanges()).toBe(2);
 });
 
 test.each([1000, 2500, 7000, 10_000])('leaving after %i ms leaves nothing behind', async ms => {

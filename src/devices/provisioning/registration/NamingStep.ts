@@ -1,6 +1,7 @@
 /** A step that names a device, registers it once its MAC is known, and ends on the word of the back end. */
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
+import { sayLost } from '../../kit/line/sayIfLost';
 import type { NetworkParams } from '../params';
 import type { Naming } from './Naming';
 import { createUserDevice, handBack } from './registration';
@@ -20,7 +21,7 @@ export abstract class NamingStep extends Screen<NetworkParams> {
 
   protected async saveSheBei(macAddress: string): Promise<void> {
     const answer = await createUserDevice(this, { ...this.naming.chosen, macAddress }, '"');
-    if (!answer) return;
+    if (!answer) return sayLost();
     if (answer.success) {
       this.result.chengGongMsg = answer.successMsg?.[0] ?? '';
       this.result.lianJieWanCheng = true;

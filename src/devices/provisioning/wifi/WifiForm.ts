@@ -64,10 +64,9 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     if (this.state.nowWiFi === unconnected()) this.state.nowWiFi = '';
   }
 
+  /** The password stays: it may just have been typed. */
   leaveName(): void {
-    if (this.state.nowWiFi) return;
-    if (this.originWifi) void this.fillIn();
-    else this.state.nowWiFi = unconnected();
+    this.state.nowWiFi ||= this.originWifi || unconnected();
   }
 
   private offerSettings(why: TextKey): void {
@@ -80,7 +79,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
 
   next(): void {
     const { nowWiFi, wifiPassword, isJiZhuMiMa } = this.state;
-    if (isJiZhuMiMa) void saveWifiPassword({ ssid: nowWiFi, password: wifiPassword });
+    if (isJiZhuMiMa && nowWiFi) void saveWifiPassword({ ssid: nowWiFi, password: wifiPassword });
     if (nowWiFi === unconnected()) this.toast(t('SC1000130'));
     else void this.wifiMiMaYanZheng();
   }

@@ -29,20 +29,23 @@ export class YinXiangSearch extends Screen<SpeakerParams> {
     void this.scan();
   }
 
+  /** It counts as a search from the first question to the phone on: nothing is missing before. */
   private async scan(): Promise<void> {
+    this.state.scaning = true;
     try {
       const radio = await BluetoothManager.manager.state();
       const complain = (text: string) => BluetoothManager.alert(text);
       if (this.isOpen && (await this.question.allowsSearch(radio, ['bluetooth', 'nearbyWifi'], complain)))
-        this.later(500, () => this.scanRun());
+        return void this.later(500, () => this.scanRun());
     } catch (error) {
       console.log('蓝牙权限请求失败:', error);
     }
+    this.state.scaning = false;
   }
 
   private scanRun(): void {
-    if (this.state.scaning || this.state.connectingId) return this.endScan();
-    Object.assign(this.state, { scaning: true, data: [] });
+    if (this.state.connectingId) return this.endScan();
+    this.state.data = [];
     this.link.scan(seen => this.take(seen));
     this.stopScanTimer = this.later(10_000, () => this.endScan());
   }
