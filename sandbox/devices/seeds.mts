@@ -269,8 +269,14 @@ function factory(world: DeviceWorld) {
       productClassifyBusinessId: settings.products[kind],
       productBusinessId: settings.products[product!] ?? `9a0d0c70-0000-4000-9000-${settings.products[kind].slice(-12)}`,
     };
+    /** What its Wi-Fi module could be upgraded to; the channels share it. */
+    const newest = {
+      guJianBanBen: NEWEST,
+      guJianDownLoadUrl: `${settings.backEnd}/firmware/module-${NEWEST}.bin`,
+    };
     const channels = more.channels?.map((channel, i) => ({
       ...ids,
+      ...newest,
       businessId: '',
       macAddress: `${macAddress}_${i + 1}`,
       nickName: channel,
@@ -281,8 +287,7 @@ function factory(world: DeviceWorld) {
       macAddress,
       nickName,
       controllerURL,
-      guJianBanBen: NEWEST,
-      guJianDownLoadUrl: `${settings.backEnd}/firmware/module-${NEWEST}.bin`,
+      ...newest,
       ...(more.deviceAddress && { deviceAddress: more.deviceAddress }),
       ...(channels && { isHaveChild: 1, childDevices: channels }),
     };

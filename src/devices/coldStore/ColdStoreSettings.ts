@@ -15,6 +15,7 @@ export class ColdStoreSettings extends Screen<SettingsParams> {
   readonly notices = new Notices(this);
   readonly line: SettingsLink = new SettingsLink(this, this.info, {
     ask: () => this.line.tell('setting', ''),
+    lacks: () => this.state.notice === undefined,
     reported: (param, method) => {
       if (method === 'setting') this.state.notice = isOn(param[2]);
       else if (isStatus(method)) this.info.firmwareReported(statusOf(param).chanPinGuJianVersion);

@@ -264,16 +264,16 @@ test('its settings page, with what the header hands it', () => {
   expect(steps().slice(5)).toEqual([command('setting', '""')]);
   expect(rows.lines().slice(3)).toEqual([
     'WiFi firmware versionV1.0.9=Last V1.1.0>',
-    'Temp Firmware Version1.0.9=Is last',
+    'Temp Firmware Version1.0.9',
     '# Product settings',
-    'Notification=off',
+    'Notification=--',
     'Upload frequency>',
     'Cloud recording>',
     'Share>',
   ]);
   rows.tap('notice');
   say([0, 0, 1]);
-  expect([steps(), rows.line('notice')]).toEqual([[command('wechat', '"1"')], 'Notification=off']);
+  expect([steps(), rows.line('notice')]).toEqual([[command('wechat', '"1"')], 'Notification=--']);
   say([0, 0, '1'], 'setting');
   rows.tap('notice');
   vi.advanceTimersByTime(10_000);
@@ -283,7 +283,7 @@ test('its settings page, with what the header hands it', () => {
     undefined,
   ]);
   say(Object.assign([], { 24: 120 }));
-  expect(rows.line('firmware')).toBe('Temp Firmware Version1.2.0=Is last');
+  expect(rows.line('firmware')).toBe('Temp Firmware Version1.2.0');
   for (const id of ['frequency', 'records']) rows.tap(id);
   expect(page.place.opened).toEqual([
     ['SheBeiCaoZuoAliSlsLengKuPinCiScreen', { productBusinessId: 'p1', sheBeiBusinessId: 'b1', macAddress: 'M1' }],

@@ -19,7 +19,7 @@ export interface InchingDialogProps {
   timeLabel: string;
   /** The times take a fraction. */
   withPoint?: boolean;
-  times: { value: string; unit: string; onChange: (text: string) => void; onFocus?: () => void }[];
+  times: { value: string; unit: string; onChange: (text: string) => void }[];
   onConfirm: () => void;
   onClose: () => void;
 }
@@ -47,10 +47,10 @@ export const InchingDialog = ({
         {on ? (
           <View style={styles.row}>
             <Text style={styles.label}>{timeLabel}</Text>
-            {times.map(({ value, unit, onChange, onFocus }) => (
+            {times.map(({ value, unit, onChange }) => (
               <NumberField
                 key={unit}
-                {...{ value, unit, onFocus }}
+                {...{ value, unit }}
                 label={`${timeLabel} ${unit}`}
                 onChangeText={onChange}
                 keyboardType={withPoint ? 'decimal-pad' : 'number-pad'}

@@ -7,6 +7,7 @@ import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import type { Message } from '../../../shell/links/mqttConnection';
 import { parseRelaxedJson } from '../../../shell/links/relaxedJson';
 import type { Report } from '../../../shell/links/report';
+import { moduleAddress } from './moduleAddress';
 import { sayIfLost } from './sayIfLost';
 
 type Take = (report: Report, message: Message) => void;
@@ -195,4 +196,4 @@ function read({ destinationName, payloadString }: Message): unknown {
 }
 
 /** For a page that needs to know of its device's presence only to ask it again. The screen beneath has subscribed the topic. */
-export const presenceOf = (mac: string): LinkPlan['reports'] => ({ [`returnisonline${mac}`]: () => {} });
+export const presenceOf = (mac: string): LinkPlan['reports'] => ({ [`returnisonline${moduleAddress(mac)}`]: () => {} });

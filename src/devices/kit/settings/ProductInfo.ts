@@ -7,6 +7,7 @@ import { maybeText } from '../../../shell/backEnd/records';
 import { DeviceBinding } from '../binding/DeviceBinding';
 import { followed } from '../binding/deviceOf';
 import { isUpToDate, versionOfCode } from '../firmware/firmware';
+import { moduleAddress } from '../line/moduleAddress';
 import { numberOf } from '../readings/numberOf';
 import { textOf } from '../readings/readings';
 import type { SettingsParams } from './params';
@@ -153,10 +154,10 @@ export class ProductInfo {
 
   /** For a page that leaves this upgrade to the screen that is made for it. */
   openWifiUpgrade(): void {
-    const { macAddress, guJianBanBen, guJianDownLoadUrl } = this.screen.params;
+    const { macAddress = '', guJianBanBen, guJianDownLoadUrl } = this.screen.params;
     const { nickName } = this;
     const { guJianVersion } = this.state;
-    const params = { macAddress, nickName, guJianVersion, guJianBanBen, guJianDownLoadUrl };
+    const params = { macAddress: moduleAddress(macAddress), nickName, guJianVersion, guJianBanBen, guJianDownLoadUrl };
     this.screen.place.navigate('WIFIFirmwareUpgradeScreen', params);
   }
 }

@@ -7,6 +7,7 @@ import { wifiUpgradeResult } from '../firmware/firmware';
 import { commandText } from '../line/commandText';
 import { Busy } from '../line/Busy';
 import { DeviceLink } from '../line/DeviceLink';
+import { moduleAddress } from '../line/moduleAddress';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';
 import { Upgrades } from './Upgrades';
@@ -15,6 +16,8 @@ import { WifiModule } from './WifiModule';
 export interface SettingsPlan {
   /** The first queries; they go out again after a command that had to wait for the broker. */
   ask(): void;
+  /** Whether their answer has not come. */
+  lacks(): boolean;
   /** A message of "PROWT" that carries a list. All of that topic lower the cover. */
   reported(param: unknown[], method: unknown): void;
   /** The cover's time-out says nothing. */
@@ -36,13 +39,20 @@ export class SettingsLink {
     private readonly plan: SettingsPlan,
   ) {
     const mac = (this.mac = screen.params.macAddress ?? '');
+    const presence = `returnisonline${moduleAddress(mac)}`;
     this.busy = new Busy(screen, plan.silent ? { oneTimer: 'anew' } : { oneTimer: 'anew', toast: true });
     this.link = new DeviceLink(screen, {
       renewOn: [],
-      connectQjMqtt: () => this.connectQjDyMqtt(),
+      connectQjMqtt: () => {
+        for (const topic of [`PROWT${mac}`, presence, `returnupdate${mac}`, `ClientProducerToServer${mac}`])
+          this.link.subscribe(topic, 1);
+        this.link.subscribe(`wifimodulereturn${mac}`, 0);
+        plan.ask();
+      },
+      lacks: plan.lacks,
       reports: {
         [`PROWT${mac}`]: report => this.reported(report),
-        [`returnisonline${mac}`]: ({ isOnLine, version }) => {
+        [presence]: ({ isOnLine, version }) => {
           info.state.guJianVersion = maybeText(version) ?? '';
           if (isOnLine === true && !plan.waitsForResult) this.upgrades.wifi.online();
         },
@@ -64,13 +74,6 @@ export class SettingsLink {
 
   open(): void {
     this.link.open();
-  }
-
-  private connectQjDyMqtt(): void {
-    for (const topic of ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'])
-      this.link.subscribe(topic + this.mac, 1);
-    this.link.subscribe(`wifimodulereturn${this.mac}`, 0);
-    this.plan.ask();
   }
 
   private reported({ param, method }: Report): void {

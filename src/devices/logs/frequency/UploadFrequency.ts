@@ -1,10 +1,11 @@
 /** How often a device uploads its records, the credits that it takes to change that, and the account's orders. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { globals } from '../../../shell/globals';
-import { showEarly } from '../../../shell/links/early';
+import { ifLost } from '../../../shell/links/early';
 import type { Report } from '../../../shell/links/report';
 import { type CreditParams, getCurUserLogSurplusCount } from '../../kit/credits/counts';
 import { orderList } from '../../kit/credits/orders';
+import { Draft } from '../../kit/entry/Draft';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink, presenceOf } from '../../kit/line/DeviceLink';
 import { at, is, textOf } from '../../kit/readings/readings';
@@ -18,17 +19,9 @@ export type FrequencyParams = CreditParams & { macAddress: string };
 
 export class UploadFrequency extends Screen<FrequencyParams> {
   private readonly mac = this.params.macAddress ?? '';
-  readonly state = watched({
-    pinCiDanWei: 'M' as Unit,
-    /** As the device reported it. */
-    pinCiValue: '5',
-    /** The slider that the user has moved since the device last answered, and where to. */
-    dangQianBianJiXiang: undefined as Unit | undefined,
-    dangQianBianJiXiangValue: 1,
-    /** What the next report counts as the answer to. */
-    tiJiaoLeiXing: 'firstRead' as 'firstRead' | 'change' | undefined,
-    dangQianShengYuCiShu: undefined as number | undefined,
-  });
+  readonly state = watched({ dangQianShengYuCiShu: undefined as number | undefined });
+  /** The unit is nothing until the device has told. */
+  readonly form = new Draft({ pinCiDanWei: undefined as Unit | undefined, pinCiValue: '--' });
   readonly busy = new Busy(this, { toast: true });
   readonly orders = orderList(this);
   private readonly link: DeviceLink;
@@ -49,7 +42,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     void this.getCurUserLogSurplusCount();
     void this.orders.getLogs();
     this.link.open();
-    this.link.whenLinked(() => this.getAlislsMQ(), { lacks: () => this.state.tiJiaoLeiXing === 'firstRead' });
+    this.link.whenLinked(() => this.getAlislsMQ(), { lacks: () => !this.form.told.pinCiDanWei });
     this.listen('refGouMaiPinCi', () => {
       void this.getCurUserLogSurplusCount();
       this.orders.reload();
@@ -69,16 +62,11 @@ export class UploadFrequency extends Screen<FrequencyParams> {
 
   private reported(report: Report) {
     const { method, list, valueAt } = this.dialect;
-    const { state } = this;
     if (method && report['method'] !== method) return;
-    const unit = (['M', 'S'] as const).find(one => is(at(report[list], valueAt + 1), onWire[one]));
-    if (!unit) return;
-    if (state.tiJiaoLeiXing) {
-      state.dangQianBianJiXiang = state.tiJiaoLeiXing = undefined;
-      this.busy.answered();
-    }
-    if (state.dangQianBianJiXiang !== unit)
-      Object.assign(state, { pinCiDanWei: unit, pinCiValue: textOf(at(report[list], valueAt)) ?? '--' });
+    const pinCiDanWei = (['M', 'S'] as const).find(unit => is(at(report[list], valueAt + 1), onWire[unit]));
+    if (!pinCiDanWei) return;
+    this.form.reported({ pinCiDanWei, pinCiValue: textOf(at(report[list], valueAt)) ?? '--' });
+    this.busy.answered();
   }
 
   get hasCredits(): boolean {
@@ -89,31 +77,30 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     return globals.isGuangGaoOpen && globals.curUserPhone.startsWith('+86');
   }
 
-  /** The user's own value until the device has answered it. */
-  get shownValue(): string {
-    const { dangQianBianJiXiang, dangQianBianJiXiangValue, pinCiDanWei, pinCiValue } = this.state;
-    return dangQianBianJiXiang === pinCiDanWei ? String(dangQianBianJiXiangValue) : pinCiValue;
-  }
-
   get most(): number {
-    return this.state.pinCiDanWei === 'M' ? this.dialect.mostMinutes : 60;
+    return this.form.shown.pinCiDanWei === 'M' ? this.dialect.mostMinutes : 60;
   }
 
-  switchUnit() {
-    const pinCiDanWei = this.state.pinCiDanWei === 'M' ? 'S' : 'M';
-    showEarly(this.state, { pinCiDanWei }, () => this.wenDuSheBeiSet(pinCiDanWei === 'M' ? 5 : 60));
+  chooseUnit(pinCiDanWei: Unit) {
+    if (pinCiDanWei === this.form.shown.pinCiDanWei) return;
+    this.form.change({ pinCiDanWei });
+    this.wenDuSheBeiSet(pinCiDanWei === 'M' ? 5 : 60);
   }
 
   slide(value: number) {
-    Object.assign(this.state, { dangQianBianJiXiang: this.state.pinCiDanWei, dangQianBianJiXiangValue: value });
+    this.form.change({ pinCiDanWei: this.form.shown.pinCiDanWei, pinCiValue: String(value) });
   }
 
   /** In the unit that is shown. */
   wenDuSheBeiSet(value: number) {
-    const pair = `[${value},${onWire[this.state.pinCiDanWei]}]`;
-    this.state.tiJiaoLeiXing = 'change';
+    const { form, link, dialect } = this;
+    const pair = `[${value},${onWire[form.shown.pinCiDanWei!]}]`;
+    const send = () => link.command(() => link.publish(dialect.to + this.mac, dialect.set(pair)));
     this.busy.caoZuoZhongEnable();
-    this.link.command(() => this.link.publish(this.dialect.to + this.mac, this.dialect.set(pair)));
+    ifLost(
+      () => form.drop(),
+      () => form.send(send),
+    );
   }
 
   buy() {

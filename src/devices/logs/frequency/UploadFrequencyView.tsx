@@ -54,8 +54,8 @@ const Controls = observer(({ screen, flat }: Props) => {
         <Text style={styles.tipText}>{t('ALISLSINDEX您当前剩余次数不足只能使用默认五分钟一次频率')}</Text>
       </View>
     );
-  const { shownValue, most } = screen;
-  const unit = screen.state.pinCiDanWei;
+  const { most, form } = screen;
+  const { pinCiDanWei: unit = 'M', pinCiValue } = form.shown;
   const words = { M: t('ALISLSINDEX分钟'), S: t('ALISLSINDEX秒钟') };
   return (
     <>
@@ -67,14 +67,14 @@ const Controls = observer(({ screen, flat }: Props) => {
             label={t('ALISLSINDEX时间单位')}
             choices={(['M', 'S'] as const).map(value => ({ value, label: words[value] }))}
             marked={unit}
-            onChoice={() => screen.switchUnit()}
+            onChoice={choice => screen.chooseUnit(choice)}
           />
         }
       />
       <View style={[styles.interval, flat && styles.line]}>
         <View style={styles.line}>
           <Text style={flat ? styles.caption : styles.every} testID="interval">
-            {joined(flat ? `${words[unit]}:` : '', `${t('ALISLSINDEX每')} ${shownValue} ${words[unit]}`)}
+            {joined(flat ? `${words[unit]}:` : '', `${t('ALISLSINDEX每')} ${pinCiValue} ${words[unit]}`)}
           </Text>
           {flat ? null : <Text style={styles.range}>1 - {most}</Text>}
         </View>
@@ -82,11 +82,12 @@ const Controls = observer(({ screen, flat }: Props) => {
           <Slider
             key={unit}
             label={t('ALISLSINDEX频次调整')}
-            value={clamp(numberOf(shownValue) || 1, 1, most)}
+            value={clamp(numberOf(pinCiValue) || 1, 1, most)}
             minimumValue={1}
             maximumValue={most}
             onValueChange={value => screen.slide(value)}
             onSlidingComplete={value => screen.wenDuSheBeiSet(value)}
+            onSlidingCancel={() => form.drop()}
             testID="interval-slider"
           />
         </View>
@@ -121,15 +122,15 @@ const Content = ({ screen, flat }: Props) => (
 );
 
 const UploadFrequencyView = ({ screen }: { screen: UploadFrequency }) =>
-  screen.state.tiJiaoLeiXing === 'firstRead' ? (
-    <View style={styles.loading}>
-      <DataLoading />
-    </View>
-  ) : (
+  screen.form.told.pinCiDanWei ? (
     <>
       <Content screen={screen} flat={screen.dialect.layout === 'flat'} />
       <BusyCover busy={screen.busy} firm />
     </>
+  ) : (
+    <View style={styles.loading}>
+      <DataLoading />
+    </View>
   );
 
 export const FrequencyScreen = asScreens(UploadFrequency, UploadFrequencyView, dialects);

@@ -27,7 +27,7 @@ function open(family: keyof typeof dialects = 'secondGeneration') {
   screen = new UploadFrequency(testPlace<FrequencyParams>(params), dialects[family]);
   screen.begin();
 }
-const shown = () => screen.shownValue + screen.state.pinCiDanWei;
+const shown = () => screen.form.shown.pinCiValue + screen.form.shown.pinCiDanWei;
 const report = (pair: string) => broker.say(`PROWT${mac}`, `{"method":"alilog","param":[${pair}]}`);
 const zeros = (n: number) => '0,'.repeat(n);
 
@@ -78,10 +78,11 @@ test.each([
   expect(brokerSteps(mac)).toEqual([`+${from} 0`, read]);
   for (const text of others) broker.say(from + mac, text);
   broker.say(`${from}A4:0C`, reply);
-  expect(screen.state.tiJiaoLeiXing).toBe('firstRead');
+  expect(screen.form.told.pinCiDanWei).toBeUndefined();
   broker.say(from + mac, reply);
-  expect([screen.state.tiJiaoLeiXing, shown(), screen.most]).toEqual([undefined, '45S', 60]);
-  screen.switchUnit();
+  expect([shown(), screen.most]).toEqual(['45S', 60]);
+  screen.chooseUnit('S');
+  screen.chooseUnit('M');
   expect([brokerSteps(mac), shown(), screen.most]).toEqual([[set], '45M', minutes]);
 });
 
@@ -102,12 +103,12 @@ test("a moved slider keeps the user's value until the device answers, with whate
   report('5,1');
   expect(shown()).toBe('5M');
 
-  screen.switchUnit();
+  screen.chooseUnit('S');
   expect(broker.sent.at(-1)?.text).toContain('[60,0]');
   report('60,0');
   screen.slide(9);
   report('3,1');
-  expect([screen.busy.state.kaiGuanZheZhao, shown()]).toEqual([false, '3M']);
+  expect([screen.busy.state.kaiGuanZheZhao, shown()]).toEqual([false, '9S']);
 });
 
 test('without the broker: credits and orders at once, one read when it is back, a change once or never', async () => {
@@ -125,14 +126,15 @@ test('without the broker: credits and orders at once, one read when it is back, 
     return brokerSteps(mac).map(step => /[rw]alilog|^\+/.exec(step)![0]);
   };
   expect(await back()).toEqual(['+', 'ralilog']);
+  report('5,1');
 
   broker.up = false;
-  screen.switchUnit();
+  screen.chooseUnit('S');
   expect(screen.busy.state.kaiGuanZheZhao).toBe(true);
   expect((await back()).filter(step => step !== '+')).toEqual(['walilog']);
 
   broker.up = broker.reachable = false;
-  screen.switchUnit();
+  screen.chooseUnit('M');
   await pass();
   expect((await back()).filter(step => step !== '+')).toEqual([]);
 });

@@ -50,6 +50,7 @@ export class MultiChannel extends Screen<DeviceParams> {
       this.link.subscribe(`PROWT${this.mac}`, 0);
       this.commands.find();
     },
+    lacks: () => !this.state.channelCount,
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.state.isOffline = isOnLine === false),
       [`PROWT${this.mac}`]: report => runInAction(() => this.reported(report)),

@@ -42,10 +42,9 @@ const samples: [Changes, (panel: Panel) => void, string, string?][] = [
   [{ fault: 3, shutdown: 1, power: 0 }, panel => panel.switchRelay(), alarm],
   [{ power: 0 }, panel => panel.switchRelay(), off],
   [{ all: 0 }, panel => panel.switchRelay(), 'relay 1', off],
-  [{ kind: 7 }, panel => panel.switchDirection(), 'mode 1'],
-  [{ kind: 0 }, panel => panel.switchDirection(), '', 'mode 1'],
-  [{ kind: 2 }, panel => panel.switchDirection(), '', 'mode 1'],
-  [{ kind: 2, direction: 1 }, panel => panel.switchDirection(), 'mode 0'],
+  [{ kind: 7 }, panel => panel.setDirection(false), 'mode 1'],
+  [{ kind: 0 }, panel => panel.setDirection(false), '', 'mode 1'],
+  [{ kind: 2 }, panel => panel.setDirection(true), 'mode 0'],
   [{}, panel => panel.switchDelay(), 'sw_dly 1'],
   [{ delayOn: 1 }, panel => panel.switchDelay(), 'sw_dly 0'],
   [{}, panel => panel.setPowerOn(0), 'poweron 0'],
@@ -138,17 +137,18 @@ test('a loop counts down until its screen closes', async () => {
 });
 
 test.each([
-  ['single', '4.0', '4.0', '{"method":"insh_time","param":40}'],
-  ['card', '2', '7', '{"method":"insh_time","param":[1,70]}'],
-] as const)('%s: the keep time after a report, and after the switch', (host, reported, switched, text) => {
+  ['single', '{"method":"insh_time","param":70}'],
+  ['card', '{"method":"insh_time","param":[1,70]}'],
+] as const)('%s: neither a report nor the switch beside it takes away a keep time that was typed', (host, text) => {
   const { panel, report } = hosts[host]({ keepTime: 20 });
   const { inching } = panel;
   inching.open();
   report({ keepTime: 40 });
-  expect(inching.text).toBe(reported);
+  expect(inching.form.shown.baoChiShiJian).toBe('4.0');
   inching.type('07');
   inching.jiDianQiZiSuoKaiGuan(false);
-  expect([inching.state.isOn, inching.text]).toEqual([false, switched]);
+  report({ keepTime: 40 });
+  expect([inching.state.isOn, inching.form.shown.baoChiShiJian]).toEqual([false, '7']);
   inching.jiDianQiZiSuoUpdate();
   expect(sent().at(-1)).toBe(`APPWT 1 ${text}`);
 });

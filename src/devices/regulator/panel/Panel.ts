@@ -28,7 +28,7 @@ export interface PanelPlan extends KeepTimePlan {
   faultBlocks(): boolean;
   /** The whole controller is off, whatever the channel says. */
   isAllOff?(): boolean;
-  /** The direction switch sends nothing from heating. */
+  /** It can't be told to cool. */
   keepsHeating?(): boolean;
   /** "always": every report sets the time anew. "changed": only one with another time than the last. */
   restarts: 'always' | 'changed';
@@ -112,8 +112,8 @@ export class Panel {
     else plan.set('relay', status.output === 1 ? 0 : 1);
   }
 
-  switchDirection(): void {
-    if (this.status.direction !== 0) this.plan.set('mode', 0);
+  setDirection(heats: boolean): void {
+    if (heats) this.plan.set('mode', 0);
     else if (!this.plan.keepsHeating?.()) this.plan.set('mode', 1);
   }
 

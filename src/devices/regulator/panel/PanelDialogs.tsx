@@ -29,9 +29,8 @@ export const PanelDialogs = observer(({ panel }: { panel: Panel }) => {
         withPoint
         times={[
           {
-            value: inching.text,
+            value: inching.form.shown.baoChiShiJian ?? '',
             unit: t('SC1000310'),
-            onFocus: () => inching.focus(),
             onChange: text => inching.type(text),
           },
         ]}

@@ -83,7 +83,7 @@ const Automatic = observer(({ panel }: Props) => {
             label={label}
             choices={directions}
             marked={direction === 0}
-            onChoice={() => panel.switchDirection()}
+            onChoice={heats => panel.setDirection(heats)}
           />
         }
       />

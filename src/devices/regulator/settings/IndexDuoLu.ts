@@ -47,6 +47,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
       this.line.tell('find', '');
       this.line.tell('setting', '');
     },
+    lacks: () => Number.isNaN(this.state.zone),
     reported: (param, method) => runInAction(() => this.reported(param, method)),
     silent: true,
   });

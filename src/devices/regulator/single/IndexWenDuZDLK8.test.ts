@@ -75,32 +75,37 @@ test('sends only what is the user’s own choice until the device has reported',
   expect(useAll()).toEqual([...switches, command('fix', '-0.5'), ...own]);
 });
 
-test('a typed offset hides the device’s own until it is confirmed', () => {
+test('a typed offset hides the device’s own until it is confirmed or given up', () => {
   const { screen, report } = hosts.single();
   const { offset } = screen;
-  offset.state.isShowJiaoZheng = true;
+  offset.open();
   offset.type('-');
   offset.confirm();
   expect([sent(), offset.state.isShowJiaoZheng]).toEqual([[], true]);
   offset.type('-1.25');
   report();
   offset.confirm();
-  expect(sent()).toEqual([command('fix', '-1.2')]);
-  report();
-  expect(offset.state).toEqual({ isShowJiaoZheng: false, jiaoZhengWenDu: '-0.5' });
+  expect([sent(), offset.state.isShowJiaoZheng]).toEqual([[command('fix', '-1.2')], false]);
+  offset.open();
+  expect(offset.form.shown.jiaoZhengWenDu).toBe('-0.5');
 });
 
 test('a datagram is a status, but leaves cover, inching and offset to the broker', async () => {
   const screen = openSingle();
   const { panel, busy, offset } = screen;
   await pass();
-  const seen = () => [panel.status.reading, panel.programTime.text, busy.state.kaiGuanZheZhao, panel.inching.text];
+  const seen = () => [
+    panel.status.reading,
+    panel.programTime.text,
+    busy.state.kaiGuanZheZhao,
+    panel.inching.form.shown.baoChiShiJian,
+  ];
   screen.setPower(1);
   desk.network.say(JSON.stringify({ ...pushOf({ reading: 5, ...program(9) }), method: 'any' }));
   desk.network.say(JSON.stringify({ ...pushOf({ reading: 6 }), MAC: 'another' }));
   desk.network.say(JSON.stringify({ MAC: mac, param: 'x' }));
   say({ method: 'tm_return' });
-  expect([...seen(), offset.state.jiaoZhengWenDu]).toEqual(['5', '00:00:09', true, '', '']);
+  expect([...seen(), offset.form.shown.jiaoZhengWenDu]).toEqual(['5', '00:00:09', true, undefined, '']);
   say(pushOf());
   expect(seen()).toEqual(['21.25', undefined, false, '1.5']);
   screen.end();
@@ -114,7 +119,7 @@ test('the inching dialog asks the device, and an upgrade’s result is shown', (
   expect(sent()).toEqual(['APPWT 1 {"method":"rself","param":"0"}']);
   screen.setPower(1);
   say({ method: 'rself', param: [1, 725] });
-  expect([screen.panel.inching.text, screen.busy.state.kaiGuanZheZhao]).toEqual(['72.5', false]);
+  expect([screen.panel.inching.form.shown.baoChiShiJian, screen.busy.state.kaiGuanZheZhao]).toEqual(['72.5', false]);
   say({ method: 'upload', param: 7 });
   expect(toasted()).toBe('upgrade fails, error code: 7');
 });

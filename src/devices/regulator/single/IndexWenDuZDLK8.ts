@@ -14,6 +14,7 @@ import { Keypad } from '../../kit/entry/Keypad';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
+import { moduleAddress } from '../../kit/line/moduleAddress';
 import { numberOf } from '../../kit/readings/numberOf';
 import type { Count } from '../../kit/readings/counts';
 import { at } from '../../kit/readings/readings';
@@ -48,8 +49,7 @@ export type AlarmSwitch = keyof typeof alarmSwitches;
 export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
-  /** A channel is online when its controller is. */
-  private readonly onlineTopic = `returnisonline${this.mac.split('_')[0]}`;
+  private readonly onlineTopic = `returnisonline${moduleAddress(this.mac)}`;
   readonly state = watched({ zaiXian: false, guJianVersion: '' });
   readonly alarms = watched(alarmsOf([]));
   /** A row for each report, for the settings page. */
@@ -66,6 +66,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => this.connectQjMqtt(),
+    lacks: () => !this.panel.state.isHeard,
     reports: {
       [this.onlineTopic]: ({ isOnLine, version }) => {
         this.state.guJianVersion = maybeText(version) ?? '';

@@ -46,7 +46,7 @@ const OffsetDialog = observer(({ screen: { offset, panel } }: Props) => (
   <ValueDialog
     visible={offset.state.isShowJiaoZheng}
     title={offsetTitle(panel.status.unit)}
-    field={{ label: t('SC1000255'), value: offset.state.jiaoZhengWenDu, onChangeText: text => offset.type(text) }}
+    field={{ label: t('SC1000255'), value: offset.form.shown.jiaoZhengWenDu, onChangeText: text => offset.type(text) }}
     onConfirm={() => offset.confirm()}
     onClose={() => (offset.state.isShowJiaoZheng = false)}
   />

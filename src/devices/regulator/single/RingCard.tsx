@@ -39,7 +39,7 @@ export const RingCard = observer(({ screen }: { screen: IndexWenDuZDLK8 }) => {
           title={getYiChangZhuangTai(fault)}
           titleColor={getStatusColor(fault)}
           action={offsetTitle(unit) || t('SC1000255')}
-          callBack={() => (screen.offset.state.isShowJiaoZheng = true)}
+          callBack={() => screen.offset.open()}
         >
           {state ? (
             <>

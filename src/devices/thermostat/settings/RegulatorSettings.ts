@@ -49,6 +49,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
       this.line.tell('find', '');
       this.line.tell('setting', '0');
     },
+    lacks: () => this.state.notice === undefined,
     reported: (param, method) => this.reported(param, method),
   });
   readonly edit = new PendingEdit<typeof addressField>(this, {

@@ -41,6 +41,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
         this.line.module.read();
         if (page.find) this.line.tell('find', '');
       },
+      lacks: () => this.state.noticeOn === undefined,
       // A program thermostat sends its program on the same topic.
       reported: (param, method) => method !== 'rTempList' && this.reported(param),
       waitsForResult: page.waitsForResult,
