@@ -1,11 +1,13 @@
 /** How a supply charges a battery, and how it draws on a solar cell: a short record that is read, changed and saved. */
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type Place, Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
+import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/typed';
 import { commandText } from '../../kit/line/commandText';
 import { Busy } from '../../kit/line/Busy';
 import { GuestLink } from '../../kit/line/GuestLink';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { numberOf } from '../../kit/readings/numberOf';
 import { rawOf, rounded, scaled } from '../../kit/readings/decimals';
 import { decimalsOf } from '../../kit/readings/registers';
@@ -75,20 +77,13 @@ const longest = 12;
 const refusalShows = 1000;
 
 export class ChargingScreen extends Screen<SidePageParams> {
-  readonly state = watched({
-    /** The positions that the page shows; NaN where the supply has given no whole number. */
-    record: [] as readonly number[],
-    /** Of the fields that the user has typed in since the last reply, by position. */
-    texts: {} as Readonly<Record<number, string>>,
-  });
+  /** The supply's record by position, raw; of a field that the user has typed in, its text. */
+  readonly form = new Draft<Readonly<Record<number, unknown>>>([]);
   readonly busy = new Busy(this);
   private readonly units = new SupplyUnits(this);
   private readonly link: GuestLink;
-  /** What the reply held behind the positions that the page shows. */
-  private rest: unknown[] = [];
-  /** The field whose text is not in the record yet. */
-  private inEdit: Setting | undefined;
-  private lastReply = '';
+  /** Another report may have lowered the cover. */
+  private readonly answer = new Unconfirmed(this, () => this.askSupply());
   private refusedAt = -Infinity;
 
   constructor(
@@ -111,11 +106,16 @@ export class ChargingScreen extends Screen<SidePageParams> {
   protected override open() {
     this.busy.hold();
     this.link.open();
-    this.link.whenLinked(() => this.read(), { lacks: () => !this.state.record.length });
+    this.link.whenLinked(() => this.read(), { lacks: () => !this.isKnown });
   }
 
   private read(): void {
     this.busy.hold();
+    this.answer.changed();
+    this.askSupply();
+  }
+
+  private askSupply(): void {
     this.link.command(() => this.link.send(commandText(this.mode.methods.read, '0')));
   }
 
@@ -123,17 +123,17 @@ export class ChargingScreen extends Screen<SidePageParams> {
     const { methods, settings, keepsRecord } = this.mode;
     if (method !== methods.reply) return;
     this.busy.answered();
-    // Over Bluetooth the supply is asked twice, and its second answer must not undo an entry.
-    if (!Array.isArray(param) || JSON.stringify(param) === this.lastReply) return;
-    this.lastReply = JSON.stringify(param);
-    const shown = 2 * settings.length;
-    const record = param.slice(0, shown).map((value, at) => {
+    if (!Array.isArray(param)) return;
+    this.answer.told();
+    const shown = param.slice(0, 2 * settings.length).map((value, at) => {
       const raw = numberOf(value);
       return Number.isSafeInteger(raw) ? (at % 2 && !keepsRecord ? Number(raw === 1) : raw) : NaN;
     });
-    this.rest = keepsRecord ? param.slice(shown) : [];
-    this.inEdit = undefined;
-    Object.assign(this.state, { record, texts: {} });
+    this.form.reported(keepsRecord ? [...shown, ...param.slice(shown.length)] : shown);
+  }
+
+  private get isKnown(): boolean {
+    return this.mode.settings.every(({ at }) => [at, at + 1].every(place => Number.isInteger(this.form.told[place])));
   }
 
   private decimalsOf({ decimals }: Setting): number | undefined {
@@ -143,61 +143,53 @@ export class ChargingScreen extends Screen<SidePageParams> {
 
   /** Nothing while the value or its scale is unknown: the field then takes no entry. */
   textOf(setting: Setting): string | undefined {
-    const { texts, record } = this.state;
     const decimals = this.decimalsOf(setting);
-    return decimals === undefined ? undefined : (texts[setting.at] ?? scaled(record[setting.at], decimals, decimals));
+    const value = this.form.shown[setting.at];
+    if (decimals === undefined) return undefined;
+    return typeof value === 'string' ? value : scaled(value, decimals, decimals);
   }
 
   isOn({ at }: Setting): boolean | undefined {
-    const raw = this.state.record[at + 1];
+    const raw = this.form.shown[at + 1];
     return Number.isInteger(raw) ? raw === 1 : undefined;
   }
 
   flip(setting: Setting): void {
     const on = this.isOn(setting);
-    if (on !== undefined) this.store(setting.at + 1, on ? 0 : 1);
+    if (on !== undefined) this.form.change({ [setting.at + 1]: on ? 0 : 1 });
   }
 
   type(setting: Setting, text: string): void {
     if (this.textOf(setting) === undefined) return;
-    if (this.inEdit !== setting) this.endEdit();
-    this.inEdit = setting;
-    this.show(setting, decimalTextFilter(text, { decimals: this.decimalsOf(setting) }).slice(0, longest));
+    const typed = decimalTextFilter(text, { decimals: this.decimalsOf(setting) }).slice(0, longest);
+    this.form.change({ [setting.at]: typed });
   }
 
-  /** A field is left: its text becomes a number of the record. */
-  endEdit(): void {
-    const setting = this.inEdit;
-    if (!setting) return;
-    this.inEdit = undefined;
+  /** A field is left. */
+  endEdit(setting: Setting): void {
     const { range, fallback, at } = setting;
-    const [typed, decimals] = [this.textOf(setting), this.decimalsOf(setting)!];
+    const typed = this.form.changes[at];
+    if (typeof typed !== 'string') return;
     const refused = range && (numberOf(typed) < range.least || numberOf(typed) > range.most);
     if (refused) {
       this.refusedAt = performance.now();
       this.toast(t(range.refusal), refusalShows);
     }
-    const text = refused ? fallback : (rounded(typed, decimals) ?? fallback);
-    this.show(setting, text);
-    this.store(at, rawOf(text, decimals)!);
-  }
-
-  private show({ at }: Setting, text: string): void {
-    this.state.texts = { ...this.state.texts, [at]: text };
-  }
-
-  private store(at: number, raw: number): void {
-    this.state.record = this.state.record.map((old, position) => (position === at ? raw : old));
+    this.form.change({ [at]: refused ? fallback : (rounded(typed, this.decimalsOf(setting)!) ?? fallback) });
   }
 
   handleSave(): void {
-    this.endEdit();
+    const { settings, methods } = this.mode;
+    for (const setting of settings) this.endEdit(setting);
     // Where the tap itself takes the focus away, the refusal has come just before it.
     if (!this.isOpen || performance.now() - this.refusedAt < refusalShows) return;
-    const { record } = this.state;
-    if (record.length < 2 * this.mode.settings.length || record.some(Number.isNaN)) return this.read();
-    const param = JSON.stringify([...record, ...this.rest]);
-    this.link.commandAnyway(() => this.link.send(commandText(this.mode.methods.write, param)));
+    if (!this.isKnown) return this.read();
+    const record = Object.values(this.form.shown);
+    for (const setting of settings) {
+      const value = record[setting.at];
+      if (typeof value === 'string') record[setting.at] = rawOf(value, this.decimalsOf(setting)!);
+    }
+    this.link.commandAnyway(() => this.link.send(commandText(methods.write, JSON.stringify(record))));
     this.end();
     this.place.close();
   }

@@ -37,7 +37,7 @@ const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; set
             value={text ?? '--'}
             editable={text !== undefined}
             onChangeText={typed => screen.type(setting, typed)}
-            onBlur={() => screen.endEdit()}
+            onBlur={() => screen.endEdit(setting)}
             testID={id}
           />
         }

@@ -67,7 +67,7 @@ test.each(['0.69', '1.01'])('a ratio of %s is refused, also where the tap on Sav
   reply([95, 1]);
   for (const leftFirst of [false, true]) {
     page.type(settings[0]!, typed);
-    if (leftFirst) page.endEdit();
+    if (leftFirst) page.endEdit(settings[0]!);
     expect([save(), toasted(), shown(), place.closed]).toEqual([[], 'between 0.7~1.0', '0.80 true', 0]);
     await pass(1000);
   }
@@ -100,6 +100,26 @@ test('the cut-off current waits for the model class, and goes back as it came', 
   await pass(100);
   second.page.type(second.settings[0]!, '5');
   expect(second.save()[0]).toContain('[500,1,1100,1]');
+});
+
+test('what another phone saves meanwhile changes only what was not changed here', () => {
+  const { page, settings, reply, shown, save } = open('battery');
+  reply([800, 1, 1100, 1, 5]);
+  page.type(settings[0]!, '1.2');
+  page.flip(settings[1]!);
+  reply([900, 0, 1200, 1, 6]);
+  expect([shown(), save()[0]]).toEqual(['1.2 false 12.00 false', expect.stringContaining('[1200,0,1200,0,6]')]);
+});
+
+test('a record that was lost is asked for again, though another report has lowered the cover', async () => {
+  const { reply, shown, covered } = open('battery');
+  broker.say(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');
+  steps();
+  await pass(20_000);
+  expect([covered(), steps()]).toEqual([false, Array(2).fill(expect.stringContaining('Rbat'))]);
+  reply([800, 1, 1100, 1]);
+  await pass(60_000);
+  expect([shown(), steps()]).toEqual(['0.800 true 11.00 true', []]);
 });
 
 test('it reads when an outage is over, and its Save outlives it', async () => {
