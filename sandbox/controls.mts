@@ -10,6 +10,7 @@ import type { DeskDevice, VirtualDevice } from './types.mts';
 type DeviceOrder = Partial<
   Pick<VirtualDevice, 'online' | 'silent' | 'fail' | 'misses' | 'losesAnswer' | 'losesUpgradeFrom'>
 > & {
+  upgradeRestsAt?: VirtualDevice['upgradeRestsAt'] | null;
   publish?: { topic: string; text: string; retain?: boolean };
 };
 
@@ -44,12 +45,13 @@ export function controls(sandbox: Sandbox) {
   app.post('/device/:mac', async c => {
     const device = sandbox.desk.devices.find(d => d.mac === c.req.param('mac'));
     if (!device) return c.json({ error: 'no such device' }, 404);
-    const { publish, online, silent, fail, misses, losesAnswer, losesUpgradeFrom, ...own } =
+    const { publish, online, silent, fail, misses, losesAnswer, losesUpgradeFrom, upgradeRestsAt, ...own } =
       await c.req.json<DeviceOrder>();
     if (silent !== undefined) device.silent = silent;
     if (online !== undefined) device.online = online;
     if (fail) device.fail = fail;
     if (losesUpgradeFrom !== undefined) device.losesUpgradeFrom = losesUpgradeFrom;
+    if (upgradeRestsAt !== undefined) device.upgradeRestsAt = upgradeRestsAt ?? undefined;
     if (misses) device.misses = checkedLoss(misses);
     if (losesAnswer) device.losesAnswer = checkedLoss(losesAnswer);
     for (const [name, value] of Object.entries(own)) device.control(name, value);

@@ -64,6 +64,8 @@ export interface VirtualDevice {
   fail?: { stage: number; err: number };
   /** From this stage on nobody hears of the next upgrade, nor of its result. It goes on all the same, and uses this up. */
   losesUpgradeFrom?: number;
+  /** Its upgrades stand still at this stage, and at this percentage in tenths if one is given. */
+  upgradeRestsAt?: { stage: number; percent?: number };
   /** Its place on the phone's local network, if it has one. The device tells it on the broker when asked. */
   lan?: { IP: string; PORT: number };
   /** Those who get its reports also while it is offline: linked to it over Bluetooth or the local network, or logging. */

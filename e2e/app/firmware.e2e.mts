@@ -3,7 +3,7 @@ import { connectAsync } from 'mqtt';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 
-import { openDesk } from '../desk.mts';
+import { openDesk, soon } from '../desk.mts';
 
 const gone = (page: Page) => page.getByTestId('upgrade-page').waitFor({ state: 'detached' });
 const supply = 'A4:C1:38:00:F1:3F';
@@ -24,12 +24,13 @@ test.concurrent('a Wi-Fi module fails once, is upgraded at the second try, and c
   await page.getByRole('button', { name: 'Ok', exact: true }).click();
   await page.getByText('upgrade fails, error code: 2-9').waitFor();
   await picture('firmware-failed');
+  await device(supply, { upgradeRestsAt: { stage: 2, percent: 4 } });
   await page.getByRole('button', { name: 'Update again' }).click();
   await page.getByText('Downloading [40%]').waitFor();
   await picture('firmware-wifi');
-  await page.getByText(`Device rebooted, new firmware ${record.guJianBanBen}`).waitFor();
+  await device(supply, { upgradeRestsAt: null });
   await gone(page);
-  await expect.poll(() => said.at(-1)).toContain(`"isOnLine":true,"version":"${record.guJianBanBen}"`);
+  await soon(() => expect(said.at(-1)).toContain(`"isOnLine":true,"version":"${record.guJianBanBen}"`));
   await broker.endAsync();
   expect(errors).toEqual([]);
 });
@@ -52,6 +53,7 @@ test.concurrent('a power supply that falls silent keeps nobody; a generator is f
     macAddress: supply,
     nickName: '电源',
   });
+  await device(supply, { upgradeRestsAt: { stage: 4, percent: 1 } });
   await start();
   await page.getByText('固件写入[10%]').waitFor();
   await device(supply, { silent: true });
@@ -60,9 +62,11 @@ test.concurrent('a power supply that falls silent keeps nobody; a generator is f
   await gone(page);
 
   await open('FirmwareUpgradeScreen', { ...versions, ...link(1201), macAddress: generator });
+  await device(generator, { upgradeRestsAt: { stage: 4, percent: 7 } });
   await start();
-  await page.getByText(/已写入 \d+%/).waitFor();
+  await page.getByText(/已写入 70%/).waitFor();
   await picture('firmware-pwm');
+  await device(generator, { upgradeRestsAt: null });
   await page.getByRole('button', { name: '完成' }).click();
   await page.getByText('固件版本 1.2.0').waitFor();
   await picture('firmware-latest');

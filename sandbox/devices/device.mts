@@ -54,6 +54,7 @@ export class Device implements VirtualDevice {
   misses?: Loss;
   losesAnswer?: Loss;
   losesUpgradeFrom?: number;
+  upgradeRestsAt: VirtualDevice['upgradeRestsAt'];
   fail: VirtualDevice['fail'];
   lan: VirtualDevice['lan'];
   pairing: VirtualDevice['pairing'];

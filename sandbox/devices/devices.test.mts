@@ -285,10 +285,14 @@ test('an upgrade fails once where it is told to, fails for a wrong address, and 
   expect(last()).toMatchObject({ code: 10, err: 0 });
 });
 
-test('an upgrade of which nobody hears the end shows in the version alone', () => {
+test('an upgrade of which nobody hears the end shows in the version alone; one that rests goes on when it may', () => {
   const supply = find('Bench supply');
+  supply.upgradeRestsAt = { stage: 4, percent: 2 };
   supply.losesUpgradeFrom = 4;
   tell(supply, 'ServerProducerToClient', chipUpgrade(12010));
+  vi.advanceTimersByTime(12_000);
+  expect(reports(supply, 'PROWT').at(-1)!.param[33]).toBe(109);
+  supply.upgradeRestsAt = undefined;
   vi.advanceTimersByTime(12_000);
   expect(stages(supply)).toEqual([0, 1, 2, 3]);
   expect(reports(supply, 'PROWT').at(-1)!.param[33]).toBe(120);

@@ -21,6 +21,11 @@ export function firmware(device: Device): Record<string, Reaction> {
   let lostFrom = Infinity;
   const aloud = (stage: number, say: () => void) => (stage < lostFrom ? say() : device.unheard(say));
 
+  const rests = ({ code, percent }: Report) => {
+    const { stage, percent: at = percent } = device.upgradeRestsAt ?? {};
+    return stage === code && at === percent;
+  };
+
   /** One report after the other, up to the failure that a test asked for; `refused` ends it at the first one. */
   const run = (
     reports: Report[],
@@ -43,7 +48,8 @@ export function firmware(device: Device): Record<string, Reaction> {
         if (!refused) device.fail = undefined;
       } else {
         say(reports[at]!);
-        if (!last) return void device.world.after(500, () => go(at + 1));
+        const goOn = () => device.world.after(500, () => (rests(reports[at]!) ? goOn() : go(at + 1)));
+        if (!last) return void goOn();
       }
       running = false;
       end(fail ? fail.err || fail.stage : 0);

@@ -125,3 +125,16 @@ test('while one is under way no second command goes out, and one that is lost ha
   wait.request(link, device, { cover: true });
   expect([broker.sent.length, wait.state.isUnderWay, wait.state.isShengJiVisable]).toEqual([1, false, false]);
 });
+
+test('a module restarts after a success, and an upgrade that begins meanwhile is under way to its end', () => {
+  const { wait } = start('V1.1.0');
+  wait.result(2);
+  seconds(20);
+  expect(wait.state.isUnderWay).toBe(true);
+  wait.follow();
+  seconds(20);
+  expect(wait.state.isUnderWay).toBe(true);
+  wait.result(2);
+  seconds(30);
+  expect(wait.state.isUnderWay).toBe(false);
+});

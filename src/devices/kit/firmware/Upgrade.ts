@@ -87,8 +87,8 @@ export class Upgrade {
   private age = stopwatch();
   private silence = this.age;
   private stopFollowing: (() => void)[] = [];
+  /** For a word of the device, or for its restart. */
   private stopWaiting?: () => void;
-  private stopRestart?: () => void;
 
   constructor(
     private readonly screen: Screen,
@@ -117,7 +117,6 @@ export class Upgrade {
   begin(send: () => void, cover: UpgradeOrder['cover'] = false): void {
     const shown = { isShengJiVisable: cover !== false, shengJiTiShi: typeof cover === 'string' ? cover : '' };
     Object.assign(this.state, shown);
-    this.stopRestart?.();
     this.follow();
     this.waitFor(this.patience);
     ifLost(() => this.state.isUnderWay && this.end('lost'), send);
@@ -191,7 +190,7 @@ export class Upgrade {
     this.end(isDone ? 'done' : 'failed', wifiUpgradeResult(code));
     if (!isDone) return;
     this.state.isUnderWay = true;
-    this.stopRestart = this.screen.limit(restart, () => (this.state.isUnderWay = false));
+    this.stopWaiting = this.screen.limit(restart, () => (this.state.isUnderWay = false));
   }
 
   /** The module is online: back from its restart, unless it has only answered somebody, with the version that it had. */
