@@ -73,7 +73,7 @@ test.concurrent("a supply's three kinds over Bluetooth, while the broker is down
   const desk = await atDevice('Workshop', 'F1:3F');
   const { page, tile, lifeOf } = desk;
   await desk.enter();
-  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'notify')).toBe(true), 20_000);
+  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'heard')).toBe(true), 20_000);
   await desk.breakBroker(3600);
   await page.getByTestId('supply').getByTestId('ai').click();
   await lifeOf(tile('AI Control'), ['Custom Name', '老化 "A" \\', '1.老化 "A" \\']);

@@ -133,7 +133,7 @@ test.concurrent('over the broker: cards, dialogs, batch panel and data groups', 
 
 test.concurrent.each([
   ['the broker', noLan, 'publish'],
-  ['Bluetooth', { ...noLan, scan: ['velmorax-a1'] }, 'notify'],
+  ['Bluetooth', { ...noLan, scan: ['velmorax-a1'] }, 'heard'],
   ['the LAN', {}, 'datagram'],
 ])("the master's programs, settings and weather, opened over %s", async (_, radios, sign) => {
   const desk = await atMaster(radios);

@@ -107,9 +107,9 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
 test.concurrent('one channel over Bluetooth: the limit page goes on with the link, and gives it back', async () => {
   const desk = await atGenerator('18');
   const { cell, type, flip, thumbAt, overBroker } = desk;
-  /** The page above may begin to listen just before it closes: only listening behind a new link counts. */
+  /** The page above may begin to listen just before it closes: only what is heard behind a new link counts. */
   const linked = () =>
-    soon(async () => expect((await desk.log()).map(({ op }) => op).join()).toMatch(/\bconnect,.*notify/));
+    soon(async () => expect((await desk.log()).map(({ op }) => op).join()).toMatch(/\bconnect,.*heard/));
   await desk.phone({ scan: ['velmorax-18'] });
   await desk.enter();
   await reads(cell('CH1-FREQ'), '500Hz');

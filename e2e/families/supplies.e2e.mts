@@ -143,7 +143,7 @@ test.concurrent('over Bluetooth while the broker is down, then over the broker w
   const desk = await atSupply('F1:3F');
   const { cell } = desk;
   await desk.enter();
-  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'notify')).toBe(true), 20_000);
+  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'heard')).toBe(true), 20_000);
   await desk.breakBroker(3600);
   await workControls(desk, /0\.(49|50)\dA$/);
   await desk.breakBroker(0);

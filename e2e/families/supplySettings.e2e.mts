@@ -188,7 +188,7 @@ test.concurrent('over the broker: charging, the display, the doors; then the sup
 
 test.concurrent('over Bluetooth while the broker is down', async () => {
   const desk = await atDevice('F1:3F');
-  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'notify')).toBe(true), 20_000);
+  await soon(async () => expect((await desk.log()).some(({ op }) => op === 'heard')).toBe(true), 20_000);
   await desk.breakBroker(3600);
   await charge(desk);
   await setDisplay(desk);

@@ -18,6 +18,8 @@ interface Link {
   mtu: number;
   discovered: boolean;
   notifies: boolean;
+  /** The app has heard it, and knows whom it is linked to. */
+  isHeard: boolean;
 }
 
 const long = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`;
@@ -45,7 +47,13 @@ export function playBluetooth(
     Object.assign(module, {
       hear: module.firmware(bytes => {
         said.set(module.id, bytes);
-        for (const [tell, links] of apps) if (links.get(module.id)?.notifies) tell('ble.value', value(module, bytes));
+        for (const [tell, links] of apps) {
+          const link = links.get(module.id);
+          if (!link?.notifies) continue;
+          tell('ble.value', value(module, bytes));
+          if (!link.isHeard) note('heard', module.id);
+          link.isHeard = true;
+        }
       }),
     }),
   );
@@ -130,7 +138,7 @@ export function playBluetooth(
         ready();
         if (!works) throw new Error(`Connecting to ${id} ${soon ? 'failed' : 'timed out'}`);
         const module = modules.find(one => one.id === id)!;
-        const link = { mtu: Math.min(mtu, module.mtu ?? 512), discovered: false, notifies: false };
+        const link = { mtu: Math.min(mtu, module.mtu ?? 512), discovered: false, notifies: false, isHeard: false };
         links.set(id, link);
         module.linked?.();
         return { mtu: link.mtu };

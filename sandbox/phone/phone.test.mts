@@ -75,7 +75,7 @@ test('a power supply is found, obeys also without the broker, and gets lost', as
   expect(report).toMatchObject({ method: 'pw_return', MAC: device.mac, ERR: 0 });
   expect([report.param[0], report.param[16]]).toEqual([0, 0]);
   const hex = Buffer.from(off).toString('hex');
-  expect(log.at(-1)).toEqual({ kind: 'bluetooth', device: 'velmorax-3f', op: 'write', characteristic: 'a8f1', hex });
+  expect(log).toContainEqual({ kind: 'bluetooth', device: 'velmorax-3f', op: 'write', characteristic: 'a8f1', hex });
   expect(published[`PROWT${device.mac}`]).toBeUndefined();
 
   control({ drop: 'velmorax-3f' });

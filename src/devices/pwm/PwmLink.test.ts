@@ -26,6 +26,7 @@ async function linked() {
   await pass(500);
   desk.radio.see('near', 'velmorax-0f-2');
   await pass(600);
+  desk.radio.say('near', status);
 }
 
 /** A loaded screen on this way, and a look at the commands that took any way since. */
@@ -202,7 +203,8 @@ test('whichever of screen and page connects, the other follows; an attempt that 
   desk.radio.works.connect = true;
   await linked();
   expect([screen.link.connType, state.connStat]).toEqual([1, 3]);
-  await pass(5000);
+  await pass(5600);
+  desk.radio.say('near', status);
   expect([screen.link.connType, page.link.connType]).toEqual([2, 2]);
 });
 

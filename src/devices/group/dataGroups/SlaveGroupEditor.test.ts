@@ -106,6 +106,7 @@ test('opened on Bluetooth it hears there too, and still sends over the broker', 
   await pass(500);
   desk.radio.see('near', 'velmorax-7b');
   await pass(600);
+  desk.radio.say('near', reply());
   brokerSteps(mac);
   const { form } = editorAbove(screen);
   await pass(0);

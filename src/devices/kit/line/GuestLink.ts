@@ -82,7 +82,7 @@ export class GuestLink {
     this.finder = new NearbyModule(screen, {
       macAddress,
       tag: plan.tag,
-      linked: () => (this.state.connType = 2),
+      proven: () => (this.state.connType = 2),
       unlinked: () => (this.state.connType === 2 || this.hasSearched) && (this.state.connType = 1),
       heard: report => this.connType === 2 && plan.reported(report, 2),
     });

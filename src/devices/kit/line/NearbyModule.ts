@@ -13,8 +13,8 @@ export interface NearbyPlan {
   macAddress: string;
   /** Written after each discovery. A page without one checks no service and subscribes at once. */
   firstWrite?: string;
-  /** The link is up. */
-  linked: () => void;
+  /** The module has spoken, and not as another device. Until then it may be a neighbour's, and gets no command. */
+  proven: () => void;
   /** There is no link: it was lost, ended, or could not be made. */
   unlinked: () => void;
   heard: (report: Report) => void;
@@ -41,6 +41,8 @@ export class NearbyModule {
   /** Modules with the right name that turned out to be another device, or mute. */
   private readonly strangers = new Set<string>();
   private askedPermission = false;
+  /** The link has not brought a word yet. */
+  private isNew = false;
 
   constructor(
     private readonly screen: Screen,
@@ -52,7 +54,7 @@ export class NearbyModule {
 
   /** One pass: takes a link over that is up, connects to a module that is known, or looks for it by name. */
   async scan(): Promise<void> {
-    if (this.link.isConnecting) return;
+    if (this.link.isConnecting || (this.link.id && this.isNew)) return;
     const id = BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined || this.strangers.has(id)) {
       // A link or an attempt that was handed over has come to nothing.
@@ -113,13 +115,11 @@ export class NearbyModule {
 
   private linked(id: string): void {
     this.state.connStat = 3;
-    this.plan.linked();
+    this.isNew = true;
     if (this.plan.firstWrite === undefined) return this.monitorAfter();
-    this.hasSpoken = this.link.limit(firstWordWithin, () => this.passOver(id, 'says nothing'));
+    this.link.limit(firstWordWithin, () => this.isNew && this.passOver(id, 'says nothing'));
     void this.monitor(id);
   }
-
-  private hasSpoken = (): void => undefined;
 
   /** Not tried again while this page is open. */
   private passOver(id: string, why: string): void {
@@ -163,9 +163,11 @@ export class NearbyModule {
     const { id } = this.link;
     this.cancelMonitor();
     this.cancelMonitor = this.link.monitorMessages(report => {
-      this.hasSpoken();
-      if (report['MAC'] === undefined || report['MAC'] === this.plan.macAddress) return this.plan.heard(report);
-      this.passOver(id!, 'is another device');
+      if (report['MAC'] !== undefined && report['MAC'] !== this.plan.macAddress)
+        return this.passOver(id!, 'is another device');
+      if (this.isNew) this.plan.proven();
+      this.isNew = false;
+      this.plan.heard(report);
     }, this.plan.tag);
     this.plan.subscribed?.();
   }

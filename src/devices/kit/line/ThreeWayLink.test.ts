@@ -42,10 +42,12 @@ function opened(family: 'power' | 'group' | 'pwm' = 'power') {
   link.open();
   return { link, heard, command: (text: string) => link.command(() => link.send(text)) };
 }
-async function linked(id = 'near') {
+/** A link to a module with the right name, and what it says first. */
+async function linked(id = 'near', word = status(0)) {
   await pass(500);
   radio.see(id, name);
   await pass(600);
+  radio.say(id, word);
 }
 const returnPort = () => broker.say(`returnport${mac}`, '{IP:"10:0:0:50",PORT:5000}');
 const commands = () => broker.sent.filter(({ topic }) => topic === `APPWT${mac}`).map(({ text }) => text);
@@ -63,27 +65,31 @@ test('it goes from way to way, and each report and command takes one', async () 
   radio.see('other', 'velmorax-7c');
   radio.see('near', name);
   await pass(600);
+  // The broker carries the commands until the module has said who it is.
+  command('b');
+  radio.say('near', status(0));
   all(2);
   broker.up = broker.reachable = false;
-  command('b');
+  command('c');
   network.say(status(3));
   all(3);
-  command('c');
+  command('d');
   // The LAN falls silent: the link that is still up is taken again, with one watch for its loss.
-  await pass(20_000);
+  await pass(20_600);
+  radio.say('near', status(0));
   expect([link.connType, radio.listeners()]).toEqual([2, 1]);
   all(4);
   radio.lose('near');
   broker.up = true;
   all(5);
-  command('d');
+  command('e');
   await pass(5000);
 
-  expect(heard).toEqual(['1 by 1', '2 by 2', '3 by 3', '4 by 2', '5 by 1']);
-  expect(commands()).toEqual(['a', 'd']);
+  expect(heard).toEqual(['1 by 1', '0 by 2', '2 by 2', '3 by 3', '0 by 2', '4 by 2', '5 by 1']);
+  expect(commands()).toEqual(['a', 'b', 'e']);
   const first = '{"method":"AutoRsp","param":1}';
-  expect(radio.written.map(([, text]) => text)).toEqual([first, 'b', first]);
-  expect(network.sent.filter(([, text]) => text.length === 1)).toEqual([['10.0.0.50:5000', 'c']]);
+  expect(radio.written.map(([, text]) => text)).toEqual([first, 'c', first]);
+  expect(network.sent.filter(([, text]) => text.length === 1)).toEqual([['10.0.0.50:5000', 'd']]);
   expect([radio.scanning, link.handOver().connStat]).toEqual([true, 2]);
 });
 
@@ -94,6 +100,7 @@ test.each([
 ] as const)('%s on Bluetooth: what counts of the broker', async (family, reports, remoteIP) => {
   const { link, heard } = opened(family);
   await linked();
+  heard.length = 0;
   broker.say(`PROWT${mac}`, status(1));
   returnPort();
   expect([heard, link.lan.remoteIP]).toEqual([reports, remoteIP]);
@@ -126,14 +133,14 @@ test('a link that is taken over gets the writes, not the one made last', async (
   BleModuleDianYuan.peripheralId = 'last';
   const { command } = opened();
   await pass(1000);
+  radio.say('near', status(0));
   command('a');
   expect([radio.written.map(([id]) => id), [...radio.notifying]]).toEqual([['near', 'near'], ['near']]);
 });
 
 test('a module that names another MAC is dropped and passed over', async () => {
   const { link, heard } = opened();
-  await linked('neighbour');
-  radio.say('neighbour', status(1, '00:00:00:00:00:7B'));
+  await linked('neighbour', status(1, '00:00:00:00:00:7B'));
   await pass(5000);
   radio.see('neighbour', name);
   expect([heard, link.connType, radio.links.size]).toEqual([[], 1, 0]);
@@ -141,12 +148,12 @@ test('a module that names another MAC is dropped and passed over', async () => {
   expect([...radio.links]).toEqual(['near']);
 });
 
-test('a mute module gives the page back to the broker after 15 s, and is passed over', async () => {
+test('a mute module gets no command, and is passed over after 15 s', async () => {
   const { link, command } = opened();
-  await linked('mute');
-  expect(link.connType).toBe(2);
-  await pass(15_000);
+  await linked('mute', '');
   command('a');
+  await pass(14_000);
+  expect([...radio.links]).toEqual(['mute']);
   await pass(6000);
   radio.see('mute', name);
   await pass(600);
@@ -171,7 +178,7 @@ test('a refused scan asks once; a failed connect or discovery leaves the broker 
   }
   radio.works.discover = true;
   await pass(8000);
-  expect([link.connType, radio.notifying.size]).toEqual([2, 0]);
+  expect([radio.links.size, radio.notifying.size]).toEqual([1, 0]);
   radio.works.service = true;
   await pass(1000);
   expect(radio.notifying.size).toBe(1);

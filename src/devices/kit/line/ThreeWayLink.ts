@@ -71,7 +71,7 @@ export class ThreeWayLink {
     this.nearby = new NearbyModule(screen, {
       macAddress,
       firstWrite: family.firstWrite,
-      linked: () => this.changeConnType(2),
+      proven: () => this.changeConnType(2),
       unlinked: () => this.changeConnType(1),
       heard: report => this.connType === 2 && reported(report, 2),
       subscribed,

@@ -309,6 +309,7 @@ describe("a guest on the supply's way", () => {
       network.say(status);
     }
     await pass(1000);
+    radio.say('id', status);
     supply.gengDuoCaoZuo();
     const rows = () => supply.recording.daoChuData.length;
     return { supply, rows, ...(await open('second', { ...supply.place.opened[0]![1], ...more })) };
@@ -364,6 +365,7 @@ describe("a guest on the supply's way", () => {
       for (const ms of [0, 200]) states.push(await pass(ms).then(() => line('bluetooth')!.slice(12)));
     }
     expect(states.join(' ')).toBe('Unconnected> Unconnected> Connection... Unconnected> Connection... connect success');
+    radio.say('id', status);
     tap('sleep', 5);
     page.end();
     await pass();
@@ -379,6 +381,7 @@ describe("a guest on the supply's way", () => {
     await pass(5000);
     radio.see('id', 'velmorax-7b');
     await pass(1000);
+    radio.say('id', status);
     tap('sleep', 5);
     expect([line('bluetooth'), byWay()]).toEqual(['ble connect=connect success', [0, 1, 0]]);
   });

@@ -5,6 +5,7 @@ import { emit } from '../../../shell/events';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
+import { findText } from '../../kit/line/findText';
 import { incrementMacAddressLastByte } from '../../kit/line/NearbyModule';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -22,7 +23,6 @@ const time = DateUtils.getTimeStamp;
 const texts = {
   command: (method: string, value: number, add: Address) =>
     `{"method":"${method}","param":${value},"add":${add},"time":${time()}}`,
-  find: (add: Address) => `{"method":"find","add":${add},"time":${time()}}`,
   AiStatus: (mac: string, add: Address) => `{"method":"AiStatus","MAC":"${mac}","add":${add},"time":${time()}}`,
 };
 
@@ -44,11 +44,11 @@ export class IndexDianYuan02 extends SupplyScreen {
     connectQjMqtt: () => this.connectQjDyMqtt(),
     reports: this.moduleReports,
     reported: (report, way) => this.reported(report, way),
-    subscribed: () =>
-      this.link.nearby.link.later(1000, () => {
-        this.find();
-        this.link.command(() => this.link.send(texts.command('AutoRsp', 1, this.addr)));
-      }),
+    subscribed: () => {
+      const { link } = this.link.nearby;
+      const questions = [findText, (add: Address) => texts.command('AutoRsp', 1, add)];
+      link.later(1000, () => questions.forEach(text => void link.write(text(this.addr))));
+    },
   });
 
   get statusCells(): Cell[] {
@@ -86,7 +86,7 @@ export class IndexDianYuan02 extends SupplyScreen {
     const { mac, addr } = this;
     const { broker, lan } = this.link;
     broker.subscribe(`PROWT${mac}`, 0);
-    broker.publish(`APPWT${mac}`, texts.find(addr), 0);
+    broker.publish(`APPWT${mac}`, findText(addr), 0);
     broker.subscribe(`returnisonline${mac}`, 0);
     for (const topic of ['returnversion', 'returnupdate', 'PowerRead', 'returnport']) broker.subscribe(topic + mac, 1);
     broker.publish(`findport${mac}`, lan.findText());
@@ -119,7 +119,7 @@ export class IndexDianYuan02 extends SupplyScreen {
   }
 
   private find(): void {
-    this.send(() => texts.find(this.addr));
+    this.send(() => findText(this.addr));
   }
 
   /** They wait for the broker, whichever way they then take. */
