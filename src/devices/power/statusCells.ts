@@ -7,11 +7,15 @@ import type { Cell } from './CellBar';
 
 export type Face = Omit<Cell, 'id' | 'label'>;
 
+/** What the device has not told reads "--" and takes no tap. */
+export const faceOf = <Raw>(raw: Raw | undefined, face: (raw: Raw) => Face): Face =>
+  raw === undefined ? { text: '--', tone: 'faint' } : face(raw);
+
 export const outputFace = (raw: number, tap: () => void): Face =>
   raw ? { text: 'ON', tone: 'good', tap } : { text: 'OFF', tone: 'quiet', tap };
 
 /** The code is cleared only after a question, and not once its screen has gone. */
-export function alarmFace(code: number | undefined, screen: Screen, clear: () => void): Face {
+export function alarmFace(code: number, screen: Screen, clear: () => void): Face {
   if (!code) return { picture: 'checked', tone: 'good' };
   const tap = () =>
     alert(t('SC1000318'), t('SC1000319'), [
@@ -22,11 +26,11 @@ export function alarmFace(code: number | undefined, screen: Screen, clear: () =>
 }
 
 /** Any value but these two says that no buzzer is fitted. */
-export function buzzerFace(raw: number | undefined, tap: () => void): Face {
+export function buzzerFace(raw: number, tap: () => void): Face {
   if (raw === 0) return { on: false, picture: 'buzzerOff', tone: 'quiet', tap };
   if (raw === 1) return { on: true, picture: 'buzzer', tone: 'accent', tap };
   return { picture: 'noBuzzer', tone: 'faint' };
 }
 
-export const lockFace = (raw: number | undefined, tap: () => void): Face =>
+export const lockFace = (raw: number, tap: () => void): Face =>
   raw ? { on: true, picture: 'lock', tone: 'accent', tap } : { on: false, picture: 'unlocked', tone: 'quiet', tap };

@@ -1,7 +1,7 @@
 /** The meter's row of controls: what each shows of the record, and what a tap on it does. */
 import { t, type TextKey } from '../../../shell/i18n';
 import type { Cell } from '../CellBar';
-import { alarmFace, buzzerFace, type Face, lockFace, outputFace } from '../statusCells';
+import { alarmFace, buzzerFace, type Face, faceOf, lockFace, outputFace } from '../statusCells';
 import type { AcMeter } from './AcMeter';
 import type { AcMeterRecord } from './meterRecord';
 
@@ -28,9 +28,10 @@ const controls: [keyof AcMeterRecord, TextKey, (raw: number, meter: AcMeter) => 
   ['lock', '按键锁', (raw, meter) => lockFace(raw, () => meter.commonSingleMessage('lock', raw ? 0 : 1))],
 ];
 
-/** The relay first. What the meter has not told reads "--" and takes no tap. */
+/** The relay first. */
 export const meterCells = (meter: AcMeter): Cell[] =>
-  controls.map(([id, label, face]) => {
-    const raw = meter.state.record[id];
-    return { id, label: t(label), ...(raw === undefined ? { text: '--', tone: 'faint' } : face(raw, meter)) };
-  });
+  controls.map(([id, label, face]) => ({
+    id,
+    label: t(label),
+    ...faceOf(meter.state.record[id], raw => face(raw, meter)),
+  }));

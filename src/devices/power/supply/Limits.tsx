@@ -70,7 +70,12 @@ export const Limits = observer(({ screen }: Props) => {
         <Limit key={names[0]} screen={screen} names={names} />
       ))}
       <Half caption={caption}>
-        <Switch on={Boolean(atPowerUp)} label={caption} onPress={() => screen.flip('S-INI')} testID="S-INI" />
+        <Switch
+          on={atPowerUp === undefined ? undefined : atPowerUp !== 0}
+          label={caption}
+          onPress={() => screen.flip('S-INI')}
+          testID="S-INI"
+        />
         <Text style={styles.caption}>{atPowerUp === undefined ? '--' : t(atPowerUp ? 'SC1000347' : 'SC1000346')}</Text>
       </Half>
       {screen.hasProbeLimit ? <Limit screen={screen} names={['S-ETP']} /> : null}

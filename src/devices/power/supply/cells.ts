@@ -3,7 +3,7 @@ import { t, type TextKey } from '../../../shell/i18n';
 import type { PictureName } from '../../../widgets/Picture';
 import { getDianYuanGongZuoMoShi, type RegisterName, shownOf, type Supply, unitOf } from '../../kit/readings/registers';
 import type { Cell } from '../CellBar';
-import { alarmFace, buzzerFace, lockFace, outputFace } from '../statusCells';
+import { alarmFace, buzzerFace, faceOf, lockFace, outputFace } from '../statusCells';
 import { type SliderName, sliders, type SupplyScreen } from './SupplyScreen';
 
 export const withUnit = (supply: Supply, name: RegisterName): string => shownOf(supply, name) + unitOf(supply, name);
@@ -21,36 +21,42 @@ export const cells = {
     const { standby, ONOFF } = screen.state.supply;
     const cell = { id: 'output', label: t('输出') };
     if (standby) return { ...cell, text: 'Power OFF', tone: 'violet', tap: () => screen.confirm('DEVICE') };
-    if (ONOFF === undefined) return { ...cell, tone: 'faint' };
-    return { ...cell, ...outputFace(ONOFF, () => screen.flip('ONOFF')) };
+    return { ...cell, ...faceOf(ONOFF, raw => outputFace(raw, () => screen.flip('ONOFF'))) };
   },
 
   alarm: (screen: SupplyScreen): Cell => ({
     id: 'alarm',
     label: t('报警码'),
-    ...alarmFace(screen.state.supply.alarm, screen, () => screen.commonSingleMessage('PROTECT', 0)),
+    ...faceOf(screen.state.supply.alarm, code =>
+      alarmFace(code, screen, () => screen.commonSingleMessage('PROTECT', 0)),
+    ),
   }),
 
-  mode({ state: { supply } }: SupplyScreen): Cell {
-    const text = getDianYuanGongZuoMoShi(supply.mode) || '--';
-    return { id: 'mode', label: t('WENDU工作模式'), text, tone: supply.mode === 0 ? 'good' : 'cool' };
-  },
+  mode: ({ state: { supply } }: SupplyScreen): Cell => ({
+    id: 'mode',
+    label: t('WENDU工作模式'),
+    ...faceOf(supply.mode, mode => ({
+      text: getDianYuanGongZuoMoShi(mode) || '--',
+      tone: mode === 0 ? 'good' : 'cool',
+    })),
+  }),
 
   buzzer: (screen: SupplyScreen): Cell => ({
     id: 'buzzer',
     label: t('DIANLIANG蜂鸣器'),
-    ...buzzerFace(screen.state.supply.BUZZER, () => screen.flip('BUZZER')),
+    ...faceOf(screen.state.supply.BUZZER, raw => buzzerFace(raw, () => screen.flip('BUZZER'))),
   }),
 
   lock: (screen: SupplyScreen): Cell => ({
     id: 'lock',
     label: t('按键锁'),
-    ...lockFace(screen.state.supply.LOCK, () => screen.flip('LOCK')),
+    ...faceOf(screen.state.supply.LOCK, raw => lockFace(raw, () => screen.flip('LOCK'))),
   }),
 
-  battery(screen: SupplyScreen, tap: () => void): Cell {
-    const { battery = Infinity } = screen.state.supply;
+  battery({ state }: SupplyScreen, tap: () => void): Cell {
+    const { battery = Infinity } = state.supply;
     const cell = { id: 'battery', label: t('DIANYUANDIANCHI智能电池充电'), tap };
+    if (!state.powerReadParam) return { ...cell, text: '--', tone: 'faint' };
     if (battery < 2) return { ...cell, picture: 'battery', tone: 'quiet' };
     if (battery === 2) return { ...cell, picture: 'batteryCharging', tone: 'accent' };
     return { ...cell, picture: 'batteryFull', tone: battery === Infinity ? 'quiet' : 'good' };
@@ -67,11 +73,11 @@ export const cells = {
   group: (screen: SupplyScreen) => sliderCell(screen, 'EXTRACT-M', 'DIANYUAN数据组调出'),
 
   /** The supplies use one position for their bus address and for this. */
-  mppt: (screen: SupplyScreen, tap: () => void): Cell => ({
+  mppt: ({ state }: SupplyScreen, tap: () => void): Cell => ({
     id: 'mppt',
     label: 'MPTT',
     picture: 'solar',
-    tone: screen.state.supply.SlaveAdd === 0 ? 'faint' : 'accent',
+    tone: state.powerReadParam && state.supply.SlaveAdd !== 0 ? 'accent' : 'faint',
     tap,
   }),
   ai: (running: boolean, tap: () => void): Cell => ({

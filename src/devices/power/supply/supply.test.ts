@@ -214,8 +214,8 @@ describe.each([
 
   test('shows what was reported; what is unknown reads "--" and sends nothing', () => {
     const nothing = classic
-      ? ' checked -- noBuzzer unlocked --V --m -- M-- -- -- --:--:-- --Ah --Wh'
-      : ' batteryFull checked noBuzzer unlocked --V solar ai M-- -- -- --:--:-- --Ah --Wh';
+      ? '-- -- -- -- -- --V --m -- M-- -- -- --:--:-- --Ah --Wh'
+      : '-- -- -- -- -- --V solar ai M-- -- -- --:--:-- --Ah --Wh';
     expect([seen(), screen.hasProbeLimit]).toEqual([nothing, !classic]);
     allCells().forEach(cell => cell.tap?.());
     screen.edit('V-SET');
@@ -238,7 +238,9 @@ describe.each([
     }
     says(['x', null, {}, [1], 1e300]);
     for (const id of ['output', 'lock', 'buzzer', 'probe']) tap(id);
-    expect([seen(), screen.hasProbeLimit, volts(), steps()]).toEqual([nothing, false, '12.00', []]);
+    // An array that ends before the battery's position stands for a full one.
+    const broken = classic ? nothing : nothing.replace('-- --', '-- batteryFull');
+    expect([seen(), screen.hasProbeLimit, volts(), steps()]).toEqual([broken, false, '12.00', []]);
   });
 
   test('a report without ERR alerts once a visit, and is shown', () => {
