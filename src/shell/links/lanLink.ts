@@ -384,6 +384,7 @@ export class LanLink {
   /** Ends with its screen. Another screen's socket stays open. */
   close(): void {
     this.doubts?.remove();
+    this.doubts = undefined;
     this.stopBeating?.();
     this.giveUpSocket();
     if (this.family.perAddress) globals.dianYuanSocketIPList.length = 0;
