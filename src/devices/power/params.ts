@@ -37,7 +37,10 @@ export interface SecondSettingsParams extends SupplySettingsParams {
 export interface SettingsPageParams
   extends
     SettingsParams,
-    Pick<SecondSettingsParams, 'daoChuData' | 'connType' | 'connStat' | 'socket' | 'addr' | 'addValue'> {
+    Pick<
+      SecondSettingsParams,
+      'daoChuData' | 'connType' | 'connStat' | 'socket' | 'powerReadParam' | 'addr' | 'addValue'
+    > {
   /** "ChuMoPing" for a master: see `isMaster`. */
   chanPinLeiXing: string;
   shebeiValue: DeviceRecord;
@@ -49,6 +52,7 @@ export const isMaster = ({ chanPinLeiXing }: Partial<SettingsPageParams>): boole
 /** For battery, MPPT and programs; the editors of data groups get less. */
 export interface SidePageParams extends StatusParams {
   macAddress: string;
+  addr: number | null;
   connType: ConnType;
   bleName: string;
 }

@@ -6,6 +6,7 @@ import { type ConnType, LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { askForBluetooth } from '../phone/permissions';
 import { DeviceLink, type LinkPlan, presenceOf } from './DeviceLink';
+import { findText } from './findText';
 import { type ConnStat, NearbyModule } from './NearbyModule';
 
 interface Kind {
@@ -15,11 +16,13 @@ interface Kind {
   follows?: true;
   /** As in `LinkPlan`. */
   subscribesFirst?: true;
+  /** Its texts say for which supply behind a master they are. */
+  addressed?: true;
 }
 
 /** All hear the broker always, and Bluetooth when they were opened on it. */
 const kinds = {
-  settings: { sendsOver: [2, 3], follows: true, subscribesFirst: true },
+  settings: { sendsOver: [2, 3], follows: true, subscribesFirst: true, addressed: true },
   dataGroups: { sendsOver: [] },
   /** Battery, MPPT, programs. */
   sidePage: { sendsOver: [2] },
@@ -28,6 +31,8 @@ const kinds = {
 /** What `ThreeWayLink.handOver` gives, as far as a guest reads it. */
 export interface GuestParams {
   macAddress: string;
+  /** The supply's place on a master's bus. */
+  addr?: number | null;
   connType: ConnType;
   connStat?: ConnStat;
   /** Without it a page on the LAN sends datagrams and hears none. */
@@ -144,6 +149,20 @@ export class GuestLink {
 
   /** One text over the page's way, also after the page has closed. Tells whether it left; nobody learns whether it arrived. */
   send(text: string): boolean {
+    if (!this.kind.addressed) this.nameSupply();
+    return this.transmit(text);
+  }
+
+  /**
+   * Goes before a text that bears no address: a master hands that to the slave that was named last, and another phone may
+   * have named one since.
+   */
+  nameSupply(): void {
+    const { addr } = this.screen.params;
+    if (addr) this.transmit(findText(addr));
+  }
+
+  private transmit(text: string): boolean {
     if (this.connType === 1) return this.broker.publish(`APPWT${this.mac}`, text);
     const takeBack = ifThisIsLost();
     if (this.connType === 2) BleModuleDianYuan.write(text).catch(() => takeBack?.());

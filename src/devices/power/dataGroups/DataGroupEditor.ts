@@ -38,7 +38,10 @@ export class DataGroupEditor extends Screen<DataGroupParams> {
     const { broker } = this.link;
     const text = (topic: string, group: number, param = '') => ({
       about: String(group),
-      send: () => void broker.publish(topic + mac, `{"ground": ${group}${param}}`),
+      send: () => {
+        this.link.nameSupply();
+        broker.publish(topic + mac, `{"ground": ${group}${param}}`);
+      },
     });
     this.form = new DataGroupForm(this, {
       ...rules,

@@ -74,9 +74,7 @@ export class FrontLine {
       connectQjMqtt: () => subscriptions.forEach(([topic, qos]) => this.link.broker.subscribe(topic + mac, qos)),
       reported: ({ method, param }) => {
         if (method === 'front' && Array.isArray(param)) this.takeFront(param);
-        // A master passes on what its slaves say, and has no such firmware itself.
-        if (method === 'pw_return' && !isMaster(page.params))
-          page.info.firmwareReported(at(param, registers.version.at));
+        if (method === 'pw_return' && this.isOwn(param)) page.info.firmwareReported(at(param, registers.version.at));
       },
       reports: {
         [`returnversion${mac}`]: report => page.info.versionReported(report),
@@ -95,6 +93,13 @@ export class FrontLine {
   open(): void {
     this.link.open();
     this.link.whenLinked(() => this.link.send(texts.front(this.addr)));
+  }
+
+  /** A master passes on what any of its slaves says, and has no such firmware itself. */
+  private isOwn(status: unknown): boolean {
+    const { params } = this.page;
+    const placeIn = (param: unknown) => at(param, registers.SlaveAdd.at);
+    return !isMaster(params) && (!this.addr || placeIn(status) === placeIn(params.powerReadParam));
   }
 
   private askFront(): void {

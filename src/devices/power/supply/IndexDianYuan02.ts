@@ -15,6 +15,7 @@ import { baudRates } from '../../kit/settings/modbus';
 import type { Cell } from '../CellBar';
 import type { SecondSettingsParams, SidePageParams } from '../params';
 import { cells } from './cells';
+import { OwnReports } from './OwnReports';
 import { type Bus, SupplyScreen } from './SupplyScreen';
 
 type Address = number | null;
@@ -34,6 +35,9 @@ export class IndexDianYuan02 extends SupplyScreen {
   private hasSetBus = false;
   /** The supply's place on a master's bus. */
   private readonly addr: Address = numberOf(this.params.addr) || numberOf(this.device.deviceAddress) || null;
+  private readonly ownReports = new OwnReports(this.addr, Boolean(this.params.addr), () => {
+    this.link.send(findText(this.addr));
+  });
   readonly hasWeather =
     this.device.productBusinessId === settings.products.displayPowerSupplyProductId && !this.params.fromQunKong;
 
@@ -98,7 +102,7 @@ export class IndexDianYuan02 extends SupplyScreen {
     const { method, param } = report;
     const status = numberOf(at(param, 0));
     if (method === 'AiStatus' && way === 1 && !Number.isNaN(status)) this.program.status = status;
-    if (method !== 'pw_return') return;
+    if (!this.ownReports.has(report)) return;
     const supply = this.takeIn(report, way, this.link.lan.udpIsConnect);
     this.busy.answered();
     // Over the LAN only the supply's word on a change is wanted: it may have missed it.
@@ -129,7 +133,9 @@ export class IndexDianYuan02 extends SupplyScreen {
     this.link.broker.command(() => {
       const { boTeLv, sheBeiDiZhi } = bus();
       if (boTeLv !== undefined) this.commonSingleMessage('BaudRate', boTeLv);
-      if (sheBeiDiZhi !== undefined) this.commonSingleMessage('SlaveAdd', sheBeiDiZhi);
+      if (sheBeiDiZhi === undefined) return;
+      this.ownReports.moves(sheBeiDiZhi);
+      this.commonSingleMessage('SlaveAdd', sheBeiDiZhi);
     });
   }
 
@@ -150,8 +156,8 @@ export class IndexDianYuan02 extends SupplyScreen {
   }
 
   private get sidePageParams(): SidePageParams {
-    const { mac, statusParams, link } = this;
-    return { macAddress: mac, ...statusParams, connType: link.connType, bleName: link.nearby.bluetoothName };
+    const { mac, addr, statusParams, link } = this;
+    return { macAddress: mac, addr, ...statusParams, connType: link.connType, bleName: link.nearby.bluetoothName };
   }
 
   openBattery(): void {

@@ -125,7 +125,7 @@ test.each([
   ]);
   expect(covered()).toBe(true);
   broker.say(`returnversion${mac}`, '{version:"1.2.3"}');
-  says(array());
+  says(array({ 39: addr ?? 1 }));
   place.params.navigateCaoZuoPress!();
   const given = {
     addr,
@@ -141,7 +141,7 @@ test.each([
   expect(place.opened).toMatchObject([[route, given]]);
   emit('refDianYuanParam');
   expect([steps(), covered()]).toEqual([[`APPWT 1 ${find}`], true]);
-  says(array());
+  says(array({ 39: addr ?? 1 }));
   expect(place.opened[0]![1]).toHaveProperty('daoChuData.length', 2);
 
   await pass(500);
@@ -405,6 +405,46 @@ test('second generation: on Bluetooth, rate and address still wait for the broke
     '"BaudRate","param":4800',
     '"SlaveAdd","param":1',
   ]);
+});
+
+test("behind a master, another slave's status is passed over, and the own one asked for when no other comes", async () => {
+  open(IndexDianYuan02, { addr: 2 });
+  await pass(0);
+  steps();
+  const big = { 13: 800, 32: 24_577 };
+  says(array({ 39: 7 }));
+  expect([screen.state.powerReadParam, covered()]).toEqual([undefined, true]);
+  says(array({ ...big, 39: 2 }));
+  screen.edit('I-SET');
+  says(array({ 39: 7 }));
+  screen.keypad.handleConfirm('1.5');
+  screen.pickBoTeLv(19_200);
+  const orders = ['I-SET","param":150', 'BaudRate","param":19200', 'SlaveAdd","param":2'];
+  expect(steps()).toEqual(orders.map(order => `APPWT 1 {"method":"${order},"add":2,"time":T}`));
+
+  for (const [slave, asks] of [
+    [7, 0],
+    [2, 0],
+    [7, 0],
+    [7, 1],
+    [7, 0],
+  ] as const) {
+    await pass(4000);
+    says(array({ ...big, 39: slave }));
+    expect(steps()).toEqual(Array(asks).fill('APPWT 1 {"method":"find","add":2,"time":T}'));
+  }
+
+  screen.editAddress();
+  screen.keypad.handleConfirm('5');
+  says(array({ ...big, 39: 2 }));
+  says(array({ ...big, 0: 500, 39: 5 }));
+  expect([screen.state.sheBeiDiZhi, screen.state.supply.voltage]).toEqual([5, 500]);
+  screen.end();
+
+  // Its record keeps the address that it had then.
+  open(IndexDianYuan02, {}, { deviceAddress: 3 });
+  says(array({ 39: 5 }));
+  expect(screen.state.sheBeiDiZhi).toBe(5);
 });
 
 test("the clock's button belongs to one product, and not to a master's slave", () => {
