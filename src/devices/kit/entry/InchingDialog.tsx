@@ -1,12 +1,15 @@
 /** Edits after which time a device switches itself off again. */
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { later } from '../../../platform/waiting';
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Switch } from '../../../widgets/entry/Switch';
 import { NumberField } from '../../../widgets/entry/NumberField';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
+import { DataLoading } from '../lists/GrowingListView';
 
 export interface InchingDialogProps {
   visible: boolean;
@@ -36,7 +39,7 @@ export const InchingDialog = ({
 }: InchingDialogProps) => (
   <CustomModal {...modal} buttonAlone={t('SC1000139')} onOutside={onClose}>
     {on === undefined ? (
-      <Text style={styles.unread}>{t('SC1000173')}</Text>
+      <Unread />
     ) : (
       <View style={styles.rows}>
         {on && note ? <Text style={styles.note}>{note}</Text> : null}
@@ -63,6 +66,15 @@ export const InchingDialog = ({
     )}
   </CustomModal>
 );
+
+/** In ms: before that the device's answer may still come. */
+const answerTakes = 10_000;
+
+function Unread() {
+  const [isLate, setLate] = useState(false);
+  useEffect(() => later(answerTakes, () => setLate(true)), []);
+  return isLate ? <Text style={styles.unread}>{t('SC1000173')}</Text> : <DataLoading />;
+}
 
 const styles = StyleSheet.create({
   unread: { fontSize: font.text, textAlign: 'center', color: colors.quiet },
