@@ -2,6 +2,7 @@
 import { runInAction } from 'mobx';
 
 import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { stopwatch } from '../../../platform/waiting';
 import { emit } from '../../../shell/events';
 import { joined, t } from '../../../shell/i18n';
 import { maybeText } from '../../../shell/backEnd/records';
@@ -26,6 +27,9 @@ import { PwmLink } from '../PwmLink';
 import { type Mode, modes, type Panel } from './modes';
 import { type Source, type Value, type ValueName, values } from './values';
 
+/** Reports are older than a quick hand: for so long what it has ordered may be so, though none has told it yet. */
+const answerTakes = 10_000;
+
 export class Generator extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly keypad = new Keypad(this);
@@ -39,6 +43,8 @@ export class Generator extends Screen<DeviceParams> {
   private settingParam: Settings | undefined;
   private guJianVersion = '';
   private zaiXian = false;
+  /** The last order for each switch. */
+  private readonly orders = new Map<string, { value: number; age: () => number }>();
 
   constructor(
     place: Place<DeviceParams>,
@@ -135,24 +141,35 @@ export class Generator extends Screen<DeviceParams> {
 
   /** Sends the opposite of what a switch shows. */
   flip(method: string, on: boolean): void {
-    this.link.sheBeiSet(method, on ? 0 : 1);
+    this.turn(method, on ? 0 : 1);
+  }
+
+  private turn(method: string, value: 0 | 1): void {
+    this.orders.set(method, { value, age: stopwatch() });
+    this.link.sheBeiSet(method, value);
+  }
+
+  private isOrdered(method: string, value: 0 | 1): boolean {
+    const order = this.orders.get(method);
+    return order?.value === value && order.age() < answerTakes;
   }
 
   handleChangeMode(mode: number): void {
     this.link.sheBeiSet('MODE', mode);
   }
 
-  /** START and STOP. */
+  /** Whoever taps STOP gets a STOP. A START does nothing to an output that runs and goes on running. */
   run(wanted: boolean): void {
     const { power, runState } = this.sheBeiData;
-    if (power !== 1) this.toastAtTop(t('无法启动电源未接通'));
-    else if (wanted !== (runState === 1)) this.link.sheBeiSet('ONOFF', Number(wanted));
+    const isPowered = power === 1;
+    const runsOn = isPowered && runState === 1 && !this.isOrdered('ONOFF', 0);
+    if (!isPowered && !this.isOrdered('DEVICE', 1)) this.toastAtTop(t('无法启动电源未接通'));
+    else if (!wanted || !runsOn) this.turn('ONOFF', wanted ? 1 : 0);
   }
 
   slid(panel: Panel, name: ValueName, to: number): void {
     const { method, slider } = this.rowOf(panel, name);
-    // A touch without a move hands back what is shown, and that may never have been reported.
-    if (slider && Number.isFinite(to)) this.link.sheBeiSet(method, slider.paramOf(to));
+    if (slider) this.link.sheBeiSet(method, slider.paramOf(to));
   }
 
   edit(panel: Panel, name: ValueName): void {

@@ -125,18 +125,20 @@ test.each([
   expect(screen.currentBandText(0)).toBe(band);
 });
 
-test('START and STOP send only what changes something, and nothing without power', () => {
+test('every STOP goes out, and each START but to an output that runs on; a quick hand waits for no report', () => {
   const { screen, load } = open(dual);
-  const taps = (power: number, runState: number) => {
+  const taps = (power: number, runState: number, ...wanted: boolean[]) => {
+    vi.advanceTimersByTime(10_000);
     load({ 0: power, 1: runState });
-    return [true, false].map(wanted => (screen.run(wanted), outcome()));
+    return wanted.map(start => (screen.run(start), outcome())).join(', ');
   };
   const refusal = 'Cannot operate while powered off. Please turn on.';
-  expect([taps(1, 0), taps(1, 1), taps(0, 1)]).toEqual([
-    ['ONOFF 1', ''],
-    ['', 'ONOFF 0'],
-    [refusal, refusal],
-  ]);
+  expect(taps(1, 0, true, false, true)).toBe('ONOFF 1, ONOFF 0, ONOFF 1');
+  expect(taps(1, 1, true, false, true)).toBe(', ONOFF 0, ONOFF 1');
+  expect(taps(0, 1, true, false)).toBe(`${refusal}, ${refusal}`);
+  screen.flip('DEVICE', false);
+  screen.run(true);
+  expect(outcome()).toBe('DEVICE 1 ONOFF 1');
 });
 
 test.each([

@@ -30,9 +30,10 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     takes: { 'CH-SETTING': param => this.takeLimits(param) },
   });
   private readonly channel = this.params.channel ?? 0;
-  /** The last report with every change since, so that a quick second change does not undo the first. */
-  private workingCopy: Limits | undefined;
   private reported: Limits | undefined;
+  /** Every write is whole, so it takes along what has gone out and has no answer yet: a quick third would undo the second. */
+  private changes: Partial<Limits> = {};
+  private unanswered = 0;
   /** One that the generator has missed must not go out with the next change, long after. */
   private readonly newLimits = new Unconfirmed(this, () =>
     this.link.broker.publish(`APPWT${this.params.macAddress}`, queryText('CH-SETTING')),
@@ -57,9 +58,23 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private takeLimits(param: unknown[]): boolean {
     const read = readLimits(this.kind.layout, param);
     if (!read.every(Boolean)) return false;
-    this.newLimits.told();
-    this.state.limits = this.workingCopy = this.reported = read[this.channel];
+    this.reported = read[this.channel];
+    if (--this.unanswered <= 0 || this.newLimits.isInDoubt) this.forgetChanges();
+    else this.show();
     return true;
+  }
+
+  private forgetChanges(): void {
+    this.newLimits.told();
+    this.changes = {};
+    this.unanswered = 0;
+    this.show();
+  }
+
+  /** A slider stays where it was left, all else waits for the generator's word. */
+  private show(): void {
+    const { reported, changes } = this;
+    this.state.limits = reported && { ...reported, analogMax: changes.analogMax ?? reported.analogMax };
   }
 
   get ranges(): Range[] {
@@ -94,14 +109,16 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   }
 
   private write(change: Partial<Limits>, isCrossed?: Range['isCrossed']): void {
-    if (!this.workingCopy) return;
-    const next = { ...this.workingCopy, ...change };
+    if (!this.reported) return;
+    const changes = { ...this.changes, ...change };
+    const next = { ...this.reported, ...changes };
     if (isCrossed?.(next)) return this.toastAtTop(t('下限值只能低于上限值'));
-    this.workingCopy = next;
+    this.changes = changes;
+    this.unanswered++;
     this.newLimits.changed();
     const { layout, limitWrites, limitBlank } = this.kind;
     ifLost(
-      () => (this.state.limits = this.workingCopy = this.reported),
+      () => this.forgetChanges(),
       () => this.link.sheBeiSet(limitWrites[this.channel]!, limitSlots(layout, next), limitBlank),
     );
   }

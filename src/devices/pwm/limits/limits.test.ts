@@ -23,7 +23,7 @@ function atLimits(kind: Kind, channel = 0, limits: unknown = samples[kind.name].
   };
 }
 
-test('a write carries every accepted change since the last report, and the boxes wait for the next', () => {
+test('a write carries every accepted change that has no answer yet, and the boxes wait for the next report', () => {
   const { page, boxes, type } = atLimits(dual, 1);
   expect(type(0, '10', 'KHz')).toBe('Lower limit must be below upper limit');
   expect(type(1, '', 'KHz')).toBe('');
@@ -31,7 +31,10 @@ test('a write carries every accepted change since the last report, and the boxes
   expect(type(0, '50', 'Hz')).toBe('CH2-SETTING [0,50,2,100,-50,950,2,33]');
   expect(type(1, '100', 'Hz')).toBe('CH2-SETTING [0,50,0,100,-50,950,2,33]');
   expect(boxes()).toBe('1KHz 10KHz 5 95');
+  // The answer to the first write comes behind the others.
   say('CH-SETTING', samples.dual.limits);
+  expect(type(3, '90')).toBe('CH2-SETTING [0,50,0,100,-50,900,2,33]');
+  for (let answer = 2; answer <= 4; answer++) say('CH-SETTING', samples.dual.limits);
   page.analogMaxMoved(3.4);
   page.setAnalogControl(0);
   page.setAnalogMax(3.4);
