@@ -24,6 +24,8 @@ interface ProgramPlan {
   reads?: readonly Message[];
   /** To a regulator they go out before the subscription, not after it. */
   readsFirst?: boolean;
+  /** Something of that has not been told yet. */
+  lacks?: () => boolean;
   /** On Bluetooth they also go out as soon as the screen listens. */
   readsTwice?: boolean;
   /** By method. Each gets the reply's parameter, which is a list. */
@@ -32,12 +34,15 @@ interface ProgramPlan {
   listed?: (rows: unknown[]) => void;
 }
 
+/** In ms, and twice as long after each further question that brings nothing. */
+const answerTakes = 3000;
+
 export class ProgramLink {
   private readonly guest: GuestLink;
   private readonly mac: string;
 
   constructor(
-    screen: Screen<ProgramParams>,
+    private readonly screen: Screen<ProgramParams>,
     private readonly side: Side,
     private readonly plan: ProgramPlan,
   ) {
@@ -46,6 +51,7 @@ export class ProgramLink {
     this.guest = new GuestLink(screen, 'sidePage', {
       tag: plan.tag,
       connectQjMqtt: () => this.connectQjDyMqtt(),
+      lacks: plan.lacks,
       reported: ({ method, param }) => Array.isArray(param) && replies.get(method)?.(param),
       listed: plan.listed,
       subscribed: () => plan.readsTwice && this.read(),
@@ -55,6 +61,16 @@ export class ProgramLink {
   open(): void {
     this.guest.open();
     if (!this.side.queries) this.guest.whenLinked(() => this.read());
+    this.askAgain(answerTakes);
+  }
+
+  /** The device may have missed the question, or its answer was lost. */
+  private askAgain(ms: number): void {
+    this.screen.limit(ms, () => {
+      if (!this.plan.lacks?.()) return;
+      this.read();
+      this.askAgain(2 * ms);
+    });
   }
 
   private connectQjDyMqtt(): void {

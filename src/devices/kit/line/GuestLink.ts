@@ -39,7 +39,8 @@ export interface GuestParams {
   socket?: LanLink | null;
 }
 
-export interface GuestPlan extends Pick<LinkPlan, 'connectQjMqtt'>, Partial<Pick<LinkPlan, 'reports' | 'heard'>> {
+export interface GuestPlan
+  extends Pick<LinkPlan, 'connectQjMqtt' | 'lacks'>, Partial<Pick<LinkPlan, 'reports' | 'heard'>> {
   /** Whose notifications they are, for the console. */
   tag: string;
   /** What the device says on "PROWT", in a notification or in a datagram. */
@@ -73,6 +74,7 @@ export class GuestLink {
       renewOn: [],
       subscribesFirst: this.kind.subscribesFirst,
       connectQjMqtt: plan.connectQjMqtt,
+      lacks: plan.lacks,
       heard: plan.heard,
       reports: {
         ...presenceOf(macAddress),

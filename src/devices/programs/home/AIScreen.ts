@@ -41,7 +41,7 @@ export interface Running {
   paused: boolean;
 }
 
-const runningOf = ([status, name, , loopsLeft, paused]: unknown[]): Running | undefined =>
+const runningOf = ([status, name, , loopsLeft, paused]: unknown[]): Running | null =>
   isSet(status)
     ? {
         status: numberOf(status),
@@ -49,12 +49,15 @@ const runningOf = ([status, name, , loopsLeft, paused]: unknown[]): Running | un
         loopsLeft: textOf(loopsLeft) ?? '--',
         paused: is(paused, 1),
       }
-    : undefined;
+    : null;
 
 export class AIScreen extends Screen<ProgramParams> {
-  /** The counts by list type. Both follow the replies that the screens above this one cause. */
-  readonly state = watched<{ counts: Partial<Record<AiListType, Count>>; running: Running | undefined }>({
-    counts: {},
+  /**
+   * The counts by list type, and what runs: null is nothing. Both follow the replies that the screens above this one cause, and
+   * are undefined until the first.
+   */
+  readonly state = watched<{ counts?: Partial<Record<AiListType, Count>>; running?: Running | null }>({
+    counts: undefined,
     running: undefined,
   });
   private readonly measures = new Measures(this);
@@ -66,6 +69,7 @@ export class AIScreen extends Screen<ProgramParams> {
       tag: 'programs',
       reads: [['rAiTotal'], ['AiStatus']],
       readsTwice: true,
+      lacks: () => !this.state.counts || this.state.running === undefined,
       replies: { rAiTotal: pairs => this.counted(pairs), AiStatus: param => (this.state.running = runningOf(param)) },
     });
   }
@@ -76,7 +80,7 @@ export class AIScreen extends Screen<ProgramParams> {
 
   private counted(pairs: unknown[]): void {
     const { state } = this;
-    state.counts = Object.fromEntries(tiles.map(({ type }) => [type, countOf(pairs, type) ?? state.counts[type]]));
+    state.counts = Object.fromEntries(tiles.map(({ type }) => [type, countOf(pairs, type) ?? state.counts?.[type]]));
     this.measures.counted(pairs);
   }
 

@@ -23,10 +23,10 @@ function AIScreenView({ screen }: { screen: AIScreen }) {
         <Touch key={tile.type} onPress={() => screen.openList(tile)}>
           <Card style={styles.card}>
             <CardHead title={t(tile.label)}>
-              <Text style={styles.count}>{countText(counts[tile.type])}</Text>
+              <Text style={styles.count}>{countText(counts?.[tile.type])}</Text>
               <Picture name="forward" size={20} color={colors.faint} />
             </CardHead>
-            <Fill count={counts[tile.type]} runs={tile.runsIn.includes(running?.status ?? 0)} />
+            <Fill count={counts?.[tile.type]} runs={tile.runsIn.includes(running?.status ?? 0)} />
           </Card>
         </Touch>
       ))}

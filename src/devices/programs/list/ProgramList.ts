@@ -5,6 +5,7 @@ import { ifLost } from '../../../shell/links/early';
 import { askFirst } from '../../kit/entry/askFirst';
 import { Busy } from '../../kit/line/Busy';
 import { Chosen } from '../../kit/line/Chosen';
+import { ListWait } from '../../kit/lists/ListWait';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
 import type { EditorParams } from '../editor/ProgramEditor';
@@ -36,8 +37,9 @@ export class ProgramList extends Screen<ListParams> {
   });
   readonly measures = new Measures(this);
   private readonly link: ProgramLink;
+  readonly wait = new ListWait(this, () => this.link.commandToAsk(this.listRead));
   /** Never drawn: it only times the device's silence. */
-  private readonly wait: Busy | undefined;
+  private readonly silence: Busy | undefined;
   /** Of every row listed, also of one that makes no card. */
   private numbers = new Set<number>();
   /** The list's own commands that have no answer yet, by the answer's method. */
@@ -51,16 +53,17 @@ export class ProgramList extends Screen<ListParams> {
   ) {
     super(place);
     const { write, remove } = kind.methods;
-    this.wait = kind.list.timesOut && new Busy(this, { toast: true });
+    this.silence = kind.list.timesOut && new Busy(this, { toast: true });
     this.link = new ProgramLink(this, kind.side, {
       tag: `${write} list`,
       reads: [this.listRead],
+      lacks: () => !this.state.originList,
       listed: rows => this.listed(rows),
       replies: {
         [write]: ([, id, code]) => this.written(numberOf(id), code),
         [remove]: ([type, id]) => is(type, kind.type) && this.removed(numberOf(id)),
         rAiTotal: this.measures.counted,
-        AiStatus: () => this.isOwn('AiStatus') && this.wait?.answered(),
+        AiStatus: () => this.isOwn('AiStatus') && this.silence?.answered(),
       },
     });
   }
@@ -80,7 +83,8 @@ export class ProgramList extends Screen<ListParams> {
     this.link.open();
     // A channel's card hands over the count of its sequences, not that of its action rows.
     if (this.kind.list.withActions) this.link.askWhenLinked(['rAiTotal']);
-    this.wait?.caoZuoZhongEnable();
+    this.wait.begin();
+    this.silence?.caoZuoZhongEnable();
   }
 
   protected override close() {
@@ -102,7 +106,8 @@ export class ProgramList extends Screen<ListParams> {
       ...program,
       status: this.switched.after(program.id, program.status, shown.get(program.id)),
     }));
-    this.wait?.answered();
+    this.wait.came();
+    this.silence?.answered();
   }
 
   private isOwn(answer: string): boolean {
@@ -129,7 +134,7 @@ export class ProgramList extends Screen<ListParams> {
   private command(message: Message, answer: string | undefined, sent?: () => void): void {
     this.link.commonArrayMessage(message, () => {
       if (answer) this.unanswered.push(answer);
-      this.wait?.caoZuoZhongEnable();
+      this.silence?.caoZuoZhongEnable();
       sent?.();
     });
   }
@@ -156,10 +161,12 @@ export class ProgramList extends Screen<ListParams> {
     this.state.originList = this.state.originList?.map(one => (one.id === id ? { ...one, status } : one));
   }
 
-  remove({ id }: Program): void {
-    const { methods, type, list } = this.kind;
-    askFirst(this, t('WODE子账号管理确认删除数据吗'), () =>
-      this.command([methods.remove, [type, id]], methods.remove, () => this.link.ask(list.afterDelete)),
+  remove(program: Program): void {
+    const { methods, type, list, card } = this.kind;
+    const { title, lines } = card(program, this.measures);
+    const name = title || lines.flat().map(phrase => phrase.join('：'));
+    askFirst(this, [name, t('WODE子账号管理确认删除数据吗')].flat().join('\n'), () =>
+      this.command([methods.remove, [type, program.id]], methods.remove, () => this.link.ask(list.afterDelete)),
     );
   }
 

@@ -4,8 +4,9 @@ import { StyleSheet, View } from 'react-native';
 import { asScreens } from '../../../navigation/asScreen';
 import { joined, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { Empty } from '../../../widgets/Empty';
 import { Page } from '../../../widgets/Page';
+import { SettlingRows } from '../../../widgets/SettlingRows';
+import { ListState } from '../../kit/lists/ListState';
 import { countText } from '../../kit/readings/counts';
 import { kinds } from '../kinds/kinds';
 import { ProgramCard } from './ProgramCard';
@@ -34,19 +35,27 @@ function ProgramListView({ screen }: { screen: ProgramList }) {
   );
   return (
     <Page testID="programs" fixed={buttons}>
-      {state.originList?.length === 0 ? <Empty picture="schedule" lines={[t('暂无数据')]} /> : null}
-      {screen.list.map(program => (
-        <ProgramCard
-          // A device may repeat a number.
-          key={state.originList?.indexOf(program)}
-          {...kind.card(program, measures)}
-          on={program.status === 1}
-          onSwitch={() => screen.toggle(program)}
-          onDelete={() => screen.remove(program)}
-          onExecute={kind.list.execute && (() => screen.execute(program))}
-          onOpen={() => screen.edit(program)}
-        />
-      ))}
+      <ListState
+        list={state.originList}
+        isLost={screen.wait.state.isLost}
+        onRetry={() => screen.wait.retry()}
+        picture="schedule"
+        lines={[t('暂无数据')]}
+      />
+      <SettlingRows>
+        {screen.list.map(program => (
+          <ProgramCard
+            // A device may repeat a number.
+            key={`${program.id} ${screen.list.filter(({ id }) => id === program.id).indexOf(program)}`}
+            {...kind.card(program, measures)}
+            on={program.status === 1}
+            onSwitch={() => screen.toggle(program)}
+            onDelete={() => screen.remove(program)}
+            onExecute={kind.list.execute && (() => screen.execute(program))}
+            onOpen={() => screen.edit(program)}
+          />
+        ))}
+      </SettlingRows>
     </Page>
   );
 }
