@@ -39,48 +39,119 @@ describe('the action table', () => {
     fill(table, first.cells, '9');
     fill(table, added.cells, '12.345', '');
     table.store(added);
-    expect([steps(), toasted(), table.state.ticked]).toEqual([[], 'Cannot be empty', added.key]);
+    expect([steps(), toasted()]).toEqual([[], 'Cannot be empty']);
     table.editing.type(added.cells[2]!, '12.');
-    table.store(added);
-    table.editing.leave(added.cells[2]!);
-    say([[3], [1, 3, 115, 150, 20]]);
-    expect([steps(), table.state.ticked, isCovered(table)]).toEqual([
-      [command('rAiList', [3]), command('wListAction', [2, 3, 1234, 0, 12])],
-      undefined,
-      true,
-    ]);
+    const stores = () => {
+      table.store(added);
+      table.editing.leave(added.cells[2]!);
+      say([[3], [1, 3, 115, 150, 20]]);
+      expect(steps()).toEqual([command('rAiList', [3]), command('wListAction', [2, 3, 1234, 0, 12])]);
+    };
+    stores();
     reply('wListAction', 3, 2, 7);
-    expect([toasted(), table.canAdd, isCovered(table)]).toEqual(['error code:7', false, false]);
+    const { key } = added;
+    expect([toasted(), table.canAdd, table.state.ticked, isCovered(table)]).toEqual([
+      'error code:7',
+      false,
+      key,
+      false,
+    ]);
+    stores();
+    expect(isCovered(table)).toBe(true);
     reply('wListAction', 3, 2, 0);
-    expect([steps(), table.canAdd, isCovered(table)]).toEqual([[command('rAiTotal')], true, false]);
+    expect([steps(), table.canAdd, table.state.ticked]).toEqual([[command('rAiTotal')], true, undefined]);
 
     table.remove(first);
     ok();
+    say([[3], [1, 3, 115, 150, 20], [2, 3, 1234, 0, 12]]);
     reply('dAiList', 0, 2, 0);
     expect(isCovered(table)).toBe(true);
     reply('dAiList', 3, 1, 0);
     table.end();
-    expect([steps(), textsOf(table)]).toEqual([[command('dAiList', [3, 1]), command('rAiTotal')], ['12.34 0.00 12']]);
+    expect([steps(), textsOf(table)]).toEqual([
+      [command('rAiList', [3]), command('dAiList', [3, 1]), command('rAiTotal')],
+      ['12.34 0.00 12'],
+    ]);
+  });
+
+  /** A supply that holds rows of so many volts, on a line that tells each thing in its own time. */
+  function heldBy(...volts: number[]) {
+    const table = open(ActionTable, tables.power);
+    const lists = (...held: number[]) => say([[3], ...held.map((value, n) => [n + 1, 3, value, 1000, 5])]);
+    lists(...volts);
+    steps();
+    return {
+      table,
+      lists,
+      removes: (row: number) => table.remove(table.actions[row - 1]!),
+      volts: () => table.actions.map(({ cells }) => Number(cells[0]!.text) * 100),
+      /** The orders alone. */
+      sent: () => steps().filter(step => /dAiList|wListAction/.test(step)),
+    };
+  }
+  const deletes = (position: number) => command('dAiList', [3, position]);
+
+  test('an order hits the row that was meant, wherever it stands by then', () => {
+    const { table, lists, removes, volts, sent } = heldBy(100, 200, 300, 400);
+    removes(1);
+    ok();
+    table.busy.giveUp();
+    // The second is ordered before the list for the first is there, and waits for its answer.
+    removes(2);
+    ok();
+    lists(100, 200, 300, 400);
+    lists(100, 200, 300, 400);
+    expect(sent()).toEqual([deletes(1)]);
+    table.editing.type(table.actions[3]!.cells[0]!, '9');
+    reply('dAiList', 3, 1, 0);
+    lists(200, 300, 400);
+    expect([sent(), volts()]).toEqual([[deletes(1)], [200, 300, 900]]);
+    // Its answer is lost, and another phone has been faster with the next.
+    removes(2);
+    table.busy.giveUp();
+    lists(400);
+    ok();
+    lists(400);
+    expect([sent(), volts()]).toEqual([[], [900]]);
+    table.store(table.actions[0]!);
+    table.end();
+    expect(sent()).toEqual([command('wListAction', [1, 3, 900, 1000, 5])]);
+  });
+
+  test('a new row may read like an old one, is not stored twice when its answer is lost, and goes by its cross unsaved', () => {
+    const { table, lists, removes, volts, sent } = heldBy(100);
+    const add = () => {
+      table.addNewAction();
+      fill(table, table.actions.at(-1)!.cells, '1', '1', '5');
+      table.store(table.actions.at(-1)!);
+      lists(100);
+    };
+    add();
+    table.busy.giveUp();
+    lists(100);
+    expect([volts(), table.canAdd]).toEqual([[100, 100], false]);
+    lists(100, 100);
+    expect([volts(), table.canAdd, sent()]).toEqual([[100, 100], true, [command('wListAction', [2, 3, 100, 1000, 5])]]);
+    table.addNewAction();
+    removes(3);
+    ok();
+    lists(100, 100);
+    expect([volts(), sent(), table.busy.state.kaiGuanZheZhao]).toEqual([[100, 100], [], false]);
   });
 
   test('puts a new row behind those that another phone has added meanwhile, and shows them', () => {
-    const table = open(ActionTable, tables.power);
-    const rows = (...volts: number[]) => say([[3], ...volts.map((value, n) => [n + 1, 3, value, 1000, 5])]);
-    rows(100);
+    const { table, lists, volts, sent } = heldBy(100);
     table.addNewAction();
-    const added = table.actions[1]!;
-    fill(table, added.cells, '3', '1', '5');
-    steps();
+    fill(table, table.actions[1]!.cells, '3', '1', '5');
     reply('wListAction', 3, 2, 0);
     expect(steps()).toEqual([command('rAiList', [3])]);
-    rows(100, 200);
-    table.store(added);
-    rows(100, 200, 250);
-    expect(steps()).toEqual([command('rAiList', [3]), command('wListAction', [4, 3, 300, 1000, 5])]);
-    // The other phone's next answer comes first, and the own one is lost.
+    lists(100, 200);
+    table.store(table.actions[2]!);
+    lists(100, 200, 250);
+    expect(sent()).toEqual([command('wListAction', [4, 3, 300, 1000, 5])]);
     reply('wListAction', 3, 1, 0);
-    rows(100, 200, 250, 300);
-    expect(textsOf(table)).toEqual(['1.00 1.000 5', '2.00 1.000 5', '2.50 1.000 5', '3.00 1.000 5']);
+    lists(100, 200, 250, 300);
+    expect(volts()).toEqual([100, 200, 250, 300]);
   });
 
   test('of a regulator works in tenths and whole minutes, holds twenty rows, and gives up after ten seconds', () => {
@@ -95,17 +166,16 @@ describe('the action table', () => {
     vi.advanceTimersByTime(9000);
     fill(table, table.actions[1]!.cells, '-5.55');
     table.store(table.actions[1]!);
-    expect(steps()).toEqual([command('wListAction', [2, 3, -5.5, -3, 120])]);
+    say([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
+    expect(steps()).toEqual([query('rAiList', [3]), command('wListAction', [2, 3, -5.5, -3, 120])]);
     vi.advanceTimersByTime(9999);
     expect(isCovered(table)).toBe(true);
     vi.advanceTimersByTime(1);
     expect([isCovered(table), toasted()]).toEqual([false, 'Operation timeout']);
     // The row, or the answer, may have been lost on the way.
     expect(steps()).toEqual([query('rAiList', [3]), '+PROWT 0']);
-    fill(table, table.actions[2]!.cells, '7');
     say([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
-    expect(textsOf(table).slice(1, 3)).toEqual(['25.5 -3.0 2', '7 -3.0 2']);
-    reply('wListAction', 3, 2, 0);
+    expect([textsOf(table)[1], table.state.ticked]).toEqual(['-5.5 -3.0 2', table.actions[1]!.key]);
     table.end();
     expect(steps()).toEqual([query('rAiTotal')]);
   });

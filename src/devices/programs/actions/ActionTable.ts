@@ -1,5 +1,6 @@
 /** The rows that sequences play, each of two values and a duration. They are edited in place and stored one by one. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { stopwatch } from '../../../platform/waiting';
 import { joined, t } from '../../../shell/i18n';
 import { askFirst } from '../../kit/entry/askFirst';
 import { Busy } from '../../kit/line/Busy';
@@ -51,17 +52,28 @@ export const tables = {
 } satisfies Record<string, Table>;
 
 const type = AiListType.actions;
+const read: Message = ['rAiList', [type]];
 const mostRows = 20;
+/** In ms. Nobody expects any more that an older order does something. */
+const orderStands = 10_000;
 
 /** Its number is its position in the table, from 1. */
 export interface Action {
   key: number;
   cells: readonly Entry[];
-  /** Added here, and not yet stored by the device. */
-  isNew: boolean;
+  /** What the device holds there; nothing until it has stored one that was added here. */
+  told?: string;
 }
 
-const valuesOf = ({ cells }: Action) => cells.map(({ value }) => value).join(' ');
+/** A tick or a cross that was tapped. */
+interface Order {
+  key: number;
+  /** As they stood there then; without them the row is deleted. */
+  values?: readonly (number | undefined)[];
+  age: () => number;
+  /** Where it has gone. */
+  position?: number;
+}
 
 export class ActionTable extends Screen<ProgramParams> {
   /** Nothing until the device has listed them; and the key of the row that has the tick in place of its cross. */
@@ -71,19 +83,13 @@ export class ActionTable extends Screen<ProgramParams> {
   });
   readonly busy = new Busy(this, { oneTimer: 'anew', toast: true });
   readonly editing = new Editing(this, entry => {
-    const key = this.actions.find(({ cells }) => cells.includes(entry))?.key;
-    this.state.ticked = key;
-    if (key !== undefined && entry.state.typed !== undefined) this.unsent.add(key);
+    this.state.ticked = this.actions.find(({ cells }) => cells.includes(entry))?.key;
   });
-  /** The rows that were typed in since they last went out. */
-  private readonly unsent = new Set<number>();
   private readonly measures = new Measures(this);
   private readonly link: ProgramLink;
   private lastKey = 0;
-  /** A new row that waits for its position. */
-  private unplaced: Action | undefined;
-  /** What went out last and has no answer yet: any other answer is to somebody else's phone. */
-  private sent: { key: number; position: number; values: string } | undefined;
+  /** Only the first is under way: it may move the rows of the others. */
+  private orders: readonly Order[] = [];
 
   constructor(
     place: Place<ProgramParams>,
@@ -92,13 +98,11 @@ export class ActionTable extends Screen<ProgramParams> {
     super(place);
     this.link = new ProgramLink(this, table.side, {
       tag: 'action table',
-      reads: [['rAiList', [type]]],
+      reads: [read],
       readsFirst: true,
+      lacks: () => !this.state.actions,
       listed: rows => this.listed(rows),
-      replies: {
-        wListAction: reply => this.answered(reply, index => this.handleSave(index)),
-        dAiList: reply => this.answered(reply, index => this.handleDelete(index)),
-      },
+      replies: { wListAction: reply => this.answered(reply, true), dAiList: reply => this.answered(reply, false) },
     });
   }
 
@@ -114,23 +118,26 @@ export class ActionTable extends Screen<ProgramParams> {
   /** Before the device's list a new row would be written over its first. */
   get canAdd(): boolean {
     const { actions } = this.state;
-    return actions !== undefined && actions.length < mostRows && !actions.at(-1)?.isNew;
+    return actions !== undefined && actions.length < mostRows && actions.every(({ told }) => told);
   }
 
   protected override open() {
+    this.listen('orderLost', key => key === this.place.key && (this.orders = []));
     this.busy.caoZuoZhongEnable();
     this.link.open();
   }
 
+  /** Who leaves before the list has come has ordered it all the same. */
   protected override close() {
+    this.carryOut();
     if (this.table.recounts === 'onClosing') this.link.ask(['rAiTotal']);
   }
 
-  private actionOf(values: readonly number[], isNew: boolean): Action {
+  private actionOf(values: readonly number[], told?: string): Action {
     return {
       key: ++this.lastKey,
       cells: values.map((value, n) => new Entry(value, () => this.columns[n]?.rule)),
-      isNew,
+      told,
     };
   }
 
@@ -138,78 +145,92 @@ export class ActionTable extends Screen<ProgramParams> {
     if (!is(at(header, 0), type)) return;
     const stored = rows
       .map(row => [2, 3, 4].map(slot => numberOf(at(row, slot))))
-      .filter(values => values.every(Number.isFinite))
-      .map(values => this.actionOf(values, false));
-    // What the user has typed and not sent stays, unless a row has gone and those behind it have moved.
-    const { actions } = this;
-    const before = actions.filter(({ isNew }) => !isNew);
-    const stays = (action: Action | undefined) =>
-      action && before.length <= stored.length && this.unsent.has(action.key);
-    const kept = stored.map((action, n) => (stays(before[n]) ? before[n]! : action));
-    // A row that the device has not taken may still be typed in, or sent once more.
-    const { sent, unplaced, busy } = this;
-    const isTaken = ({ key }: Action) => sent?.key === key && stored.some(one => valuesOf(one) === sent.values);
-    this.state.actions = [...kept, ...actions.filter(action => action.isNew && !isTaken(action))];
-    const { isAwaited, state } = busy;
-    const isTooLate = state.kaiGuanZheZhao && !isAwaited;
-    this.unplaced = undefined;
-    busy.answered();
-    if (unplaced && isTooLate) this.toast(t('SC1000168'));
-    if (unplaced && isAwaited && this.positionOf(unplaced)) this.write(unplaced);
+      .filter(values => values.every(Number.isFinite));
+    // An answer may be lost, and what is listed tells the same.
+    const [order, ...others] = this.orders;
+    if (order?.position && order.values && String(stored[order.position - 1]) === String(order.values))
+      this.change(order);
+    // A row that reads as before is the same one, also where others have gone, and keeps what is typed there.
+    const before = this.actions.filter(({ told }) => told);
+    let gone = before.length - stored.length;
+    const listed = stored.map(values => {
+      let row = before.shift();
+      while (row && row.told !== String(values) && gone-- > 0) row = before.shift();
+      return row?.told === String(values) ? row : this.actionOf(values, String(values));
+    });
+    this.state.actions = [...listed, ...this.actions.filter(({ told }) => !told)];
+    const row = this.actions.find(({ key }) => key === order?.key);
+    if (order?.position && row?.told === order.values?.join()) this.orders = others;
+    this.carryOut();
+    if (!this.orders.length) this.busy.answered();
   }
 
-  private answered([itsType, position, code]: unknown[], done: (index: number) => void): void {
+  private answered([itsType, position, code]: unknown[], isStored: boolean): void {
     if (is(itsType, type) || this.table.anyReplyAnswers) this.busy.answered();
     if (!is(itsType, type)) return;
-    if (is(code, 0)) done(numberOf(position) - 1);
-    else this.toast(`error code:${textOf(code) ?? '--'}`);
+    const [order, ...others] = this.orders;
+    // Somebody else's phone has changed the table.
+    if (!order?.position || !is(position, order.position) || isStored !== Boolean(order.values))
+      return this.link.ask(read);
+    this.orders = others;
+    this.nextOrder();
+    if (!is(code, 0)) return this.toast(`error code:${textOf(code) ?? '--'}`);
+    this.change(order);
+    if (!isStored || this.table.recounts === 'afterStoring') this.link.ask(['rAiTotal']);
   }
 
-  private handleSave(index: number): void {
-    if (this.sent?.position !== index + 1) return this.link.ask(['rAiList', [type]]);
-    this.sent = undefined;
-    this.state.actions = this.state.actions?.map((action, n) => (n === index ? { ...action, isNew: false } : action));
-    if (this.table.recounts === 'afterStoring') this.link.ask(['rAiTotal']);
-  }
-
-  private handleDelete(index: number): void {
-    this.state.actions = this.state.actions?.filter((_, n) => n !== index);
-    this.link.ask(['rAiTotal']);
-  }
-
-  private command(message: Message): void {
-    this.busy.caoZuoZhongEnable();
-    this.link.commonArrayMessage(message, () => this.busy.caoZuoZhongEnable());
+  /** The device has done it. Until then a row keeps its tick. */
+  private change({ key, values }: Pick<Order, 'key' | 'values'>): void {
+    if (this.state.ticked === key) this.state.ticked = undefined;
+    const changed = (row: Action) => (values ? { ...row, told: String(values) } : []);
+    this.state.actions = this.actions.flatMap(row => (row.key === key ? changed(row) : row));
   }
 
   addNewAction(): void {
-    if (this.canAdd) this.state.actions = [...this.actions, this.actionOf([NaN, NaN, NaN], true)];
+    if (this.canAdd) this.state.actions = [...this.actions, this.actionOf([NaN, NaN, NaN])];
   }
 
-  private positionOf({ key }: Action): number {
-    return this.actions.findIndex(action => action.key === key) + 1;
-  }
-
-  store(action: Action): void {
+  store({ key, cells }: Action): void {
     this.editing.end();
-    if (!this.editing.areComplete(action.cells)) return;
-    this.state.ticked = undefined;
-    this.unsent.delete(action.key);
-    if (!action.isNew) return this.write(action);
-    // Its position is its number, and another phone may have added a row meanwhile.
-    this.unplaced = action;
+    if (this.editing.areComplete(cells))
+      this.give(
+        key,
+        cells.map(({ value }) => value),
+      );
+  }
+
+  remove({ key }: Action): void {
+    askFirst(this, t('WODE子账号管理确认删除数据吗'), () => this.give(key));
+  }
+
+  private give(key: number, values?: Order['values']): void {
+    const others = this.orders.filter(other => other.key !== key && other.age() <= orderStands);
+    this.orders = [...others, { key, values, age: stopwatch() }];
+    this.nextOrder();
+  }
+
+  /** The list comes first: rows may have gone since the tap, or come. */
+  private nextOrder(): void {
+    if (!this.orders.length) return;
     this.busy.caoZuoZhongEnable();
-    this.link.commandToAsk(['rAiList', [type]]);
+    this.link.commandToAsk(read);
   }
 
-  private write(action: Action): void {
-    const position = this.positionOf(action);
-    this.sent = { key: action.key, position, values: valuesOf(action) };
-    this.command(['wListAction', [position, type, ...action.cells.map(cell => cell.value)]]);
-  }
-
-  remove(action: Action): void {
-    const position = this.positionOf(action);
-    askFirst(this, t('WODE子账号管理确认删除数据吗'), () => this.command(['dAiList', [type, position]]));
+  private carryOut(): void {
+    const [order, ...others] = this.orders;
+    if (!order || order.position) return;
+    const { key, values, age } = order;
+    const position = 1 + this.actions.findIndex(row => row.key === key && (row.told || values));
+    if (age() <= orderStands && position) {
+      this.orders = [{ ...order, position }, ...others];
+      return this.link.commonArrayMessage(
+        values ? ['wListAction', [position, type, ...values]] : ['dAiList', [type, position]],
+      );
+    }
+    this.orders = others;
+    if (age() > orderStands) this.toast(t('SC1000168'));
+    // The device has never had it.
+    else this.change({ key });
+    this.carryOut();
   }
 }

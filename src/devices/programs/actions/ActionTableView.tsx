@@ -7,6 +7,7 @@ import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
+import { SettlingRows } from '../../../widgets/SettlingRows';
 import { colors } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { useOnce } from '../../../widgets/useOnce';
@@ -61,9 +62,11 @@ const ActionTableView = ({ screen }: { screen: ActionTable }) => (
   <Page testID="actions">
     <Card style={styles.card}>
       <TableHead columns={layout} cells={['#', ...screen.columns.map(({ label }) => label), '']} />
-      {screen.actions.map((action, n) => (
-        <ActionRow key={action.key} screen={screen} action={action} position={n + 1} />
-      ))}
+      <SettlingRows>
+        {screen.actions.map((action, n) => (
+          <ActionRow key={action.key} screen={screen} action={action} position={n + 1} />
+        ))}
+      </SettlingRows>
     </Card>
     {screen.showsAdd ? (
       <Button text={`+ ${t('DIANYUANAI新增动作')}`} disabled={!screen.canAdd} onPress={() => screen.addNewAction()} />
