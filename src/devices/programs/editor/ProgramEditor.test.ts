@@ -170,6 +170,36 @@ describe('a new program', () => {
     expect([steps(), editor.place.closed]).toEqual([[list, write(2)], 0]);
   });
 
+  test('is not closed by its late answer with what was typed since, and the next Save writes over it', () => {
+    const editor = begun();
+    holds(1);
+    vi.advanceTimersByTime(10_000);
+    editor.toggleDay(1);
+    stored(2);
+    vi.advanceTimersByTime(3000);
+    steps();
+    editor.save();
+    expect([editor.place.closed, steps()]).toEqual([0, [command('wTimeCtl', [2, 4, 1, 2, today, 0])]]);
+    stored(2);
+    vi.advanceTimersByTime(100);
+    expect(editor.place.closed).toBe(1);
+  });
+
+  test('that a device stores changed, and says so twice, goes to one more number at most', () => {
+    const editor = begun();
+    const answer = (...ids: number[]) => {
+      const id = ids.at(-1)!;
+      stored(id);
+      stored(id);
+      vi.advanceTimersByTime(100);
+      say([[4], ...ids.map(one => timer(one))]);
+    };
+    holds(1);
+    answer(1, 2);
+    answer(1, 2, 3);
+    expect([steps(), editor.place.closed]).toEqual([[write(2), list, write(3), list], 1]);
+  });
+
   test('is not added any more when the list comes after a night', () => {
     const editor = begun();
     putAway('Android', 8 * 3_600_000);

@@ -38,7 +38,7 @@ export class ProgramEditor extends Screen<EditorParams> {
     this.curve = item.curveList && new Curve(item.curveList);
     for (const slot of Object.keys(kind.fields(item, this.measures)) as NumberSlot[])
       this.entries.set(slot, new Entry(item[slot] ?? NaN, () => this.field(slot).rule));
-    this.saving = new Saving(this, kind, !item.origin.length, this.measures.counted);
+    this.saving = new Saving(this, kind, !item.origin.length, () => this.row, this.measures.counted);
   }
 
   protected override open() {
@@ -84,11 +84,14 @@ export class ProgramEditor extends Screen<EditorParams> {
   }
 
   save(): void {
-    const { kind, curve, editing, entries } = this;
+    const { curve, editing, entries } = this;
     editing.end();
     if (curve?.refusal) return this.toast(t(curve.refusal));
-    if (!editing.areComplete([...entries.values(), ...(curve?.entries ?? [])])) return;
-    const numbers = Object.fromEntries([...entries].map(([slot, entry]) => [slot, entry.value]));
-    this.saving.save(savedRow(kind, { ...this.state.program, ...numbers, curveList: curve?.curveList }));
+    if (editing.areComplete([...entries.values(), ...(curve?.entries ?? [])])) this.saving.save();
+  }
+
+  private get row(): unknown[] {
+    const numbers = Object.fromEntries([...this.entries].map(([slot, entry]) => [slot, entry.value]));
+    return savedRow(this.kind, { ...this.state.program, ...numbers, curveList: this.curve?.curveList });
   }
 }

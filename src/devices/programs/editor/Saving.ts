@@ -24,13 +24,17 @@ export class Saving {
   /** How often its number was written since, by whomever. */
   private writes = 0;
   private isStored = false;
+  /** It has gone to a second number: somebody else had taken the first. */
+  private hasMoved = false;
   private backParam: unknown[] | undefined;
   private backInterval: (() => void) | undefined;
 
   constructor(
     private readonly screen: Screen<ProgramParams & { taken: readonly number[] }>,
     private readonly kind: Kind,
-    private readonly isNew: boolean,
+    private isNew: boolean,
+    /** What stands in the form. */
+    private readonly shown: () => unknown[],
     counted: (param: unknown[]) => void,
   ) {
     this.busy = new Busy(screen, { oneTimer: 'anew', toast: true });
@@ -47,11 +51,13 @@ export class Saving {
   }
 
   /** An impatient hand would add a new one twice. */
-  save(row: unknown[]): void {
+  save(): void {
     if (this.isUnderWay) return;
-    if (!this.isNew) return this.write(row);
+    const row = this.shown();
+    if (!this.isNew) return this.write(row, this.sent[0]);
     const { read } = this.kind.methods;
     this.unnumbered = row;
+    this.isStored = this.hasMoved = false;
     this.busy.caoZuoZhongEnable();
     this.link.commandToAsk([read, [this.kind.type]]);
   }
@@ -106,13 +112,18 @@ export class Saving {
     const { isAwaited } = this.busy;
     if (unnumbered) return isAwaited ? this.write(unnumbered, isOwn ? sent[0] : freeNumber(this.taken)) : undefined;
     if (!this.isStored) return;
-    if (isAwaited && there && !isOwn && this.writes > 1) this.write(sent, freeNumber(this.taken));
-    else this.leave();
+    // Once at most: a device may store it changed, and be heard twice.
+    if (isAwaited && there && !isOwn && this.writes > 1 && !this.hasMoved) {
+      this.hasMoved = true;
+      this.write(sent, freeNumber(this.taken));
+    } else this.leave();
   }
 
+  /** Not with what was typed since: the next Save writes that over what is stored now. */
   private leave(): void {
     this.busy.answered();
-    this.screen.place.close();
+    this.isNew = this.isStored = false;
+    if (isSame(this.shown(), this.sent)) this.screen.place.close();
   }
 
   /** Who leaves earlier has saved all the same. */
