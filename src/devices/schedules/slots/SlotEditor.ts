@@ -4,6 +4,7 @@ import { keyboard } from '../../../platform/input/keyboard';
 import { withDay, withTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { mqttClient } from '../../../shell/links/mqtt';
 import { daysOfMask, maskOfDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/typed';
 import { DeviceLink } from '../../kit/line/DeviceLink';
@@ -46,8 +47,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   private readonly focused = new Set<Input>();
   /** False from a refused entry to the next Submit, which then sends nothing. */
   private pass = true;
-  /** What has gone out, as text. */
-  private sent: string | undefined;
+  /** What has gone out, as text, and on which connection. */
+  private sent: { slot: string; connection: number } | undefined;
   /** The question of the opening has no answer yet. */
   private isAsked = false;
   private leaving = false;
@@ -165,7 +166,8 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       weekMask: maskOfDays(this.state.days),
       enabled: 1,
     });
-    this.sent = this.link.publish(this.topics.toDevice, texts.addtemp(slot)) ? JSON.stringify(slot) : undefined;
+    const hasLeft = this.link.publish(this.topics.toDevice, texts.addtemp(slot));
+    this.sent = hasLeft ? { slot: JSON.stringify(slot), connection: mqttClient.connection } : undefined;
     this.stopWaiting?.();
     this.stopWaiting = this.limit(this.sent ? answerTakes : 0, () => this.gaveUp());
   }
@@ -184,13 +186,15 @@ export class SlotEditor extends Screen<SlotEditorParams> {
 
   /**
    * Any list that answers the write counts: the screen beneath shows what the device really holds. On a slow line the first
-   * one may still answer the opening, unless the slot is in there.
+   * one may still answer the opening, and after an outage each may answer the questions that followed it: then the slot must
+   * be in there.
    */
   private listed(alarm: unknown): void {
-    const { sent, isAsked } = this;
+    const { sent } = this;
+    const mayAnswerOthers = this.isAsked || sent?.connection !== mqttClient.connection;
     this.isAsked = false;
-    const isThere = Array.isArray(alarm) && alarm.some(slot => JSON.stringify(slot) === sent);
-    if (!sent || (isAsked && !isThere)) return;
+    const isThere = Array.isArray(alarm) && alarm.some(slot => JSON.stringify(slot) === sent?.slot);
+    if (!sent || (mayAnswerOthers && !isThere)) return;
     this.stopWaiting?.();
     this.state.waitModalShow = false;
     this.toast(t('SC1000167'));

@@ -29,8 +29,8 @@ export class SlotList extends Screen<ScheduleParams> {
     reports: {
       [this.topics.fromDevice]: {
         list: ({ alarm }) => {
-          if (!Array.isArray(alarm)) return;
-          this.state.list = readSlots(alarm);
+          // Without its array it names no slots, and takes none away.
+          this.state.list = Array.isArray(alarm) ? readSlots(alarm) : (this.state.list ?? []);
           this.wait.came();
           this.busy.answered();
         },

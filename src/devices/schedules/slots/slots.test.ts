@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import { speak } from '../../../shell/i18n';
+import { mqttClient } from '../../../shell/links/mqtt';
 import { testBroker, testPlace } from '../../../testing/desk';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { slotKinds } from './kinds';
@@ -104,6 +105,8 @@ describe('the list', () => {
     const screen = list('temperature', { isCurrentVersion: false });
     const findtemp = `{"method":"findtemp", "time":${now}}`;
     expect(broker.sent).toEqual([{ topic: 'ServerProducerToClientM', text: findtemp, qos: 1, retained: false }]);
+    answer(undefined);
+    expect(screen.state.list).toEqual([]);
     answer([null, 'x', [1, stored, 0, 250, 20, 1.5, 1], [], [2, stored, 1, 300, 250, 255, 1, 'more']]);
     answer(undefined);
     expect(screen.state.list).toHaveLength(1);
@@ -233,13 +236,20 @@ describe('the editor', () => {
     expect(place.closed).toBe(1);
   });
 
-  test.each([
-    ['has the slot', (written: unknown[]) => [written], 1],
-    ['is older than the write', () => [slot], 2],
-  ])('the first list after a quick Submit %s: success at list %i', (_, listed, successAt) => {
+  test.each<[lists: string, outage: boolean, old: number, successAt: number]>([
+    ['the slot after a quick Submit', false, 0, 1],
+    ['one that is older than the write, and another', false, 2, 2],
+    ['the old ones, for which page and list have asked after an outage', true, 2, 0],
+    ['the old one and then the slot', true, 1, 2],
+  ])('the device sends %s', (_, outage, old, successAt) => {
+    toasts.middle = undefined;
     const { submit } = editor('temperature', slot.with(6, 0));
     const written = submit()!;
-    const toastsOfLists = [1, 2].map(() => (answer(listed(written)), toasts.middle?.text));
+    if (outage) {
+      mqttClient.connection++;
+      emit('mqttChongLian');
+    }
+    const toastsOfLists = [1, 2].map(n => (answer([n > old ? written : slot]), toasts.middle?.text));
     expect(toastsOfLists.indexOf('The operation was successful') + 1).toBe(successAt);
   });
 
