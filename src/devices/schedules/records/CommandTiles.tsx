@@ -1,7 +1,10 @@
 /** The commands that a record may run, two in a line; one of them is chosen, or none. */
+import { observer } from 'mobx-react-lite';
+
 import { ChoiceTiles, type TileLook } from '../../../widgets/entry/ChoiceTiles';
 import { colors } from '../../../widgets/theme';
-import type { CommandCode, DeviceCommand } from './RecordEditor';
+import { ListState } from '../../kit/lists/ListState';
+import type { CommandCode, RecordEditor } from './RecordEditor';
 
 const looks: Record<CommandCode, TileLook> = {
   '1': { picture: 'power', color: colors.good },
@@ -13,15 +16,20 @@ const looks: Record<CommandCode, TileLook> = {
 interface CommandTilesProps {
   /** What a screen reader calls the group. */
   label: string;
-  commandList: readonly DeviceCommand[];
+  editor: RecordEditor<object>;
   chosen: string;
   onChoice: (businessId: string) => void;
 }
 
-export const CommandTiles = ({ commandList, chosen, ...group }: CommandTilesProps) => (
-  <ChoiceTiles
-    {...group}
-    choices={commandList.map(({ businessId, code, name }) => ({ label: name, value: businessId, ...looks[code] }))}
-    marked={chosen}
-  />
-);
+export const CommandTiles = observer(({ editor, chosen, ...group }: CommandTilesProps) => {
+  const { commandList, isLost } = editor.commands;
+  return commandList ? (
+    <ChoiceTiles
+      {...group}
+      choices={commandList.map(({ businessId, code, name }) => ({ label: name, value: businessId, ...looks[code] }))}
+      marked={chosen}
+    />
+  ) : (
+    <ListState list={commandList} isLost={isLost} onRetry={() => void editor.getCommand()} />
+  );
+});

@@ -46,9 +46,10 @@ export class DelayEditor extends RecordEditor<DingShiRecord> {
     Object.assign(this.state, { duration }, jiSuanKaiShiShiJian(duration));
   };
 
-  saveDingShi(): Promise<void> {
+  async saveDingShi(): Promise<void> {
     const { duration, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
-    return this.sendAndLeave(this.isNew ? calls.createDelay : calls.updateDelay, {
+    if (!this.canDoWithout(zhiXingCommandBusinessid)) return;
+    await this.sendAndLeave(this.isNew ? calls.createDelay : calls.updateDelay, {
       businessId: this.params.businessId ?? '',
       type: '2',
       zhiXingCommandBusinessid,

@@ -38,7 +38,7 @@ function DelayEditorView({ screen }: { screen: DelayEditor }) {
       <Section title={t('SC100066')}>
         <CommandTiles
           label={t('SC100066')}
-          commandList={screen.commands.commandList}
+          editor={screen}
           chosen={state.zhiXingCommandBusinessid}
           onChoice={id => (state.zhiXingCommandBusinessid = id)}
         />

@@ -71,6 +71,7 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     if (this.creating) return;
     if (state.zhouQiSuiHou && !minutesOf(state.suiHou)) return this.toast(t('SC100041'));
     if (!minutesOf(state.zhouQi)) return this.toast(t('SC100042'));
+    if (!this.canDoWithout(state.kaiShiZhiXingCommandid)) return;
     const values = {
       type: '3',
       kaiShiZhiXingCommandid: state.kaiShiZhiXingCommandid,

@@ -34,7 +34,7 @@ const Step = observer(({ screen, span }: { screen: LoopEditor; span: keyof typeo
     <>
       <CommandTiles
         label={t(step.title)}
-        commandList={screen.commands.commandList}
+        editor={screen}
         chosen={state[step.command]}
         onChoice={id => (state[step.command] = id)}
       />

@@ -3,7 +3,9 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { recordsOf, text } from '../../../shell/backEnd/records';
 import { type ApiResult, type Endpoint, request } from '../../../shell/backEnd/rest';
+import { t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
+import { readList } from '../../kit/lists/readList';
 import { calls, type EditorParams } from './record';
 
 /** "1" on, "0" off, "2" emergency stop, "3" its release. */
@@ -31,7 +33,11 @@ const readers = {
 } as const;
 
 export abstract class RecordEditor<Params extends object> extends Screen<EditorParams & Params> {
-  readonly commands = watched({ commandList: [] as DeviceCommand[] });
+  readonly commands = watched({
+    /** Nothing until the back end has told it. */
+    commandList: undefined as DeviceCommand[] | undefined,
+    isLost: false,
+  });
   protected readonly fenLu = text(this.params.fenLu);
   protected readonly userDeviceBusinessId = text(this.params.deviceBusinessId);
   /** Makes the screen beneath read its records again. */
@@ -41,14 +47,23 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
     void this.getCommand();
   }
 
-  private async getCommand(): Promise<void> {
-    const answer = await this.callToRead(calls.getDeviceCommand, { businessId: this.userDeviceBusinessId });
-    if (!Array.isArray(answer?.result)) return;
+  getCommand(): Promise<void> {
     const offered = offeredCodes(this.params.productClassifyBusinessId, this.fenLu);
-    this.commands.commandList = recordsOf(answer.result, { businessId: text, code: text, name: text }).flatMap(row => {
-      const code = offered.find(one => one === row.code);
-      return code && row.businessId ? { ...row, code } : [];
+    const ask = (lost: () => void) =>
+      this.callToRead(calls.getDeviceCommand, { businessId: this.userDeviceBusinessId }, lost);
+    return readList(this.commands, ask, result => {
+      this.commands.commandList = recordsOf(result, { businessId: text, code: text, name: text }).flatMap(row => {
+        const code = offered.find(one => one === row.code);
+        return code && row.businessId ? { ...row, code } : [];
+      });
     });
+  }
+
+  /** Who could not choose a command yet has not chosen to do without one. */
+  protected canDoWithout(command: string): boolean {
+    if (command || this.commands.commandList) return true;
+    this.toast(t('SC10002'));
+    return false;
   }
 
   /**

@@ -70,8 +70,8 @@ export class RecordList extends Screen<RecordListParams> {
     /** Nothing until the back end has told it. */
     dingShiList: undefined as DingShiRecord[] | undefined,
     isLost: false,
-    /** The record that the question before deleting is about; empty while none is asked. */
-    deleteDingShibusinessId: '',
+    /** The record that the question before deleting is about. */
+    deleting: undefined as DingShiRecord | undefined,
   });
   private readonly userDeviceBusinessId = this.params.businessId;
   private readonly runs = `returntimerstate${this.params.macAddress}`;
@@ -126,10 +126,10 @@ export class RecordList extends Screen<RecordListParams> {
     });
   }
 
-  deleteDingShi(): Promise<void> {
-    const businessId = this.state.deleteDingShibusinessId;
-    this.state.deleteDingShibusinessId = '';
-    return this.send(calls.deleteDingShi, { businessId });
+  async deleteDingShi(): Promise<void> {
+    const { deleting } = this.state;
+    this.state.deleting = undefined;
+    if (deleting) await this.send(calls.deleteDingShi, { businessId: deleting.businessId });
   }
 
   private async send(endpoint: Endpoint, values: Record<string, string>): Promise<void> {

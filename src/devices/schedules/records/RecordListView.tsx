@@ -5,6 +5,7 @@ import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { AddButton } from '../../../widgets/buttons/AddButton';
 import { Page } from '../../../widgets/Page';
+import { SettlingRows } from '../../../widgets/SettlingRows';
 import { ListState } from '../../kit/lists/ListState';
 import { EntryCard } from '../EntryCard';
 import { DeleteQuestion } from './DeleteQuestion';
@@ -21,24 +22,27 @@ function RecordListView({ screen }: { screen: RecordList }) {
           onRetry={() => void screen.getAllDingShi()}
           lines={kind.empty.map(key => t(key))}
         />
-        {state.dingShiList?.map(record => (
-          <EntryCard
-            key={record.businessId}
-            lines={kind.lines(record)}
-            on={record.state === '0'}
-            onSwitch={() => void screen.updateState(record)}
-            onDelete={() => (state.deleteDingShibusinessId = record.businessId)}
-            onOpen={() => screen.change(record)}
-          />
-        ))}
+        <SettlingRows>
+          {state.dingShiList?.map(record => (
+            <EntryCard
+              key={record.businessId}
+              lines={kind.lines(record)}
+              on={record.state === '0'}
+              onSwitch={() => void screen.updateState(record)}
+              onDelete={() => (state.deleting = record)}
+              onOpen={() => screen.change(record)}
+            />
+          ))}
+        </SettlingRows>
         <View style={styles.underAddButton} />
       </Page>
       <AddButton onPress={() => screen.add()} />
       <DeleteQuestion
-        visible={state.deleteDingShibusinessId !== ''}
+        visible={state.deleting !== undefined}
         texts={kind.question}
+        lines={state.deleting && kind.lines(state.deleting)}
         onConfirm={() => screen.deleteDingShi()}
-        onClose={() => (state.deleteDingShibusinessId = '')}
+        onClose={() => (state.deleting = undefined)}
       />
     </>
   );

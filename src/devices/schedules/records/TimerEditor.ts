@@ -51,6 +51,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
   async saveDingShi(): Promise<void> {
     const { type, xingQi, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
     if (type === '1' && xingQi === noDays) return this.toast(t('SC10001'));
+    if (!this.canDoWithout(zhiXingCommandBusinessid)) return;
     const { businessId = '', state = '' } = this.params;
     await this.sendAndLeave(this.isNew ? calls.createTimer : calls.updateTimer, {
       state,

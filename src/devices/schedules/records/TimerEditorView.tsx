@@ -26,7 +26,7 @@ function TimerEditorView({ screen }: { screen: TimerEditor }) {
       <Section title={t('SC100018')}>
         <CommandTiles
           label={t('SC100018')}
-          commandList={screen.commands.commandList}
+          editor={screen}
           chosen={state.zhiXingCommandBusinessid}
           onChoice={id => (state.zhiXingCommandBusinessid = id)}
         />

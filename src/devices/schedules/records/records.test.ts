@@ -35,6 +35,7 @@ beforeEach(() => {
     [update]: done,
     [`${update}State`]: done,
     '/api/device/deleteDingShi': done,
+    [commands]: { result: [] },
   });
   events = [];
   for (const name of [
@@ -114,7 +115,7 @@ describe('the lists', () => {
     expect(broker.subscribed).toEqual([['returntimerstateM', 0]]);
     expect(screen.state.dingShiList).toHaveLength(1);
     await screen.updateState(screen.state.dingShiList![0]!);
-    screen.state.deleteDingShibusinessId = 'r1';
+    screen.state.deleting = screen.state.dingShiList![0]!;
     await screen.deleteDingShi();
     const deleted = '{businessId:"r1",userDeviceBusinessId:"d1"}';
     expect(backEnd.asked.splice(0).map(({ text }) => text)).toEqual([load, switched, load, deleted, load]);
@@ -150,6 +151,7 @@ test('a timer that was switched off stays off when an older list comes late, and
   expect(shown()).toBe('1');
 
   answers.push(undefined, { result: [] });
+  screen.state.deleting = screen.state.dingShiList![0]!;
   void screen.deleteDingShi();
   await settle(1000);
   expect([shown(), screen.state.isLost]).toEqual(['', false]);
@@ -171,7 +173,18 @@ describe('every editor', () => {
     const { screen } = open(TimerEditor, { productClassifyBusinessId, fenLu });
     await settle();
     expect(textsTo(commands)).toEqual(['{businessId:"d1"}']);
-    expect(screen.commands.commandList.map(({ code }) => code).join('')).toBe(codes);
+    expect(screen.commands.commandList?.map(({ code }) => code).join('')).toBe(codes);
+  });
+
+  test('a timer whose commands are still to come is not saved without one', async () => {
+    Object.assign(backEnd.answers, { [commands]: undefined });
+    const { screen } = open(TimerEditor);
+    await settle();
+    await screen.saveDingShi();
+    expect([screen.commands.isLost, toasts.middle?.text, textsTo(create)]).toEqual([true, 'Network anomaly', []]);
+    backEnd.answers[commands] = { result: [{ businessId: 'on', code: 1, name: 'On' }] };
+    await settle(1000);
+    expect([screen.commands.isLost, screen.commands.commandList]).toMatchObject([false, [{ businessId: 'on' }]]);
   });
 
   const loop = { xunHuanInfo: { businessId: 'l1', zhouQiShiChang: '1|0' } };
@@ -181,6 +194,7 @@ describe('every editor', () => {
     ['refSheBeiXunHuan', () => open(LoopEditor, loop)],
   ])('only a success tells %s, also when the user has left', async (told, editor) => {
     const { screen, place } = editor();
+    await settle();
     const save = () => ('saveXunHuan' in screen ? screen.saveXunHuan() : screen.saveDingShi());
     const answer = (body?: object) => Object.assign(backEnd.answers, { [create]: body, [update]: body });
     answer(undefined);
@@ -202,6 +216,7 @@ describe('every editor', () => {
 describe('a timer', () => {
   test('a new one: date, then time; weekly it needs a day', async () => {
     const { screen, place } = open(TimerEditor, { fenLu: 2 });
+    await settle();
     screen.pickTime();
     screen.picked(new Date(2024, 3, 30, 9, 9));
     expect(screen.state.picker).toBe('time');
@@ -279,6 +294,7 @@ describe('a loop', () => {
 
   test('the device screen hears of it as soon as the editor slides away, and again of an answer that comes meanwhile', async () => {
     const { screen, place } = open(LoopEditor, { xunHuanInfo: { businessId: 'l1', zhouQiShiChang: '1|0' } });
+    await settle();
     const saved = screen.saveXunHuan();
     place.cover(true);
     expect(events).toHaveLength(1);
@@ -307,6 +323,7 @@ describe('a loop', () => {
       return answer;
     };
     const { screen } = open(LoopEditor);
+    await settle();
     screen.state.zhouQi = { hours: 1, minutes: 0 };
     void screen.saveXunHuan();
     screen.end();
@@ -328,6 +345,7 @@ describe('a loop', () => {
     backEnd.answers[all] = () => ({ result: loops });
     backEnd.answers[create] = () => new Promise(resolve => setTimeout(resolve, answerAfter, done));
     const { screen } = open(LoopEditor);
+    await settle();
     screen.state.zhouQi = { hours: 1, minutes: 0 };
     void screen.saveXunHuan();
     screen.end();
@@ -345,6 +363,7 @@ describe('a loop', () => {
 
   test('is checked, created once however often Save is tapped, then updated and deleted', async () => {
     const { screen, place } = open(LoopEditor, { fenLu: '1' });
+    await settle();
     const { state } = screen;
     const choose = (span: 'zhouQi' | 'suiHou', number: number) => {
       state.choosing = [span, 'minutes'];
