@@ -49,6 +49,7 @@ const OneOutput = observer(({ motor, output }: { motor: Motor; output: Output })
           ]}
           marked={motor.sideOf(output)}
           onChoice={side => motor.setSide(output, side)}
+          disabled={!motor.state.hasStatus}
         />
       </View>
       <Row
@@ -76,6 +77,7 @@ export const OutputPanel = observer(({ motor }: { motor: Motor }) => {
         ]}
         marked={a1a2KongZhi}
         onChoice={mode => motor.set('control', mode)}
+        disabled={!motor.state.hasStatus}
       />
       {a1a2KongZhi === 1 ? (
         <View style={styles.combinations}>

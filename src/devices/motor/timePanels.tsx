@@ -20,11 +20,14 @@ const softTimes = [
   { tick: 'sp_sw', name: 'SHEBEICAOZUO软停止', key: 'softStop', field: 'ruanTingZhiTime' },
 ] as const;
 
-const tickOf = (motor: Motor, method: keyof typeof ticks, name: TextKey) => ({
-  on: Boolean(motor.state[ticks[method]]),
-  text: `${t(name)}: `,
-  onPress: () => motor.tick(method),
-});
+function tickOf(motor: Motor, method: keyof typeof ticks, name: TextKey) {
+  const told = motor.state[ticks[method]];
+  return {
+    on: Number.isNaN(told) ? undefined : Boolean(told),
+    text: `${t(name)}: `,
+    onPress: () => motor.tick(method),
+  };
+}
 
 export const TimePanel = observer(({ motor }: { motor: Motor }) => (
   <Card>

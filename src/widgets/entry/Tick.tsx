@@ -12,14 +12,15 @@ export const TickMark = ({ on, size }: { on: boolean | undefined; size?: number 
 );
 
 interface TickProps {
-  on: boolean;
+  /** Nothing while nobody knows: then it is pale, and no tap counts. */
+  on: boolean | undefined;
   text: string;
   onPress: () => void;
   style?: StyleProp<ViewStyle>;
 }
 
 export const Tick = ({ on, text, onPress, style }: TickProps) => (
-  <Touch role="checkbox" on={on} onPress={onPress} style={[styles.row, style]}>
+  <Touch role="checkbox" on={on === true} disabled={on === undefined} onPress={onPress} style={[styles.row, style]}>
     <TickMark on={on} />
     <Text style={styles.text}>{text}</Text>
   </Touch>

@@ -6,7 +6,8 @@ import { colors } from '../../../widgets/theme';
 import { Tick } from '../../../widgets/entry/Tick';
 
 export interface TickRowProps {
-  on: boolean;
+  /** Nothing until the device has told. */
+  on: boolean | undefined;
   text: string;
   onPress: () => void;
   children: ReactNode;
