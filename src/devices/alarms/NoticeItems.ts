@@ -1,9 +1,10 @@
 /** Which of a product's alarms are told over which channel. */
 import { Screen, watched } from '../../navigation/Screen';
-import { chinese, t } from '../../shell/i18n';
+import { t } from '../../shell/i18n';
 import { recordsOf, text } from '../../shell/backEnd/records';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import type { CreditParams } from '../kit/credits/counts';
+import { readList } from '../kit/lists/readList';
 import { type NoticeChannel, noticeChannels } from '../kit/settings/noticeChannels';
 import { type DeviceProperty, Properties } from './properties';
 
@@ -14,16 +15,17 @@ interface NoticeItem {
 
 /** An item on one channel. It is ticked by an entry of the back end, which has an id. */
 export interface Mark {
-  key?: string;
+  key: string;
   businessId?: string;
 }
 
 const getSysConfig: Endpoint = { path: '/api/user/getSysConfig', query: ['configKey'] };
-const placeholders: readonly Mark[] = [{}, {}, {}];
 
 export class NoticeItems extends Screen<CreditParams> {
   readonly state = watched({
-    itemsNotice: [{ key: '1N', name: chinese('高温报警') }] as NoticeItem[],
+    /** Nothing until the back end has told it, in a form that can be read. */
+    itemsNotice: undefined as NoticeItem[] | undefined,
+    isLost: false,
     /** By the type of a channel's items, once it has answered. */
     columns: {} as Record<string, Mark[]>,
   });
@@ -32,11 +34,15 @@ export class NoticeItems extends Screen<CreditParams> {
     void this.load();
   }
 
-  private async load() {
-    const answer = await this.askToRead(getSysConfig, { configKey: this.params.productBusinessId });
-    const items = answer && itemsOf(answer.result);
-    if (!items) return;
-    this.state.itemsNotice = items;
+  async load() {
+    const { state } = this;
+    await readList(
+      state,
+      lost => this.askToRead(getSysConfig, { configKey: this.params.productBusinessId }, lost),
+      result => (state.itemsNotice = itemsOf(result)),
+    );
+    state.isLost = !state.itemsNotice;
+    if (state.isLost) return;
     for (const channel of Object.values(noticeChannels)) void this.entriesOf(channel).load();
   }
 
@@ -46,15 +52,16 @@ export class NoticeItems extends Screen<CreditParams> {
 
   /** An entry ticks one item only. */
   private setNoticeCheckStatus(type: string, entries: DeviceProperty[]) {
-    const marks = this.state.itemsNotice.map(({ key }): Mark => {
+    const marks = (this.state.itemsNotice ?? []).map(({ key }): Mark => {
       const found = entries.findIndex(({ propertiesValue }) => propertiesValue === key);
       return { key, businessId: found < 0 ? undefined : entries.splice(found, 1)[0]!.businessId };
     });
     this.state.columns = { ...this.state.columns, [type]: marks };
   }
 
-  marksOf(channel: NoticeChannel): readonly Mark[] {
-    return this.state.columns[channel.items] ?? placeholders;
+  /** Nothing until the channel has answered. */
+  marksOf(channel: NoticeChannel): readonly Mark[] | undefined {
+    return this.state.columns[channel.items];
   }
 
   async tap(channel: NoticeChannel, { key, businessId }: Mark) {

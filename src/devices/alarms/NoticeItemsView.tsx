@@ -7,6 +7,7 @@ import { Card, CardHead, Page } from '../../widgets/Page';
 import { colors } from '../../widgets/theme';
 import { TickMark } from '../../widgets/entry/Tick';
 import { Touch } from '../../widgets/Touch';
+import { ListState } from '../kit/lists/ListState';
 import { type Column, TableHead, TableRow } from '../kit/lists/Table';
 import { channelColumns } from '../kit/settings/noticeChannels';
 import { NoticeItems } from './NoticeItems';
@@ -17,26 +18,24 @@ const columns: Column[] = [
 ];
 
 const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
-  const { itemsNotice } = screen.state;
-  const rows = Math.max(itemsNotice.length, ...channelColumns.map(channel => screen.marksOf(channel).length));
+  const { itemsNotice, isLost } = screen.state;
   const marksIn = (row: number, name: string) =>
     channelColumns.map(channel => {
-      const mark = screen.marksOf(channel)[row];
+      const mark = screen.marksOf(channel)?.[row];
       const on = mark?.businessId !== undefined;
       return (
-        mark && (
-          <Touch
-            key={channel.items}
-            role="checkbox"
-            on={on}
-            label={`${name} ${t(channel.texts.column)}`.trim()}
-            onPress={() => void screen.tap(channel, mark)}
-            style={styles.mark}
-            testID="mark"
-          >
-            <TickMark on={on} size={24} />
-          </Touch>
-        )
+        <Touch
+          key={channel.items}
+          role="checkbox"
+          on={on}
+          disabled={!mark}
+          label={`${name} ${t(channel.texts.column)}`.trim()}
+          onPress={() => mark && void screen.tap(channel, mark)}
+          style={styles.mark}
+          testID="mark"
+        >
+          <TickMark on={on} size={24} />
+        </Touch>
       );
     });
   return (
@@ -44,14 +43,13 @@ const NoticeItemsView = ({ screen }: { screen: NoticeItems }) => {
       <Card style={styles.card}>
         <CardHead title={t('通知项维护')} />
         <TableHead columns={columns} cells={[t('通知项目'), ...channelColumns.map(({ texts }) => t(texts.column))]} />
-        {Array.from({ length: rows }, (_, row) => {
-          const name = itemsNotice[row]?.name ?? '';
-          return (
-            <View key={row} style={row > 0 && styles.line}>
-              <TableRow columns={columns} cells={[name, ...marksIn(row, name)]} />
-            </View>
-          );
-        })}
+        <ListState list={itemsNotice} isLost={isLost} onRetry={() => void screen.load()} />
+        {itemsNotice?.map(({ name }, row) => (
+          // oxlint-disable-next-line react/no-array-index-key -- the list is loaded once
+          <View key={row} style={row > 0 && styles.line}>
+            <TableRow columns={columns} cells={[name, ...marksIn(row, name)]} />
+          </View>
+        ))}
       </Card>
     </Page>
   );

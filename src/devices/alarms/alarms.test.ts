@@ -95,7 +95,7 @@ const ticks = (screen: NoticeItems) =>
     .map(channel =>
       screen
         .marksOf(channel)
-        .map(({ businessId }) => (businessId ? 'x' : '-'))
+        ?.map(({ businessId }) => (businessId ? 'x' : '-'))
         .join(''),
     )
     .join(' ');
@@ -111,24 +111,25 @@ test('ticks are what the back end keeps; the third column is type 14', async () 
 
   const third = channelColumns[2]!;
   const reload = `${list}?deviceBusinessId=d&type=14`;
-  await screen.tap(third, screen.marksOf(third)[1]!);
+  await screen.tap(third, screen.marksOf(third)![1]!);
   expect(await requests()).toEqual([`${add}?deviceBusinessId=d&property=2&type=14`, reload]);
   expect(ticks(screen)).toBe('-x -- x- --');
   backEnd.answers[list] = expired;
-  await screen.tap(third, screen.marksOf(third)[0]!);
+  await screen.tap(third, screen.marksOf(third)![0]!);
   expect([await requests(), ticks(screen)]).toEqual([[`${remove}?businessId=14-0`, reload], '-x -- -- --']);
 });
 
 test.each([
-  [null, 0, ''],
-  ['', 0, ''],
-  ['{"key":"1N"}', 0, ''],
-  ['[{', 1, '--- --- --- ---'],
-])('the configuration %j', async (result, items, marks) => {
+  [null, 0],
+  ['', 0],
+  ['{"key":"1N"}', 0],
+  ['[{', undefined],
+  ['[{"key":"","name":"Hot"}]', 1],
+])('the configuration %j', async (result, items) => {
   backEnd.answers[config] = { result };
   const { screen } = open(NoticeItems);
   await requests();
-  expect([screen.state.itemsNotice.length, ticks(screen).trim()]).toEqual([items, marks]);
-  await screen.tap(channelColumns[0]!, {});
+  expect([screen.state.itemsNotice?.length, screen.state.isLost]).toEqual([items, items === undefined]);
+  await screen.tap(channelColumns[0]!, { key: '' });
   expect([toasted(), await requests()]).toEqual(['The content cannot be empty', []]);
 });

@@ -10,6 +10,7 @@ import { maybeNumber, recordsOf, text } from '../../shell/backEnd/records';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { settings } from '../../shell/settings';
 import { type CreditParams, logCredits } from '../kit/credits/counts';
+import { readList } from '../kit/lists/readList';
 import { noticeChannels } from '../kit/settings/noticeChannels';
 
 export interface Kind {
@@ -64,7 +65,9 @@ export class Purchase extends Screen<CreditParams> {
     zhiFuFangShi: 'wechat' as 'wechat' | 'other',
     /** A payment is done: the next tap only makes the button ready again. */
     jiXuGouMai: false,
-    services: [] as ServiceProduct[],
+    /** Nothing until the back end has told it. */
+    services: undefined as ServiceProduct[] | undefined,
+    isLost: false,
   });
 
   /** A purchase is on its way to WeChat: until it is there, a further tap means the same one. */
@@ -87,17 +90,23 @@ export class Purchase extends Screen<CreditParams> {
     emit('refGouMaiPinCi');
   }
 
-  private async getServiceProductByProductBusinessId() {
-    const answer = await this.call(calls.products, { ...this.params, businessType: this.kind.businessType });
-    if (answer) this.state.services = recordsOf<ServiceProduct>(answer.result, fields);
+  getServiceProductByProductBusinessId() {
+    const values = { ...this.params, businessType: this.kind.businessType };
+    return readList(
+      this.state,
+      lost => this.callToRead(calls.products, values, lost),
+      result => (this.state.services = recordsOf<ServiceProduct>(result, fields)),
+    );
   }
 
   /** Every tap starts a whole purchase, but for the second one of a slip. */
   async submit() {
     const { state } = this;
+    const { services } = state;
     if (this.isOrdering) return;
     if (state.jiXuGouMai) state.jiXuGouMai = false;
-    else if (state.services.length && !state.services.some(({ type }) => type === state.selectType))
+    // Nobody buys what they have not seen; where there is no list the initial type is meant.
+    else if (!services || (services.length && !services.some(({ type }) => type === state.selectType)))
       this.toast(t('GOUMAIINDEX未选择'));
     else await this.purchase();
   }

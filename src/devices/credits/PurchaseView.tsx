@@ -13,6 +13,7 @@ import { slowDoubleTap } from '../../widgets/overlay/shield';
 import { Text } from '../../widgets/Text';
 import { colors, font, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
+import { ListState } from '../kit/lists/ListState';
 import { scaled } from '../kit/readings/decimals';
 import { filled } from './placeholders';
 import { kinds, Purchase, type ServiceProduct } from './Purchase';
@@ -63,8 +64,13 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
     >
       <Card>
         <CardHead title={t(screen.kind.heading)} />
+        <ListState
+          list={state.services}
+          isLost={state.isLost}
+          onRetry={() => void screen.getServiceProductByProductBusinessId()}
+        />
         <View role="radiogroup" aria-label={t(screen.kind.heading)} style={styles.tiles}>
-          {state.services.map((product, n) => (
+          {state.services?.map((product, n) => (
             <Tile
               // oxlint-disable-next-line react/no-array-index-key -- the list is loaded once
               key={n}

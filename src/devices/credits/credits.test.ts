@@ -54,15 +54,23 @@ test.each([
   ]);
 });
 
-test('nothing is ordered while no tile is marked; after a payment one tap only resets; closing is told', async () => {
+test('nothing is ordered while no tile is marked, or none has come; after a payment one tap only resets; closing is told', async () => {
   const { screen, asked, register } = await shop('wechat', [{ type: 41 }]);
   await screen.submit();
   expect([toasted(), register.mock.calls]).toEqual(['Not selected', []]);
-  screen.state.selectType = screen.state.services[0]!.type;
+  const early = new Purchase(testPlace({}), kinds.logs);
+  early.begin();
+  await early.submit();
+  early.end();
+  expect([toasted(), register.mock.calls]).toEqual(['Not selected', []]);
+  screen.state.selectType = screen.state.services![0]!.type;
   await screen.submit();
   expect([toasted(), screen.state.jiXuGouMai]).toEqual(['Payment completed', true]);
   await screen.submit();
-  expect([asked.slice(1).map(({ query }) => query.type), screen.state.jiXuGouMai]).toEqual([['41'], false]);
+  expect([asked.filter(({ path }) => path === order).map(({ query }) => query.type), screen.state.jiXuGouMai]).toEqual([
+    ['41'],
+    false,
+  ]);
 
   const told = vi.fn<() => void>();
   const listening = addListener('refGouMaiPinCi', told);

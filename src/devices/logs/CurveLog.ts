@@ -44,8 +44,7 @@ export class CurveLog extends Screen<LogParams> {
     const { run } = this;
     const source = this.source();
     const buy = () => this.place.navigate('SheBeiCaoZuoAliSlsPinCiScreen', { macAddress: source.mac });
-    run.show();
-    await run.getCurUserLogSurplusCount();
+    if (!(await run.begin())) return;
     if (!run.covers(leastCredits)) return run.refuse(buy);
     const rows = await run.gather(source, lineOf('wd'));
     if (!Array.isArray(rows)) return alert('', rows.error);

@@ -28,8 +28,7 @@ export class SupplyLog extends Screen<LogParams & CreditParams> {
   async daoChuShuJu() {
     const { run } = this;
     const source = this.source();
-    run.show();
-    await run.getCurUserLogSurplusCount();
+    if (!(await run.begin())) return;
     const rows = await run.gather(source, lineOf('V', 'A'));
     if (!Array.isArray(rows)) return;
     if (!run.covers(rows.length)) return run.refuse(() => this.buy());

@@ -194,7 +194,7 @@ describe('exports', () => {
     [SupplyLog, 'unwritable', undefined, ['Export failed']],
     [SupplyLog, 250, 250, []],
     [SupplyLog, 249, undefined, [tooFew]],
-    [SupplyLog, 'expired', undefined, [tooFew]],
+    [SupplyLog, 'expired', undefined, ['Export failed']],
     [CurveLog, 'refused', 200, [refused]],
     [CurveLog, 'cut', undefined, ['TypeError: no answer']],
     [CurveLog, 'unwritable', undefined, []],

@@ -32,12 +32,14 @@ const about = (type: number, { sheBeiBusinessId, productBusinessId }: Partial<Cr
   productBusinessId,
 });
 
-/** Those for one device, or else the account's sum. An answer without a number is no answer. */
-export const getCurUserLogSurplusCount = async (
+/** Those for one device, which its page reads; or else the account's sum, which an export asks for and may not get. */
+export async function getCurUserLogSurplusCount(
   screen: Screen,
   device?: Partial<CreditParams>,
-): Promise<number | undefined> =>
-  maybeNumber((await screen.ask(calls.logs, device && about(logCredits, device)))?.result);
+): Promise<number | undefined> {
+  const answer = await (device ? screen.askToRead(calls.logs, about(logCredits, device)) : screen.ask(calls.logs));
+  return maybeNumber(answer?.result);
+}
 
 export const getCurUserServiceSurplusCount = (screen: Screen, businessType: number, device: Partial<CreditParams>) =>
   screen.askToRead(calls.notices, about(businessType, device));

@@ -48,6 +48,7 @@ const Credits = observer(({ screen, flat }: Props) => (
 ));
 
 const Controls = observer(({ screen, flat }: Props) => {
+  if (screen.state.dangQianShengYuCiShu === undefined) return <DataLoading />;
   if (!screen.hasCredits)
     return (
       <View style={styles.tip}>

@@ -30,8 +30,8 @@ export class LogExport {
     /** Rows gathered so far; the last run's until the first page of the next. */
     exportSize: 0,
   });
-  /** The account's log credits, as last answered. */
-  dangQianShengYuCiShu = 0;
+  /** The account's log credits, as last answered; nothing before that. */
+  private dangQianShengYuCiShu: number | undefined;
 
   constructor(private readonly screen: Screen<LogParams>) {}
 
@@ -48,8 +48,19 @@ export class LogExport {
     this.dangQianShengYuCiShu = (await getCurUserLogSurplusCount(this.screen)) ?? this.dangQianShengYuCiShu;
   }
 
+  /** What an export that takes credits begins with. Where nobody tells how many there are it gives up, and says so. */
+  async begin(): Promise<boolean> {
+    this.show();
+    await this.getCurUserLogSurplusCount();
+    if (this.dangQianShengYuCiShu !== undefined) return true;
+    this.hide();
+    alert('', t('SC1000345'));
+    return false;
+  }
+
   covers(rows: number): boolean {
-    return this.dangQianShengYuCiShu > 0 && this.dangQianShengYuCiShu >= rows;
+    const credits = this.dangQianShengYuCiShu ?? 0;
+    return credits > 0 && credits >= rows;
   }
 
   /** The alert speaks of 100, whatever is missing. */
