@@ -56,7 +56,7 @@ const samples: [Changes, (panel: Panel) => void, string, string?][] = [
   [program(9, 1), panel => panel.pauseProgram(), 'AiPause [0]', 'AiPause 0'],
   [program(9, '1'), panel => panel.pauseProgram(), 'AiPause [1]', 'AiPause 0'],
   [program(9), panel => panel.stopProgram(), 'AiStop [1]', 'AiStop 1'],
-  [{}, panel => [panel.pauseProgram(), panel.stopProgram()], ''],
+  [{}, panel => [panel.pauseProgram(), panel.stopProgram()], 'AiStop [1]', 'AiStop 1'],
   [{}, panel => panel.stopLoop(), 'CircleStop [1]', 'CircleStop 1'],
   [{}, panel => panel.inching.jiDianQiZiSuoKaiGuan(false), 'insh_sw 0'],
   [{ inching: 0 }, keep(), 'insh_time 15'],

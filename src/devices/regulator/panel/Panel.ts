@@ -132,8 +132,9 @@ export class Panel {
     if (program) this.plan.steer('AiPause', program.resumes ? 0 : 1);
   }
 
+  /** Also one that was started a moment ago, of which no report has told yet. */
   stopProgram(): void {
-    if (this.status.program) this.plan.steer('AiStop', 1);
+    this.plan.steer('AiStop', 1);
   }
 
   stopLoop(): void {

@@ -82,7 +82,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
   get rows(): Rows {
     const { info, state, line } = this;
     const { macAddress, sheBeiBusinessId } = this.params;
-    const minutes = Number.isFinite(state.xiuMianShiJian) ? `${state.xiuMianShiJian}${chinese('分钟')}` : '--';
+    const unknown = Number.isFinite(state.xiuMianShiJian) ? undefined : '--';
     return [
       section('DIANYUAN产品信息'),
       info.nameRow(),
@@ -95,8 +95,8 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
       info.modelRow(),
       line.upgrades.firmwareRow(),
       gap('display'),
-      this.sliderRow('light_lv', '背光'),
-      this.sliderRow('sleep', '熄屏时间', minutes),
+      this.sliderRow('light_lv', '背光', unknown),
+      this.sliderRow('sleep', '熄屏时间', unknown ?? `${state.xiuMianShiJian}${chinese('分钟')}`),
       gap('sharing'),
       shareRow(this),
       section('天气时区'),

@@ -5,7 +5,7 @@ import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
 import { removeDevice } from '../../kit/binding/calls';
 import { commandText } from '../../kit/line/commandText';
-import { DeviceLink } from '../../kit/line/DeviceLink';
+import { DeviceLink, presenceOf } from '../../kit/line/DeviceLink';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is } from '../../kit/readings/readings';
@@ -39,7 +39,9 @@ export class IndexDuoLuTongDao extends Screen<SettingsParams> {
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: [],
     connectQjMqtt: () => this.connectQjDyMqtt(),
+    lacks: () => !this.state.tongDaoInfo.length || !this.state.chuanGanQiList.length,
     reports: {
+      ...presenceOf(this.mac),
       [`PROWT${this.mac}`]: {
         ch_info: ({ param, del }) => {
           const asksToPairAgain = is(del, 1);
