@@ -14,7 +14,7 @@ import type { SettingsParams } from '../../kit/settings/params';
 import { ProductInfo, thermostatProduct } from '../../kit/settings/ProductInfo';
 import { gap, linkRow, type Rows, section, type SliderRow, type ValueRow } from '../../kit/settings/rows';
 import { SettingsLink } from '../../kit/settings/SettingsLink';
-import { cityNameOf, cityRow, defaultCityName, timezoneRow } from '../../kit/settings/zoneAndCity';
+import { cityNameOf, cityRow, timezoneRow } from '../../kit/settings/zoneAndCity';
 import type { DeviceRecord } from '../../record';
 
 export interface MultiChannelSettingsParams extends SettingsParams {
@@ -30,7 +30,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
   private readonly channels = this.params.sheBeiValueChilds ?? [];
   readonly state = watched({
     zone: NaN,
-    cityName: defaultCityName(),
+    cityName: '--',
     /** Minutes until the display goes off, as reported. */
     xiuMianShiJian: NaN,
     /** The channel whose name is being edited, and what is typed. */

@@ -15,7 +15,7 @@ import type { ThermostatSettingsParams } from '../../kit/settings/params';
 import { ProductInfo, thermostatProduct } from '../../kit/settings/ProductInfo';
 import { gap, optionsRow, type Rows, section, toggleRow } from '../../kit/settings/rows';
 import { SettingsLink } from '../../kit/settings/SettingsLink';
-import { cityNameOf, cityRow, defaultCityName, timezoneRow } from '../../kit/settings/zoneAndCity';
+import { cityNameOf, cityRow, timezoneRow } from '../../kit/settings/zoneAndCity';
 
 const units = [
   { label: '℃', value: 0 },
@@ -40,7 +40,7 @@ function readRecord(record: unknown[]) {
 }
 
 export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
-  readonly state = watched({ ...readRecord([]), cityName: defaultCityName(), beep: isOn(''), lock: isOn('') });
+  readonly state = watched({ ...readRecord([]), cityName: '--', beep: isOn(''), lock: isOn('') });
   readonly info = new ProductInfo(this, thermostatProduct);
   readonly notices = new Notices(this);
   readonly line: SettingsLink = new SettingsLink(this, this.info, {

@@ -254,7 +254,7 @@ test.each<Case>([
     () => tellRecord('null'),
     {
       zone: 'Time zone=--',
-      city: 'City=Beijing>',
+      city: 'City=-->',
       unit: 'Temp Unit=none',
       notice: 'Notification=--*',
       rate: undefined,
@@ -266,7 +266,7 @@ test.each<Case>([
     'regulator',
     {},
     () => tellRecord('[null,37,2]'),
-    { zone: 'Time zone=--', city: 'City=Beijing>', unit: undefined, notice: 'Notification=on*', address: undefined },
+    { zone: 'Time zone=--', city: 'City=-->', unit: undefined, notice: 'Notification=on*', address: undefined },
   ],
   ['a channel', 'regulator', { isDuoLu: true }, tellRecord, { 天气时区: undefined, zone: undefined, city: undefined }],
 ])('%s on %s', async (_, page, params, report, rows) => {
