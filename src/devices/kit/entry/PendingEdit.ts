@@ -12,8 +12,8 @@ export class PendingEdit<Key extends string = string> {
     dangQianBianJiXiang: '',
     dangQianBianJiXiangValue: '',
   });
-  /** The field's text when it was entered. */
-  private found = '';
+  /** The text is the user's. The device's own may be old by now, and is not sent. */
+  private isTyped = false;
 
   constructor(
     private readonly screen: Screen,
@@ -27,7 +27,7 @@ export class PendingEdit<Key extends string = string> {
 
   open(): void {
     this.screen.own(keyboard.onGone(() => this.keyboardDidHideHandler()));
-    this.screen.beforeClosing(() => this.state.dangQianBianJiXiangValue !== this.found && this.commit());
+    this.screen.beforeClosing(() => this.commit());
   }
 
   /** The field's own text while it is edited, else the device's. */
@@ -37,21 +37,20 @@ export class PendingEdit<Key extends string = string> {
 
   /** What was typed into another field goes out first. A field whose value nobody knows starts empty. */
   focus(key: Key, reported: string | undefined): void {
-    const { dangQianBianJiXiang, dangQianBianJiXiangValue } = this.state;
     // A finger that drew the page back has let it go.
-    if (dangQianBianJiXiang === key) return;
-    if (dangQianBianJiXiangValue !== this.found) this.commit();
-    this.found = reported ?? '';
-    this.hold(key, this.found);
+    if (this.state.dangQianBianJiXiang === key) return;
+    this.commit();
+    this.isTyped = false;
+    this.hold(key, reported ?? '');
   }
 
   /** Tells whether the text was taken. */
   type(key: Key, text: string): boolean {
     if (this.state.dangQianBianJiXiang !== key) this.focus(key, undefined);
     const held = this.rules.filter(key, text);
-    const isTaken = typeof held === 'string';
-    this.hold(key, isTaken ? held : held.old);
-    return isTaken;
+    this.isTyped = typeof held === 'string';
+    this.hold(key, typeof held === 'string' ? held : held.old);
+    return this.isTyped;
   }
 
   private hold(key: Key, text: string): void {
@@ -77,6 +76,6 @@ export class PendingEdit<Key extends string = string> {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;
     this.drop(key);
-    this.rules.commit(key, text);
+    if (this.isTyped) this.rules.commit(key, text);
   }
 }

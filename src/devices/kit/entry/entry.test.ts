@@ -60,7 +60,7 @@ test.each<[typed: string, more: Partial<KeypadRow>, sent: string[], toast?: stri
   expect([sent, toasts.middle?.text, keypad.state.row]).toEqual([expected, toast, undefined]);
 });
 
-test('what is typed goes out once, when the keyboard goes or the next field is typed in', () => {
+test('what is typed, and nothing else, goes out once, when the keyboard goes or the next field is typed in', () => {
   const hide = testKeyboard();
   const sent: string[] = [];
   const edit = new PendingEdit<'start' | 'stop'>(page, {
@@ -78,7 +78,7 @@ test('what is typed goes out once, when the keyboard goes or the next field is t
   edit.focus('start', '1.0');
   edit.focus('stop', '2.5');
   hide();
-  expect(sent.splice(0)).toEqual(['start 1', 'stop 2.5', 'stop 2.5']);
+  expect(sent.splice(0)).toEqual(['start 1', 'stop 2.5']);
   edit.type('start', '3');
   edit.drop('start');
   hide();

@@ -21,14 +21,17 @@ test.each([
   ['248', '5', 'Between 1~247'],
   ['0', '5', 'Between 1~247'],
   ['-', '5', 'Between 1~247'],
-])('the address %s goes out as %s when the keyboard goes', async (typed, address, toast) => {
-  const { edit, shown } = await editing();
-  edit.type(addressField, typed);
-  expect([shown(), toasted()]).toEqual([address, toast]);
-  desk.hideKeyboard();
-  desk.hideKeyboard();
-  expect([sent(), shown()]).toEqual([[told('SlaveAdd', address)], '5']);
-});
+])(
+  'of the address %s stands %s, which goes out when the keyboard goes, unless it is the old one',
+  async (typed, address, toast) => {
+    const { edit, shown } = await editing();
+    edit.type(addressField, typed);
+    expect([shown(), toasted()]).toEqual([address, toast]);
+    desk.hideKeyboard();
+    desk.hideKeyboard();
+    expect([sent(), shown()]).toEqual([toast ? [] : [told('SlaveAdd', address)], '5']);
+  },
+);
 
 test('an emptied address stays in edit, and an abandoned one is never sent', async () => {
   const { edit, shown, place, tap } = await editing();
