@@ -34,10 +34,8 @@ export class Calibration {
     return Math.abs(numberOf(this.form.changes.jiaoZhengWenDu)) > this.limit;
   }
 
-  /** Asks for a fresh status, and does not wait for it. */
   open(): void {
-    this.line.wenDuSheBeiSet('find', '');
-    this.line.busy.answered();
+    this.line.find();
     this.state.isShowJiaoZheng = true;
   }
 

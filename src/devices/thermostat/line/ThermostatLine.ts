@@ -157,6 +157,11 @@ export class ThermostatLine {
     this.link.publish(`APPWT${this.mac}`, text);
   }
 
+  /** Asks for a fresh status, and raises no cover meanwhile. */
+  find(): void {
+    this.link.command(() => this.write('find', quoted('')));
+  }
+
   /** The device's next status is the answer. */
   wenDuSheBeiSet(method: string, value: string): void {
     this.command(method, this.dialect.value(value));
