@@ -47,6 +47,14 @@ async function openDevice(number: string, category: string, before: object = { h
       await desk.back();
       await desk.button('Circle 1').waitFor();
     },
+    /** The open dialog sends nothing to a device that goes away beneath it. Back with the device, it is left by its cross. */
+    async loseDevice() {
+      await page.getByRole('dialog').waitFor();
+      await desk.device(mac, { online: false });
+      await page.getByRole('dialog').waitFor({ state: 'detached' });
+      await desk.device(mac, { online: true });
+      await page.getByTestId('dialog-close').click();
+    },
     async visitSettings() {
       await page.getByTestId('header-button').click();
       await page.getByTestId('settings-page').getByTestId('records').waitFor();
@@ -75,6 +83,10 @@ test.concurrent('heat and cool: a typed value goes out with the keyboard, or whe
   await type('high', '17', '17.0');
   await turn('switch', 'LED:', false);
   await desk.tap('Temp offset');
+  await desk.fill('Offset', '9');
+  await desk.loseDevice();
+  await desk.tap('Temp offset');
+  await holds(desk.field('Offset'), '0');
   await desk.fill('Offset', '1.5');
   await desk.tap('Confirm');
   await reads(page.getByTestId('reading'), '19.5℃');
@@ -88,8 +100,10 @@ test.concurrent('heat and cool: a typed value goes out with the keyboard, or whe
 });
 
 test.concurrent('the program: its segments, its stop, and an outage', async () => {
-  const desk = await openDevice('01:06', 'Greenhouse');
+  const desk = await openDevice('01:06', 'Greenhouse', { hold: true, online: false });
   const { page, turn, type } = desk;
+  await page.getByText('The device is offline').waitFor();
+  await desk.set({ online: true });
   await holds(page.getByTestId('step1'), '1.5');
   await type('step2', '0.3');
   await type('hours2', '5');
@@ -100,6 +114,8 @@ test.concurrent('the program: its segments, its stop, and an outage', async () =
   await page.getByText('温度过高').waitFor();
   await turn('radio', 'Cool');
   await page.getByText('温度减少').first().waitFor();
+  await page.getByTestId('stop').click();
+  await desk.loseDevice();
   await page.getByTestId('stop').click();
   await desk.tap('Confirm');
   await reads(page.getByTestId('stop'), 'Stop work');
@@ -143,6 +159,8 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   await page.getByTestId('power-on').click();
   await page.getByRole('dialog').getByText('Open').click();
   await reads(page.getByTestId('power-on'), 'Open');
+  await desk.tap('Inching');
+  await desk.loseDevice();
   await desk.tap('Inching');
   await page.getByRole('switch', { name: 'Close/Open:' }).click();
   await desk.fill('Keep time: s', '5');

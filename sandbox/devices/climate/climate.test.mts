@@ -67,9 +67,9 @@ function open(name: string) {
   return { device, status, send, after };
 }
 
-test.each(['钢琴房', '鲜切花冷库'])('%s leaves time to type', name => {
+test('the piano leaves time to type', () => {
   vi.advanceTimersByTime(5 * MINUTE);
-  expect(desk.reports(desk.find(name), 'PROWT').length).toBeOneOf([9, 10]);
+  expect(desk.reports(desk.find('钢琴房'), 'PROWT').length).toBeOneOf([9, 10]);
 });
 
 test('the piano keeps its two offsets apart, converts with its unit, and stops a relay in alarm', () => {

@@ -15,8 +15,7 @@ export const coldStore = (): Family => device => {
   /** City, time zone, notice flag, upload frequency and its unit. */
   const record: unknown[] = [['深圳', 'Shenzhen'], 27, 0, 5, 1];
   const setting = () => device.sayBare('PROWT', { method: 'setting', param: record });
-  // Each status overwrites what is being typed into the cycle's dialog.
-  device.live(state, run.live, 31_000);
+  device.live(state, run.live);
 
   /** The start and stop that it returns to when no slot holds. */
   let ownValues: number[] | undefined;
