@@ -129,10 +129,9 @@ test.concurrent('a finger that scrolls a page from a slider sets nothing, and on
     ['Home', '00:02', 'duty', 'setpwmduty'],
     ['Home', '00:0B', 'level-slider', '"BL"'],
     ['Workshop', '00:10', 'freq-slider', '"fre"'],
-    // It sends the value under its thumb after every touch: here that of the device itself, 20 kHz.
-    ['Workshop', '00:17', 'CH1-FREQ-slider', 'CH1-FREQ', '"param":[3,20]'],
+    ['Workshop', '00:17', 'CH1-FREQ-slider', 'CH1-FREQ'],
   ] as const;
-  for (const [category, mac, id, command, old] of sliders) {
+  for (const [category, mac, id, command] of sliders) {
     await page.setViewportSize({ width: 390, height: 3200 });
     await page.getByText(category, { exact: true }).click();
     await page.getByTestId(`tile-A4:C1:38:00:${mac}`).click(tileCorner);
@@ -152,8 +151,7 @@ test.concurrent('a finger that scrolls a page from a slider sets nothing, and on
     });
     await desk.swipe(slider, 8, isAtTop ? -120 : 120);
     expect(await place()).not.toBe(from);
-    const isOld = (await sent()).map(text => text.includes(String(old)));
-    expect([await value(), isOld]).toEqual([before, old ? [true] : []]);
+    expect([await value(), await sent()]).toEqual([before, []]);
 
     await desk.clearLog();
     await desk.swipe(slider, -90, 12);
