@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
-import { mqttInit } from '../../../shell/links/mqtt';
+import { ifThisIsLost } from '../../../shell/links/early';
+import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { brokerSteps } from '../../../testing/desk';
 import {
   big,
@@ -140,6 +141,20 @@ test('with the broker down there is one alert and no trace, then or later', asyn
   mqttInit();
   await pass(1000);
   expect(commands().filter(step => !/^(\+|findport|devlist)/.test(step))).toEqual([]);
+});
+
+test('on a line that dies after the tap there is one alert for all, and the marks go back', () => {
+  const panel = panelOf(row(1), row(2, big));
+  panel.tap('ON');
+  const lost: (() => void)[] = [];
+  vi.mocked(mqttClient.publish).mockImplementation(() => Boolean(lost.unshift(ifThisIsLost()!)));
+  panel.tap('OFF');
+  panel.type('I-SET', '1');
+  panel.select('Power-on Status', 1);
+  expect([toastAtTop(), panel.lit(), alerts.length]).toEqual(['Command has been sent', ['OFF'], 0]);
+  for (const takeBack of lost) takeBack();
+  const marks = [panel.lit(), panel.box('I-SET'), panel.selected('Power-on Status')];
+  expect([lost.length, alerts.length, ...marks]).toEqual([4, 1, ['ON'], '--.--A', 'Turn On Output']);
 });
 
 test('the chips follow the choice; a chosen slave that drops out stays chosen, in its units', () => {

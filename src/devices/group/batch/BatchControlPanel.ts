@@ -1,6 +1,7 @@
 /** Sends commands to all slaves or to one, each at once. It marks what it has sent; what the slaves do shows on their cards. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
+import { ifThisIsLost, showEarly } from '../../../shell/links/early';
 import { Keypad } from '../../kit/entry/Keypad';
 import { formatVoltage } from '../../kit/readings/formats';
 import { isTemperature, keypadFor, rawFor, type RegisterName, registers, shownOf } from '../../kit/readings/registers';
@@ -21,18 +22,21 @@ interface Entry {
 const rawIn = (to: Units, { register }: NumberRow, { number, unit, units }: Entry): number =>
   isTemperature(register) ? converted(Number(number), register, units, to) : rawFor(to, register, number, unit)!;
 
-const atOpening = {
+/** Each by itself: of two orders only one may be lost. */
+type Marks<Value> = Partial<Record<string, Value>>;
+
+const atOpening = () => ({
   /** By group, the value of the lit button. */
-  segStates: {} as Partial<Record<string, number>>,
+  segStates: watched<Marks<number>>({}),
   /** By select, the place of the chosen option. */
-  selects: {} as Partial<Record<string, number>>,
+  selects: watched<Marks<number>>({}),
   advOpen: false,
   /** The select whose options are listed. */
   selecting: undefined as SelectRow | undefined,
-};
+});
 
 export class BatchControlPanel {
-  readonly state = watched({ visible: false, ...atOpening, afterUpdateValues: {} as Partial<Record<string, Entry>> });
+  readonly state = watched({ visible: false, ...atOpening(), afterUpdateValues: watched<Marks<Entry>>({}) });
   readonly rows = { common: commonRows(), advanced: advancedRows() };
   readonly choice = new SlaveChoice();
   readonly keypad: Keypad;
@@ -47,22 +51,21 @@ export class BatchControlPanel {
   /** The value boxes keep what they showed. */
   openPanel(): void {
     this.choice.selectDev();
-    Object.assign(this.state, atOpening, { visible: true });
+    Object.assign(this.state, atOpening(), { visible: true });
   }
 
   closePanel(): void {
     this.state.visible = false;
   }
 
-  private handleBatchConfirm(method: string, valueIn: (units: Units) => number, needs?: RegisterName[]): boolean {
+  private handleBatchConfirm(method: string, valueIn: (units: Units) => number, needs?: RegisterName[]): void {
     const recipients = this.choice.recipients(needs);
     if (!recipients.length) {
-      this.screen.toastAtTop(t('没有在线的从机'));
-      return false;
+      ifThisIsLost()?.();
+      return this.screen.toastAtTop(t('没有在线的从机'));
     }
-    const left = recipients.every(({ address, units }) => this.send(method, [address, valueIn(units)]));
-    if (left) this.screen.toastAtTop(t('指令已下发'));
-    return left;
+    if (recipients.every(({ address, units }) => this.send(method, [address, valueIn(units)])))
+      this.screen.toastAtTop(t('指令已下发'));
   }
 
   isLit({ group, value }: BatchButton): boolean {
@@ -71,8 +74,13 @@ export class BatchControlPanel {
 
   toggleSeg(button: BatchButton): void {
     const { group, method, value } = button;
-    if (this.handleBatchConfirm(method, () => value))
-      this.state.segStates = { ...this.state.segStates, [group]: this.isLit(button) ? undefined : value };
+    const mark = this.isLit(button) ? undefined : value;
+    showEarly(this.state.segStates, { [group]: mark }, () => this.handleBatchConfirm(method, () => value));
+  }
+
+  /** The option that is shown may otherwise be taken for what the slaves do. */
+  isChosen({ key }: SelectRow): boolean {
+    return this.state.selects[key] !== undefined;
   }
 
   selected({ key, options }: SelectRow): string {
@@ -88,8 +96,9 @@ export class BatchControlPanel {
   setSelect({ key, method, options }: SelectRow, place: number): void {
     const { value } = options[place]!;
     this.state.selecting = undefined;
-    if (value === undefined || this.handleBatchConfirm(method, () => value))
-      this.state.selects = { ...this.state.selects, [key]: place };
+    showEarly(this.state.selects, { [key]: place }, () => {
+      if (value !== undefined) this.handleBatchConfirm(method, () => value);
+    });
   }
 
   unitOf({ key, register, own }: NumberRow): string {
@@ -127,7 +136,8 @@ export class BatchControlPanel {
   }
 
   private handleConfirm(row: NumberRow, entry: Entry): void {
-    if (this.handleBatchConfirm(row.method, units => rawIn(units, row, entry), [row.register]))
-      this.state.afterUpdateValues = { ...this.state.afterUpdateValues, [row.key]: entry };
+    showEarly(this.state.afterUpdateValues, { [row.key]: entry }, () =>
+      this.handleBatchConfirm(row.method, units => rawIn(units, row, entry), [row.register]),
+    );
   }
 }

@@ -83,7 +83,7 @@ function control(panel: BatchControlPanel, row: Exclude<BatchRow, { is: 'title' 
         style={[styles.button, styles.select]}
         testID={row.key}
       >
-        <Text>{panel.selected(row)}</Text>
+        <Text style={!panel.isChosen(row) && styles.notChosen}>{panel.selected(row)}</Text>
         <PowerIcons.ChevronDown color={colors.quiet} />
       </Touch>
     );
@@ -160,6 +160,7 @@ const styles = StyleSheet.create({
   narrow: { minWidth: 48, paddingHorizontal: 6 },
   buttonText: { fontSize: font.small, fontWeight: '600', color: colors.quiet },
   select: { minWidth: 146, flexDirection: 'row', justifyContent: 'space-between', gap: 4, paddingLeft: 12 },
+  notChosen: { opacity: 0.45 },
   more: { height: 48, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4 },
   moreText: { color: colors.quiet },
   turned: { transform: [{ rotate: '180deg' }] },

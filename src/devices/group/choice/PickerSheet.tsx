@@ -3,6 +3,8 @@ import { StyleSheet } from 'react-native';
 
 import { useColumn } from '../../../widgets/column';
 import { Sheet, type SheetProps } from '../../../widgets/overlay/Sheet';
+import { useSettling } from '../../../widgets/settling';
+import { SettlingRow } from '../../../widgets/SettlingRows';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -17,8 +19,8 @@ export interface Pickable {
 
 const rowHeight = 50;
 
-const row = ({ label, marked, pick }: Pickable, place: number) => (
-  <Touch key={place} role="radio" on={marked} onPress={pick} style={styles.row}>
+const Row = ({ label, marked, pick }: Pickable) => (
+  <Touch role="radio" on={marked} onPress={pick} style={styles.row}>
     <Text style={[styles.label, marked && styles.marked]}>{label}</Text>
     {marked ? <PowerIcons.CheckIcon /> : null}
   </Touch>
@@ -26,12 +28,20 @@ const row = ({ label, marked, pick }: Pickable, place: number) => (
 
 export function PickerSheet({ rows, ...sheet }: Pick<SheetProps, 'title' | 'onClose'> & { rows: Pickable[] }) {
   const { height } = useColumn();
+  const moved = useSettling(
+    rows.map(({ label: id }, top) => ({ id, top })),
+    rows.length,
+  );
   return (
     <Sheet visible {...sheet}>
       <WindowedList
         items={rows}
         heightOf={() => rowHeight}
-        row={row}
+        row={(row, place) => (
+          <SettlingRow key={place} settles={moved.has(row.label)}>
+            <Row {...row} />
+          </SettlingRow>
+        )}
         style={{ maxHeight: 0.65 * height }}
         testID="picker"
       />

@@ -2,6 +2,8 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
+import { useSettling } from '../../../widgets/settling';
+import { SettlingRow } from '../../../widgets/SettlingRows';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -17,20 +19,38 @@ export interface SlaveChipsProps {
 /** With `namesChosen` the last chip reads the name of a chosen slave that has no chip. */
 export const SlaveChips = observer(({ choice, word, namesChosen }: SlaveChipsProps & { namesChosen?: boolean }) => {
   const { state, chosenElsewhere } = choice;
+  const chips = [
+    {
+      id: 'all',
+      text: word(state.chosen ? '全部' : '全部从机'),
+      lit: !state.chosen,
+      onPress: () => choice.selectDev(),
+    },
+    ...choice.chips.map(slave => ({
+      id: String(slave.id),
+      text: slave.name,
+      lit: slave.id === state.chosen?.id,
+      onPress: () => choice.selectDev(slave),
+    })),
+  ];
+  if (choice.hasMore)
+    chips.push({
+      id: 'more',
+      text: (namesChosen && chosenElsewhere?.name) || word('更多'),
+      lit: chosenElsewhere !== undefined,
+      onPress: () => (state.devPickerOpen = true),
+    });
+  // One chip less makes all others wider.
+  const placed = chips.map(({ id }, n) => ({ id, top: n / chips.length }));
+  const moved = useSettling(placed, 1);
   return (
     <View role="radiogroup" aria-label={word('选择从机')} style={styles.bar}>
-      <Chip text={word(state.chosen ? '全部' : '全部从机')} lit={!state.chosen} onPress={() => choice.selectDev()} />
-      {choice.chips.map((slave, n) => (
+      {chips.map(({ id, ...chip }, n) => (
         // oxlint-disable-next-line react/no-array-index-key -- a master may list an address twice
-        <Chip key={n} text={slave.name} lit={slave.id === state.chosen?.id} onPress={() => choice.selectDev(slave)} />
+        <SettlingRow key={n} settles={moved.has(id)} style={styles.place}>
+          <Chip {...chip} />
+        </SettlingRow>
       ))}
-      {choice.hasMore ? (
-        <Chip
-          text={(namesChosen && chosenElsewhere?.name) || word('更多')}
-          lit={chosenElsewhere !== undefined}
-          onPress={() => (state.devPickerOpen = true)}
-        />
-      ) : null}
     </View>
   );
 });
@@ -56,8 +76,8 @@ export const SlavePicker = observer(({ choice, word }: SlaveChipsProps) => {
 
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', gap: 4 },
+  place: { flex: 1 },
   chip: {
-    flex: 1,
     height: 44,
     paddingHorizontal: 4,
     alignItems: 'center',

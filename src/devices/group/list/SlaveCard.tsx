@@ -23,10 +23,10 @@ const fieldsConfig: Record<
   setV: { label: '设置电压', unit: 'V', picture: 'setVoltage', tone: 'cool' },
   setI: { label: '设置电流', unit: 'A', picture: 'flash', tone: 'cool' },
   inV: { label: '输入电压', unit: 'V', picture: 'input', tone: 'quiet' },
-  tProbe: { label: '探头温度', picture: 'probe', tone: 'bad' },
+  tProbe: { label: '探头温度', picture: 'probe', tone: 'accent' },
   time: { label: '输出时间', unit: '', picture: 'timer', tone: 'quiet' },
   cap: { label: '输出容量', unit: 'Ah', picture: 'battery', tone: 'good' },
-  energy: { label: '输出能量', unit: 'Wh', picture: 'heat', tone: 'bad' },
+  energy: { label: '输出能量', unit: 'Wh', picture: 'heat', tone: 'accent' },
 };
 
 const modeTags: Partial<Record<string, (typeof tones)[Tone]>> = {
@@ -72,8 +72,8 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
           <ModeTag text={face.tag} onPress={face.hasAlarm ? () => (screen.roster.state.clearing = slave) : undefined} />
         </View>
         <View style={styles.temperature}>
-          <Caption icon="TempIcon" label="温度" color={ink(colors.bad)} />
-          <Text style={[styles.degrees, { color: ink(colors.bad) }]} testID="tIn">
+          <Caption icon="TempIcon" label="温度" color={accent} />
+          <Text style={[styles.degrees, { color: accent }]} testID="tIn">
             {face.tIn}
             <Text style={[styles.unit, { color: output.unitColor }]}>{face.tempUnit}</Text>
           </Text>
@@ -99,12 +99,12 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
         </Output>
         <Touch
           role="switch"
-          on={outputOn}
+          on={online ? outputOn : undefined}
           label={`${t('输出')} ${name}`}
           onPress={() => screen.toggleDevice(state.record)}
           style={[styles.power, outputOn && styles.powerOn]}
         >
-          <PowerIcons.PowerIcon size={24} color={outputOn ? colors.card : colors.faint} />
+          <PowerIcons.PowerIcon size={24} color={outputOn ? colors.card : online ? colors.faint : colors.rim} />
         </Touch>
       </View>
       <Touch

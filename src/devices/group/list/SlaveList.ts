@@ -6,6 +6,7 @@ import { chinese, t } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
+import { sayIfLost } from '../../kit/line/sayIfLost';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
 import { numberOf } from '../../kit/readings/numberOf';
 import { decimalsOf } from '../../kit/readings/registers';
@@ -110,8 +111,8 @@ export class SlaveList extends Screen<DeviceParams> {
 
   /** Never repeated: a rack must not switch by itself when the broker is back. */
   private sendGroupCommand(method: string, param: number[]): boolean {
-    const left = this.link.send(groupCommand(method, param));
-    if (!left) alert(t('错误'), t('发送命令失败请检查网络连接'));
+    let left = false;
+    sayIfLost(() => (left = this.link.send(groupCommand(method, param))));
     return left;
   }
 

@@ -130,10 +130,16 @@ const tabs: { tab: Tab; label: TextKey; picture: PictureName; raised?: true }[] 
   { tab: 'programs', label: 'AI控制', picture: 'ai' },
 ];
 
-const TabBar = ({ screen }: Props) => (
+/** Pale before the master has told of any slave. */
+const TabBar = observer(({ screen }: Props) => (
   <View style={[styles.bar, { paddingBottom: useSafeAreaInsets().bottom }]}>
     {tabs.map(({ tab, label, picture, raised }) => (
-      <Touch key={tab} onPress={() => screen.setActiveTab(tab)} style={styles.tab}>
+      <Touch
+        key={tab}
+        disabled={!screen.roster.state.counts}
+        onPress={() => screen.setActiveTab(tab)}
+        style={styles.tab}
+      >
         <View style={raised && styles.raised}>
           <Picture name={picture} size={raised ? 28 : 24} color={raised ? colors.card : colors.accent} />
         </View>
@@ -141,7 +147,7 @@ const TabBar = ({ screen }: Props) => (
       </Touch>
     ))}
   </View>
-);
+));
 
 const ClearAlarm = observer(({ screen }: Props) => {
   const { state } = screen.roster;
