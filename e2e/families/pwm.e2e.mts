@@ -2,10 +2,11 @@
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
-import { drag, isOn, openPerson, reads } from '../person.mts';
+import { drag, isOn, reads } from '../person.mts';
+import { openSlow } from '../slowLine.mts';
 
 async function atGenerator(end: '17' | '18') {
-  const desk = await openPerson();
+  const desk = await openSlow();
   const { page } = desk;
   const mac = `A4:C1:38:00:00:${end}`;
   const cell = (id: string) => page.getByTestId(id).last();
@@ -68,6 +69,16 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
   await drag(cell('CH2-DUTY-slider'), 1.05);
   await thumbAt('CH2-DUTY-slider', '95');
 
+  // No report has told yet of what was ordered a moment ago: a finger that scrolls must not undo it, and a STOP counts.
+  await desk.clearLog();
+  desk.line.each = 250;
+  await desk.swipe(cell('CH1-DUTY-slider'), -60, 0);
+  await desk.swipe(cell('CH1-DUTY-slider'), 4, -120);
+  for (const id of ['stop', 'start', 'stop']) await cell(id).click();
+  await soon(async () => expect(await desk.overBroker('ONOFF')).toHaveLength(3));
+  expect(await desk.overBroker('CH1-DUTY')).toHaveLength(1);
+  desk.line.each = 0;
+
   await cell('limits-2').click();
   await type('freqUpperValue', '8');
   await reads(cell('freqUpperValue'), '8KHz');
@@ -97,7 +108,7 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
   await desk.device(desk.mac, { silent: true });
   await drag(cell('DEADTIME-slider'), -0.05);
   await cell('O1').click();
-  await soon(async () => expect(await desk.overBroker('O1')).toHaveLength(2));
+  await soon(async () => expect(await desk.overBroker('O1')).toHaveLength(1));
   await Promise.all([reads(cell('DEADTIME'), '500ns'), isOn(cell('O1'), true)]);
   await desk.device(desk.mac, { silent: false });
   await desk.back();

@@ -101,9 +101,10 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     const { info, upgrades } = this;
     const { nearby } = this.link;
     const own = (id: keyof Settings, label: TextKey) => ({ kind: 'own', id, label: t(label) }) as const;
-    const { settingParam } = this.state;
-    const toggle = (id: keyof Settings, label: TextKey) =>
-      toggleRow(id, label, settingParam && Boolean(settingParam[id]), on => this.sheBeiSet(id, Number(on)));
+    const toggle = (id: keyof Settings, label: TextKey) => {
+      const told = this.state.settingParam?.[id];
+      return toggleRow(id, label, told === undefined ? told : told !== 0, on => this.sheBeiSet(id, Number(on)));
+    };
     return [
       section('DIANYUAN产品信息'),
       info.nameRow(),
