@@ -105,8 +105,8 @@ export class PcStick extends Screen<DeviceParams> {
 
   setWeiXinNotice(on: boolean) {
     this.busy.hold();
-    const text = `{"method":"wechat","param":${on ? 1 : 0}, "time":${secMs()}}`;
-    showEarly(this.state, { weixinNotice: on }, () => this.tell(text));
+    const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":${secMs()}}`;
+    showEarly(this.state, { weixinNotice: on }, () => this.link.command(() => this.tell(text())));
   }
 
   openAutoOff() {

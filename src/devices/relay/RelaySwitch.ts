@@ -122,12 +122,12 @@ export class RelaySwitch extends Screen<DeviceParams> {
 
   setZhanKongBi(duty: number) {
     this.busy.hold();
-    sendDuty(this, duty);
+    this.link.command(() => sendDuty(this, duty));
   }
 
   setZhanKongBiSwich(on: boolean) {
     this.busy.hold();
-    sendPwmSwitch(this, on);
+    this.link.command(() => sendPwmSwitch(this, on));
   }
 
   guJianShengJi() {

@@ -2,6 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import type { Busy } from '../line/Busy';
+import { sayIfLost } from '../line/sayIfLost';
 
 /** In the order in which they are offered; the place is the value. */
 export const powerOnStates = ['SC100083', 'SC100082', 'SC1000163'] as const;
@@ -29,6 +30,6 @@ export class PowerOn {
     const { shangDianUpdateStatus } = this.state;
     this.state.xiuGaiShangDianVisable = false;
     this.screen.busy.caoZuoZhongEnable();
-    this.screen.orderPause(100, () => this.upShangDianStatus(shangDianUpdateStatus));
+    this.screen.orderPause(100, () => sayIfLost(() => this.upShangDianStatus(shangDianUpdateStatus)));
   }
 }
