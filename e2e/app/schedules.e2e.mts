@@ -89,6 +89,7 @@ test.concurrent('timers of a relay: a once timer runs, a weekly one is changed, 
   await entry('Just the once').getByText('Completed').waitFor();
   await desk.picture('timers');
   await entry('SUN WED SAT').getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('dialog').getByText('SUN WED SAT').waitFor();
   await tap('Confirm');
   await soon(async () => expect(await entries.count()).toBe(2));
   await back();

@@ -3,7 +3,6 @@
  * answers, and a page that then took them for empty ones would lie until it is opened anew.
  */
 import { stopwatch } from '../platform/waiting';
-import type { ApiResult } from '../shell/backEnd/rest';
 
 /** In ms: how long an answer may take before the page says that it is missing. */
 const answerTakes = 10_000;
@@ -17,13 +16,13 @@ interface Owner {
   limit(ms: number, giveUp: () => void): () => void;
 }
 
-interface Reader {
-  told: (answer: ApiResult) => void;
+interface Reader<Answer> {
+  told: (answer: Answer) => void;
   lost?: () => void;
 }
 
-export class Reading {
-  private readers: Reader[] = [];
+export class Reading<Answer extends object> {
+  private readers: Reader<Answer>[] = [];
   /** What was asked before this tells nothing: it may be older than the change after which the page asks. */
   private turn = {};
   private losses = 0;
@@ -33,14 +32,14 @@ export class Reading {
 
   constructor(
     private readonly page: Owner,
-    private readonly request: (alerts: boolean) => Promise<ApiResult | undefined>,
+    private readonly request: (alerts: boolean) => Promise<Answer | undefined>,
   ) {
     // One that has gone out on a line that was dead by then hangs.
     page.listen('mqttChongLian', () => this.age() > leastPause && this.readers.length && void this.put());
   }
 
   /** All who wait get the answer to the newest question. */
-  ask(lost?: () => void): Promise<ApiResult> {
+  ask(lost?: () => void): Promise<Answer> {
     this.turn = {};
     this.losses = 0;
     return new Promise(told => {

@@ -41,7 +41,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   private ends: (() => void)[] = [];
   private lastWords: (() => void)[] = [];
   private phase: 'new' | 'open' | 'closing' | 'closed' = 'new';
-  private readonly readings = new Map<string, Reading>();
+  private readonly readings = new Map<string, Reading<ApiResult>>();
   /** While the user waits for an order's end: takes the cover away. */
   readonly awaited = watched({ lift: undefined as (() => void) | undefined });
   /** Where this screen's toasts stand, also those of its parts and of refused calls. */

@@ -90,6 +90,15 @@ describe('lists', () => {
     expect(list.state).toMatchObject({ list: [], wuShuJu: false, chuShiHuaJiaZai: false });
   });
 
+  test('a page that was lost on the way is asked for until it is there', async () => {
+    odd = { 0: undefined };
+    const { list } = await open(ActionLog);
+    expect(list.state).toMatchObject({ list: [], chuShiHuaJiaZai: true });
+    odd = {};
+    await pass(1000);
+    expect([list.state.list.length, list.state.chuShiHuaJiaZai, pagesAsked().length]).toEqual([2, false, 2]);
+  });
+
   test('causes and actions by their codes, as numbers too; a level has four of its own', async () => {
     records = [{ tp: 3, cz: 1 }, { tp: '9', cz: '12' }, { tp: '23', cz: '13' }, { tp: 'constructor' }, {}];
     const texts = async (Class: typeof ActionLog) =>
