@@ -8,6 +8,7 @@ import { orderList } from '../../kit/credits/orders';
 import { Draft } from '../../kit/entry/Draft';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink, presenceOf } from '../../kit/line/DeviceLink';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { at, is, textOf } from '../../kit/readings/readings';
 import type { Dialect } from './dialects';
 
@@ -22,6 +23,8 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   readonly state = watched({ dangQianShengYuCiShu: undefined as number | undefined });
   /** The unit is nothing until the device has told. */
   readonly form = new Draft({ pinCiDanWei: undefined as Unit | undefined, pinCiValue: '--' });
+  /** Without it there is no page. */
+  private readonly firstWord = new Unconfirmed(this, () => this.getAlislsMQ());
   readonly busy = new Busy(this, { toast: true });
   readonly orders = orderList(this);
   private readonly link: DeviceLink;
@@ -41,6 +44,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   protected override open() {
     void this.getCurUserLogSurplusCount();
     void this.orders.getLogs();
+    this.firstWord.changed();
     this.link.open();
     this.link.whenLinked(() => this.getAlislsMQ(), { lacks: () => !this.form.told.pinCiDanWei });
     this.listen('refGouMaiPinCi', () => {
@@ -65,6 +69,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
     if (method && report['method'] !== method) return;
     const pinCiDanWei = (['M', 'S'] as const).find(unit => is(at(report[list], valueAt + 1), onWire[unit]));
     if (!pinCiDanWei) return;
+    this.firstWord.told();
     this.form.reported({ pinCiDanWei, pinCiValue: textOf(at(report[list], valueAt)) ?? '--' });
     this.busy.answered();
   }

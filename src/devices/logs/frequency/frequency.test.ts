@@ -158,3 +158,13 @@ test('the controls show only above 0 credits, and an answer without a number cha
     [-20, false],
   ]);
 });
+
+test('a question that the device has missed is put again', async () => {
+  open();
+  brokerSteps(mac);
+  await pass(10_000);
+  expect(brokerSteps(mac)).toEqual([expect.stringContaining('ralilog')]);
+  report('5,1');
+  await pass(20_000);
+  expect(brokerSteps(mac)).toEqual([]);
+});
