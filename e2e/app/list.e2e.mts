@@ -145,12 +145,11 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   await page.getByText('Received new sharing devices').click();
   await expect.poll(() => shown(desk).count()).toBe(atHome.length - 1);
 
-  // The back end is away while a page is left; then it is back.
-  await answer({ path: '/api/userDevice/getAllUserDeviceClassify', times: 4, body: 'Bad gateway' });
-  await page.getByText('Hallway light').click();
-  await page.getByTestId('back').last().click();
-  await page.getByTestId('list-retry').click();
-  await category(desk, 'Home').waitFor();
+  // The back end is away while a category is chosen; then it is back.
+  await answer({ path: '/api/userDevice/getDevicesByClassifyId', times: 3, body: 'Bad gateway' });
+  await category(desk, 'Workshop').click();
+  await page.getByTestId('list-retry').waitFor();
+  await page.getByTestId(`refresh-${meter}`).waitFor();
 
   await page.getByRole('tab', { name: 'Profile' }).click();
   await page.getByRole('button', { name: 'Logout' }).click();

@@ -150,19 +150,30 @@ test('a version check that fails six times shows the retry text; the next failur
   expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
 });
 
-test.each(['/api/user/setLanguage', '/api/appupdate/getVersion'])(
-  'while %s is not answered the user can begin anew, and a late answer goes on by itself',
-  async path => {
+test.each([
+  ['/api/user/setLanguage', false, 1],
+  ['/api/user/setLanguage', true, 1],
+  ['/api/appupdate/getVersion', false, 1],
+  ['/api/appupdate/getVersion', true, 2],
+])(
+  'while %s is not answered the user can begin anew (%s), or a late answer goes on',
+  async (path, isRetried, checks) => {
     let answerLate!: (answer: object) => void;
     const late = new Promise<object>(resolve => (answerLate = resolve));
-    testBackEnd({ ...answers(), [path]: () => late });
+    const { asked, answers: back } = testBackEnd({ ...answers(), [path]: () => late });
     start.begin();
     await vi.advanceTimersByTimeAsync(9000);
     expect(start.state).toMatchObject({ requestFail: false, signedIn: '999' });
     await vi.advanceTimersByTimeAsync(1100);
     expect(start.state).toMatchObject({ requestFail: true, bootCover: false });
+    if (isRetried) {
+      Object.assign(back, answers());
+      start.retry();
+      await vi.advanceTimersByTimeAsync(100);
+    }
     answerLate(current);
     await vi.advanceTimersByTimeAsync(100);
     expect(start.state).toMatchObject({ requestFail: false, signedIn: 'false' });
+    expect(asked.filter(one => one.path.endsWith('getVersion'))).toHaveLength(checks);
   },
 );

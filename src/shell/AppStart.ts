@@ -2,7 +2,7 @@
 import { observable, runInAction } from 'mobx';
 
 import { phone } from '../platform/phone';
-import { later, limit, pause } from '../platform/waiting';
+import { later, limit, never, pause } from '../platform/waiting';
 import {
   AdSdkBridge,
   type BootCover,
@@ -90,6 +90,7 @@ export class AppStart {
     bootCover: true,
   });
   private versionTimes = 0;
+  private retries = 0;
   private networkPoll: { stop(): void } | undefined;
   private ends: (() => void)[] = [];
   /** Read while the network is waited for, used when all else is settled. */
@@ -141,6 +142,7 @@ export class AppStart {
   }
 
   retry(): void {
+    this.retries++;
     this.set({ requestFail: false });
     this.startNetworkPoll();
   }
@@ -161,10 +163,14 @@ export class AppStart {
     }
   }
 
-  /** Who is not answered can begin anew; an answer that is only late goes on all the same. */
+  /** Who is not answered can begin anew; unless they do, an answer that is only late goes on all the same. */
   private ask<T>(endpoint: Endpoint, values: Record<string, Value>): Promise<T> {
+    const { retries } = this;
     const stop = limit(answerTakes, () => this.set({ requestFail: true }));
-    return request<T>(endpoint, values).finally(stop);
+    return request<T>(endpoint, values).finally(() => {
+      stop();
+      return retries === this.retries ? undefined : never();
+    });
   }
 
   private async setLanguage(lang: BackEndLanguage): Promise<void> {

@@ -58,11 +58,9 @@ export class ChangeAccount extends Screen {
   }
 
   async getCurUserInfo() {
-    const endpoint = endpoints.getCurUserInfoForChange;
-    const answer = await this.ask(endpoint, { lang: globals.curHouDuanYuYan });
-    const user = answer?.success ? curUserOf(answer) : undefined;
+    const answer = await this.callToRead(endpoints.getCurUserInfoForChange, { lang: globals.curHouDuanYuYan });
+    const user = curUserOf(answer);
     if (user?.phone) this.setCurAccount(user.phone);
-    else if (answer) this.refused(endpoint, answer);
   }
 
   /** The current account is taken as it is; a new one must look like an account. */

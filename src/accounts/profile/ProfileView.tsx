@@ -66,7 +66,10 @@ const ProfileView = ({ screen }: { screen: Profile }) => {
               picture: 'wechat',
               label: t('WODE绑定微信'),
               hidden,
-              chip: state.wxOpenId ? { text: t('WODE已绑定'), good: true } : { text: t('WODE未绑定'), good: false },
+              // Nobody is unbound before the back end has told.
+              chip: state.phone
+                ? { text: t(state.wxOpenId ? 'WODE已绑定' : 'WODE未绑定'), good: Boolean(state.wxOpenId) }
+                : undefined,
               onPress: () => place.navigate('IndexBangDingWeiXinScreen'),
             },
             {

@@ -39,13 +39,13 @@ test('the last account is offered with its country, the visitor never', async ()
   expect((await open()).state).toMatchObject({ phone: '', textQuHaoInputValue: '+86', textQuHaoInputName: 'China' });
 });
 
-test('a language is taken at once, kept, and told to the back end; the country follows the answer', async () => {
+test('a language is taken at once, kept, and told to the back end', async () => {
   const { screen, state, asked, answers } = await open();
   expect([state.textInputValue, state.textQuHaoInputName]).toEqual(['English', 'China']);
   delete answers['/api/user/setLanguage'];
   screen.choose('zh_CN');
   await pass();
-  expect(state).toMatchObject({ locale: 'zh_CN', textInputValue: '简体中文', textQuHaoInputName: 'China' });
+  expect(state).toMatchObject({ locale: 'zh_CN', textInputValue: '简体中文', textQuHaoInputName: '中国' });
   expect([I18n.locale, globals.curHouDuanYuYan, t('S000006')]).toEqual(['zh', 'zh_CN', '登录']);
   expect(await userLangStorageDB.load({ key: 'userLang' })).toBe('zh');
   expect(asked.map(({ query, token }) => [query.lang, token])).toEqual([

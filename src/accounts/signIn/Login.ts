@@ -58,22 +58,14 @@ export class Login extends Screen {
   private show(locale: BackEndLanguage) {
     speak(locale.slice(0, 2) as Language);
     Object.assign(this.state, { locale, textInputValue: languages[locale] });
-    void this.setLanguage(locale);
+    this.nameCountry();
+    void request(endpoints.setLanguage, { lang: locale }).catch(() => undefined);
   }
 
   choose(locale: BackEndLanguage) {
     void userLangStorageDB.save({ key: 'userLang', data: locale.slice(0, 2), expires: forGood });
     this.state.languageShow = false;
     this.show(locale);
-  }
-
-  /** Any answer will do, also one that can't be read. */
-  private async setLanguage(lang: BackEndLanguage) {
-    const answered = await request(endpoints.setLanguage, { lang }).then(
-      () => true,
-      (error: unknown) => error instanceof SyntaxError,
-    );
-    if (answered) this.nameCountry();
   }
 
   private nameCountry() {

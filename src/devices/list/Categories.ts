@@ -31,8 +31,6 @@ export class Categories {
   });
   /** A visitor has nothing but what this phone knows. */
   isVisitor = false;
-  /** For the life of the screen. */
-  private retryTimes2 = 0;
   /** The newest request: what an older one brings is no longer wanted. */
   private newest = 0;
 
@@ -60,17 +58,11 @@ export class Categories {
     // What a visitor has may have changed too, but the back end knows nothing of it.
     if (this.isVisitor) return this.speakers.showLocalGroup();
     const request = ++this.newest;
-    const answer = await this.screen.ask(categoryCalls.getAllUserDeviceClassify);
+    const lost = () => this.devices.lose();
+    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
     if (request !== this.newest) return;
-    if (answer && !answer.success) return this.screen.refused(categoryCalls.getAllUserDeviceClassify, answer);
-    if (!Array.isArray(answer?.result)) {
-      if (this.retryTimes2 < 3) {
-        this.retryTimes2++;
-        return this.getAllUserDeviceClassify(mode);
-      }
-      this.devices.state.requestFail = true;
-      return;
-    }
+    if (!answer.success) return this.screen.refused(categoryCalls.getAllUserDeviceClassify, answer);
+    if (!Array.isArray(answer.result)) return lost();
     const all = this.came(categoriesOf(answer.result));
     // A category may have gone: that of received devices does with the last of them.
     const stays = mode === 'selectClose' && all.some(({ businessId }) => businessId === state.dangQianFenLeiId);
@@ -85,7 +77,7 @@ export class Categories {
     let category = first;
     if (classifyId === localGroupId) category = localGroup();
     else if (classifyId) {
-      const answer = await this.screen.call(getClassifyById, { classifyId });
+      const answer = await this.screen.callToRead(getClassifyById, { classifyId }, () => this.devices.lose());
       if (!answer) return;
       const [found] = categoriesOf([answer.result]);
       if (found) category = { businessId: classifyId, name: found.name };

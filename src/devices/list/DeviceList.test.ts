@@ -276,21 +276,19 @@ test('the last category comes back, unless it has gone or the user was quicker',
   expect(names(screen)).toBe('Lamp Fan');
 });
 
-test('without the back end: three more tries, then the retry page, which starts anew and listens once', async () => {
+test('without the back end: the retry page, which also tries by itself and listens once; tiles that are there stay', async () => {
   const all = backEnd.answers[`${path}getAllUserDeviceClassify`]!;
   delete backEnd.answers[`${path}getAllUserDeviceClassify`];
   const { screen, devices } = await open();
-  expect(asked('getAllUserDeviceClassify')).toBe(4);
-  expect(devices.requestFail).toBe(true);
+  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([1, true]);
   screen.retry();
   await settled(20);
-  expect(asked('getAllUserDeviceClassify')).toBe(5);
+  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([2, true]);
   backEnd.answers[`${path}getAllUserDeviceClassify`] = all;
-  screen.retry();
-  await settled(20);
-  expect(names(screen)).toBe('Lamp Fan');
+  await settled(1000);
+  expect([names(screen), devices.requestFail]).toEqual(['Lamp Fan', false]);
   emit('refGetSheBeiFenLei');
-  expect(asked('getAllUserDeviceClassify')).toBe(7);
+  expect(asked('getAllUserDeviceClassify')).toBe(4);
 
   // A refusal leaves the tiles and says why; an expired sign-in leads to the sign-in screen.
   homes.home = { success: false, errorMsg: ['Busy'] };
@@ -298,6 +296,12 @@ test('without the back end: three more tries, then the retry page, which starts 
   expect([toasts.middle?.text, devices.isLoadComplete, names(screen)]).toEqual(['Busy', false, 'Lamp Fan']);
   delete homes.home;
   emit('refGetSheBeiFenLei');
+  await settled(20);
+  expect([devices.requestFail, names(screen)]).toEqual([false, 'Lamp Fan']);
+  homes.home = [device('Fan')];
+  await settled(1000);
+  expect(names(screen)).toBe('Fan');
+  screen.categories.choose({ businessId: 'gone', name: 'Gone' });
   await settled(20);
   expect([devices.requestFail, names(screen)]).toEqual([true, '']);
 });

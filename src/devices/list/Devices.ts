@@ -39,14 +39,11 @@ export class Devices {
     state.isLoadComplete = false;
     // While the same category comes anew, its tiles stay.
     if (this.loaded.id !== id) this.show({ id, devices: [] });
-    const answer = await this.screen.ask(categoryCalls.getDevicesByClassifyId, { classifyId: id });
+    const lost = () => request === this.newest && this.lose();
+    const answer = await this.screen.askToRead(categoryCalls.getDevicesByClassifyId, { classifyId: id }, lost);
     if (request !== this.newest) return;
-    if (answer && !answer.success) return this.screen.refused(categoryCalls.getDevicesByClassifyId, answer);
-    if (!answer || !Array.isArray(answer.result ?? [])) {
-      this.show({ id, devices: [] });
-      state.requestFail = true;
-      return;
-    }
+    if (!answer.success) return this.screen.refused(categoryCalls.getDevicesByClassifyId, answer);
+    if (!Array.isArray(answer.result ?? [])) return void lost();
     const devices = devicesOf(answer.result);
     this.show({ id, devices });
     state.isLoadComplete = true;
@@ -76,6 +73,12 @@ export class Devices {
   private show(loaded: typeof this.loaded): void {
     this.loaded = loaded;
     this.state.resultData = loaded.devices;
+    this.state.requestFail = false;
+  }
+
+  /** What was asked for is on its way no longer, but still wanted. Tiles stay: most of what they do needs no back end. */
+  lose(): void {
+    if (!this.loaded.devices.length && !this.loaded.isOwn) this.state.requestFail = true;
   }
 
   /** The category itself, not only what a search has left of it. */

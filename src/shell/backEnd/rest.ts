@@ -1,6 +1,10 @@
 /** The one frame of every exchange with the back end: address, token, enciphered parameters, answer. */
+import { limit } from '../../platform/waiting';
 import { CryptoHelper } from './crypto';
 import { globals } from '../globals';
+
+/** In ms. An Android asks one address five things at a time: as many that hang would keep back all others. */
+const longestWait = 30_000;
 
 /** The answer of nearly every call. Lists and texts may be missing. */
 export interface ApiResult<T = unknown> {
@@ -73,20 +77,27 @@ const bare = (id: string): Value => (/^\d+$/.test(id) ? Number(id) : id);
 
 /**
  * Sends one call and reads the answer as JSON, whatever the HTTP status. Rejects when there is no answer or none that
- * can be read. No time-out, no retry: the screen that waits decides.
+ * can be read. The screen that waits decides when it has waited long enough, and whether to ask again.
  */
 export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<T> {
-  const answer = await fetch(urlOf(endpoint, values), {
-    method: endpoint.method ?? 'POST',
-    headers: {
-      ...(endpoint.token !== false && { xAuthToken: globals.headerToken }),
-      ...(endpoint.contentType && { 'Content-Type': endpoint.contentType }),
-    },
-    body: formOf(endpoint, values),
-    // A browser lets a GET wait behind an identical one that hangs, unless it goes past the cache.
-    cache: 'no-store',
-  });
-  return withPlainMessages(await answer.json()) as T;
+  const stop = new AbortController();
+  const stopLimit = limit(longestWait, () => stop.abort());
+  try {
+    const answer = await fetch(urlOf(endpoint, values), {
+      method: endpoint.method ?? 'POST',
+      headers: {
+        ...(endpoint.token !== false && { xAuthToken: globals.headerToken }),
+        ...(endpoint.contentType && { 'Content-Type': endpoint.contentType }),
+      },
+      body: formOf(endpoint, values),
+      // A browser lets a GET wait behind an identical one that hangs, unless it goes past the cache.
+      cache: 'no-store',
+      signal: stop.signal,
+    });
+    return withPlainMessages(await answer.json()) as T;
+  } finally {
+    stopLimit();
+  }
 }
 
 /** Screens show these lists as they come, so nothing but texts is left in them. */

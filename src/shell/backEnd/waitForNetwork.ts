@@ -30,11 +30,14 @@ export function waitForNetwork({
   const attempt = (count: number) => {
     onAttempt?.(count);
     let over = false;
+    const stop = new AbortController();
     const end = (reached: boolean) => {
       // Whatever comes after the first end of an attempt is late.
       if (over || stopped) return;
       over = true;
       stopLimit();
+      // A phone asks only so many things at a time.
+      stop.abort();
       if (reached) {
         stopped = true;
         onSuccess?.();
@@ -45,7 +48,7 @@ export function waitForNetwork({
     };
     const stopLimit = later(timeout, () => end(false));
     // Past the cache: a browser lets a request wait behind an identical one that hangs.
-    fetch(url, { cache: 'no-store' }).then(
+    fetch(url, { cache: 'no-store', signal: stop.signal }).then(
       answer => end(answer.ok),
       () => end(false),
     );

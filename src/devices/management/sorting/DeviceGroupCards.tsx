@@ -11,39 +11,71 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { TickMark } from '../../../widgets/entry/Tick';
 import { Touch } from '../../../widgets/Touch';
+import { Appear } from '../../../widgets/Appear';
+import { useSettling } from '../../../widgets/settling';
+import { SettlingRow } from '../../../widgets/SettlingRows';
+import { DataLoading } from '../../kit/lists/GrowingListView';
 import { ListState } from '../../kit/lists/ListState';
 import type { DeviceRecord } from '../../record';
 import type { DeviceGroup, DeviceGroups } from './DeviceGroups';
 
-export const DeviceGroupCards = observer(({ groups }: { groups: DeviceGroups }) => (
-  <>
-    <ListState
-      list={groups.state.isTold ? groups.state.sheBeiFenLeiData : undefined}
-      isLost={groups.state.isLost}
-      onRetry={() => void groups.getSheBeiFenLei()}
-    />
-    {groups.state.sheBeiFenLeiData.map(group => (
-      <GroupCard key={group.businessId} group={group} groups={groups} />
-    ))}
-    <View style={styles.room} />
-  </>
-));
-
-const GroupCard = observer(({ group, groups }: { group: DeviceGroup; groups: DeviceGroups }) => {
-  const { businessId, zhanKai = false, devices = [] } = group;
+export const DeviceGroupCards = observer(({ groups }: { groups: DeviceGroups }) => {
+  const { sheBeiFenLeiData, isTold, isLost } = groups.state;
+  const ids = sheBeiFenLeiData.flatMap(group => [group, ...shownIn(group)].map(({ businessId }) => businessId));
+  const moved = useSettling(
+    ids.map((id, top) => ({ id, top })),
+    ids.length,
+  );
   return (
-    <Card>
-      <Touch open={zhanKai} onPress={() => void groups.getSheBeiByClassiftId(businessId)} style={styles.row}>
-        <Picture name={zhanKai ? 'down' : 'forward'} size={22} color={colors.quiet} />
-        <Text numberOfLines={2} style={styles.category}>
-          {categoryName(group)}
-        </Text>
-      </Touch>
-      {zhanKai && devices.map(device => <DeviceLine key={device.businessId} device={device} groups={groups} />)}
-      {zhanKai && !devices.length ? <Empty picture="devices" lines={[t('该分类下暂无设备')]} /> : null}
-    </Card>
+    <>
+      <ListState
+        list={isTold ? sheBeiFenLeiData : undefined}
+        isLost={isLost}
+        onRetry={() => void groups.getSheBeiFenLei()}
+      />
+      {sheBeiFenLeiData.map(group => (
+        <GroupCard key={group.businessId} group={group} groups={groups} moved={moved} />
+      ))}
+      <View style={styles.room} />
+    </>
   );
 });
+
+const shownIn = ({ zhanKai, devices }: DeviceGroup): readonly DeviceRecord[] => (zhanKai && devices) || [];
+
+interface GroupCardProps {
+  group: DeviceGroup;
+  groups: DeviceGroups;
+  /** The devices of a group above have come, and these rows with them under a finger. */
+  moved: ReadonlyMap<string, unknown>;
+}
+
+const GroupCard = ({ group, groups, moved }: GroupCardProps) => {
+  const { businessId, zhanKai = false, devices } = group;
+  return (
+    <Card>
+      <SettlingRow settles={moved.has(businessId)}>
+        <Touch open={zhanKai} onPress={() => void groups.getSheBeiByClassiftId(businessId)} style={styles.row}>
+          <Picture name={zhanKai ? 'down' : 'forward'} size={22} color={colors.quiet} />
+          <Text numberOfLines={2} style={styles.category}>
+            {categoryName(group)}
+          </Text>
+        </Touch>
+      </SettlingRow>
+      {shownIn(group).map(device => (
+        <SettlingRow key={device.businessId} settles={moved.has(device.businessId)}>
+          <DeviceLine device={device} groups={groups} />
+        </SettlingRow>
+      ))}
+      {zhanKai && !devices ? (
+        <Appear after={500}>
+          <DataLoading />
+        </Appear>
+      ) : null}
+      {zhanKai && devices?.length === 0 ? <Empty picture="devices" lines={[t('该分类下暂无设备')]} /> : null}
+    </Card>
+  );
+};
 
 const DeviceLine = observer(({ device, groups }: { device: DeviceRecord; groups: DeviceGroups }) => {
   const { businessId, nickName } = device;

@@ -1,12 +1,23 @@
 import { expect, test } from 'vitest';
 
 import { testPlace } from '../../../testing/desk';
-import { desk, home, inside, late, pass, path, received, shed, testManagement } from '../../../testing/management';
+import {
+  desk,
+  home,
+  inside,
+  late,
+  pass,
+  path,
+  received,
+  refusal,
+  shed,
+  testManagement,
+} from '../../../testing/management';
 import { ManageDevices } from './ManageDevices';
 
 testManagement();
 
-test('the devices of a group are asked for once, and a late one is asked for anew', async () => {
+test('the devices of a group are asked for once, and again after a refusal', async () => {
   const { groups } = new ManageDevices(testPlace());
   const { asked, answers } = desk();
   await groups.getSheBeiFenLei();
@@ -16,25 +27,17 @@ test('the devices of a group are asked for once, and a late one is asked for ane
   }
   expect(asked.filter(one => one.path === path('getDevicesByClassifyId'))).toHaveLength(1);
 
-  for (const [after, expected] of [
-    [
-      [received, shed, home],
-      [received, { ...shed, zhanKai: true, devices: [expect.objectContaining({ nickName: 'Drain' })] }, home],
-    ],
-    [
-      [received, home],
-      [received, home],
-    ],
-  ]) {
-    answers[path('getAllUserDeviceClassify')] = { result: [home, shed] };
-    await groups.getSheBeiFenLei();
-    late('getDevicesByClassifyId', 500);
-    void groups.getSheBeiByClassiftId('c2');
-    await pass(100);
-    answers[path('getAllUserDeviceClassify')] = { result: after };
-    answers[path('getDevicesByClassifyId')] = { result: [{ businessId: '1', nickName: 'Drain' }] };
-    await groups.getSheBeiFenLei();
-    await pass(500);
-    expect(groups.state.sheBeiFenLeiData).toEqual(expected);
-  }
+  // What was asked for before a reload may have moved since.
+  late('getDevicesByClassifyId', 500);
+  void groups.getSheBeiByClassiftId('c2');
+  expect(groups.state.sheBeiFenLeiData[1]).toEqual({ ...shed, zhanKai: true });
+  await groups.getSheBeiFenLei();
+  await pass(500);
+  expect(groups.state.sheBeiFenLeiData).toEqual([home, shed, received]);
+
+  answers[path('getDevicesByClassifyId')] = refusal;
+  await groups.getSheBeiByClassiftId('c2');
+  answers[path('getDevicesByClassifyId')] = { result: inside.c2 };
+  await groups.getSheBeiByClassiftId('c2');
+  expect(groups.state.sheBeiFenLeiData[1]).toMatchObject({ zhanKai: true, devices: inside.c2 });
 });

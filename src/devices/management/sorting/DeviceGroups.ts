@@ -7,7 +7,7 @@ import { type DeviceRecord, devicesOf } from '../../record';
 import { calls } from '../calls';
 
 export interface DeviceGroup extends UserDeviceClassify {
-  /** Open or closed; missing until its devices have been loaded. */
+  /** Open or closed; missing until its devices have been asked for. */
   zhanKai?: boolean;
   devices?: DeviceRecord[];
 }
@@ -42,12 +42,13 @@ export class DeviceGroups {
   /** Opens or closes a group. Its devices are asked for once. */
   async getSheBeiByClassiftId(classifyId: string): Promise<void> {
     const open = this.state.sheBeiFenLeiData.find(({ businessId }) => businessId === classifyId)?.zhanKai;
-    if (open !== undefined) return this.change(classifyId, { zhanKai: !open });
+    this.change(classifyId, { zhanKai: !open });
+    if (open !== undefined) return;
     const { reloads } = this;
-    const answer = await this.screen.call(categoryCalls.getDevicesByClassifyId, { classifyId });
+    const answer = await this.screen.callToRead(categoryCalls.getDevicesByClassifyId, { classifyId });
     // Devices may have moved or gone since the question went out.
-    if (reloads !== this.reloads) return this.getSheBeiByClassiftId(classifyId);
-    if (answer) this.change(classifyId, { zhanKai: true, devices: devicesOf(answer.result) });
+    if (reloads !== this.reloads) return;
+    this.change(classifyId, answer ? { devices: devicesOf(answer.result) } : { zhanKai: undefined });
   }
 
   private change(classifyId: string, change: Partial<DeviceGroup>) {
@@ -76,9 +77,10 @@ export class DeviceGroups {
     return this.screen.order(async () => {
       const answer = await this.screen.call(endpoint, { deviceBusinessIds, ...values }, this.changedLate);
       if (!answer) return;
-      void this.getSheBeiFenLei();
       this.screen.toast(answer.successMsg?.[0]);
       done?.();
+      // Until then nobody opens a group that closes again.
+      await this.getSheBeiFenLei();
     });
   }
 }
