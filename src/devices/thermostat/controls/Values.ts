@@ -1,6 +1,7 @@
 /** The numbers that are set on a thermostat: how each reads, what it may be, and the keypad that takes it. */
 import type { Screen } from '../../../navigation/Screen';
 import { chinese, t } from '../../../shell/i18n';
+import { showEarly } from '../../../shell/links/early';
 import { Keypad } from '../../kit/entry/Keypad';
 import { rounded } from '../../kit/readings/decimals';
 import { type Range, say, type Words } from '../line/models';
@@ -84,10 +85,10 @@ export class Values {
       title: say(title),
       value: this.textOf(name),
       range: { least: range[0], most: range[1], refusal: t(range[2]) },
-      send: (_, { typed }) => {
-        if (name === 'address') this.line.state.tongXunYiChang = false;
-        this.line.wenDuSheBeiSet(method, typed);
-      },
+      send: (_, { typed }) =>
+        showEarly(this.line.state, name === 'address' ? { tongXunYiChang: false } : {}, () =>
+          this.line.wenDuSheBeiSet(method, typed),
+        ),
     });
   }
 }
