@@ -38,7 +38,7 @@ export class Switches {
     return status && toggles[toggle][0](status);
   }
 
-  private set(toggle: Toggle, on: boolean) {
+  set(toggle: Toggle, on: boolean): void {
     this.line.wenDuSheBeiSet(toggle, toggles[toggle][on ? 1 : 2]);
   }
 

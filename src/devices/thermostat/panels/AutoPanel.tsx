@@ -55,7 +55,7 @@ export const Current = observer(
   ),
 );
 
-/** One button in two halves: a tap anywhere sends the other direction. */
+/** Whoever taps "Heat" gets heat, also where a report has just marked it. */
 export const Direction = observer(({ line, switches }: Pick<PanelProps, 'line' | 'switches'>) => (
   <Segments
     small
@@ -65,7 +65,7 @@ export const Direction = observer(({ line, switches }: Pick<PanelProps, 'line' |
       { label: say(line.rules.directions.C), value: false },
     ]}
     marked={switches.isOn('mode')}
-    onChoice={() => switches.flip('mode')}
+    onChoice={heats => switches.set('mode', heats)}
   />
 ));
 
