@@ -18,8 +18,8 @@ export const SettlingRow = ({ settles, style, children }: SettlingRowProps) => (
   </View>
 );
 
-/** Around the rows of a plain list, each with a key that stays its own when another goes. */
-export function SettlingRows({ children }: { children: ReactNode }) {
+/** Around the rows of a plain list, each with a key that stays its own when another goes. `style` is every row's. */
+export function SettlingRows({ style, children }: Pick<SettlingRowProps, 'style' | 'children'>) {
   const rows = Children.toArray(children).filter(isValidElement);
   const keys = rows.map(({ key }) => String(key));
   const moved = useSettling(
@@ -27,7 +27,7 @@ export function SettlingRows({ children }: { children: ReactNode }) {
     keys.length,
   );
   return rows.map((row, n) => (
-    <SettlingRow key={keys[n]} settles={moved.has(keys[n]!)}>
+    <SettlingRow key={keys[n]} settles={moved.has(keys[n]!)} style={style}>
       {row}
     </SettlingRow>
   ));

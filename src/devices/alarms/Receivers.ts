@@ -11,7 +11,8 @@ import { type DeviceProperty, Properties } from './properties';
 export class Receivers extends Screen<CreditParams & { type: string }> {
   readonly channel = channelOfReceivers(this.params.type);
   readonly state = watched({
-    propertiesList: [] as DeviceProperty[],
+    /** Nothing until the back end has told it. */
+    propertiesList: undefined as DeviceProperty[] | undefined,
     /** The form for a new receiver, and its text. */
     tianJiaVisable: false,
     tianJiaProperty: '',

@@ -4,42 +4,52 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { chinese, joined, t } from '../../shell/i18n';
+import { Appear } from '../../widgets/Appear';
 import { Button } from '../../widgets/buttons/Button';
 import { Field } from '../../widgets/entry/Field';
 import { CustomModal } from '../../widgets/overlay/dialogs';
 import { Card, CardHead } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
+import { SettlingRows } from '../../widgets/SettlingRows';
 import { Text } from '../../widgets/Text';
 import { colors, font, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { Balance } from '../kit/credits/Balance';
 import { twoLineOrder } from '../kit/credits/OrderRows';
-import { GrowingListView } from '../kit/lists/GrowingListView';
+import { DataLoading, GrowingListView } from '../kit/lists/GrowingListView';
 import { Receivers } from './Receivers';
 
 const hint = chinese(
   '提示:通知自己的账号只需要到我的(个人中心界面进行微信绑定)，如需要对他人微信账号进行通知，请通知对方注册维墨拉账号后并在我的界面进行微信绑定，然后再到此界面添加对方注册维墨拉的手机号。',
 );
 
-const Chips = observer(({ screen: { state } }: { screen: Receivers }) =>
-  state.propertiesList.length ? (
+const Chips = observer(({ screen: { state } }: { screen: Receivers }) => {
+  if (!state.propertiesList)
+    return (
+      <Appear after={500}>
+        <DataLoading />
+      </Appear>
+    );
+  return state.propertiesList.length ? (
     <ScrollView
       nestedScrollEnabled
       keyboardShouldPersistTaps="handled"
       style={styles.chipBox}
       contentContainerStyle={styles.chips}
     >
-      {state.propertiesList.map(receiver => (
-        <View key={receiver.businessId} style={styles.chip} testID="receiver">
-          <Text style={styles.chipText}>{receiver.propertiesValue}</Text>
-          <Touch label={t('删除')} onPress={() => (state.deleting = receiver)} reach={4} style={styles.cross}>
-            <Picture name="close" size={16} color={colors.quiet} />
-          </Touch>
-        </View>
-      ))}
+      <SettlingRows style={styles.place}>
+        {state.propertiesList.map(receiver => (
+          <View key={receiver.businessId} style={styles.chip} testID="receiver">
+            <Text style={styles.chipText}>{receiver.propertiesValue}</Text>
+            <Touch label={t('删除')} onPress={() => (state.deleting = receiver)} reach={4} style={styles.cross}>
+              <Picture name="close" size={16} color={colors.quiet} />
+            </Touch>
+          </View>
+        ))}
+      </SettlingRows>
     </ScrollView>
-  ) : null,
-);
+  ) : null;
+});
 
 const Adding = observer(({ screen, label }: { screen: Receivers; label: string }) => {
   const { state } = screen;
@@ -128,8 +138,8 @@ const styles = StyleSheet.create({
   smaller: { color: colors.quiet, fontSize: font.small, fontWeight: '400' },
   chipBox: { flexGrow: 0, maxHeight: 150 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  place: { maxWidth: '100%' },
   chip: {
-    maxWidth: '100%',
     flexDirection: 'row',
     alignItems: 'center',
     paddingLeft: 12,
