@@ -72,6 +72,7 @@ export class FrontLine {
     this.link = new GuestLink(page, 'settings', {
       tag: 'caozuomonitor',
       connectQjMqtt: () => subscriptions.forEach(([topic, qos]) => this.link.broker.subscribe(topic + mac, qos)),
+      lacks: () => this.state.zone === undefined,
       reported: ({ method, param }) => {
         if (method === 'front' && Array.isArray(param)) this.takeFront(param);
         if (method === 'pw_return' && this.isOwn(param)) page.info.firmwareReported(at(param, registers.version.at));

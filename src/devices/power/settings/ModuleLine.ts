@@ -43,6 +43,7 @@ export class ModuleLine {
     this.link = new DeviceLink(page, {
       renewOn: [],
       connectQjMqtt: () => this.connectQjDyMqtt(),
+      lacks: () => this.module.state.shiQuValue === '--',
       reports: {
         [`PowerRead${mac}`]: report => this.takeStatus(report),
         [`returnversion${mac}`]: report => page.info.versionReported(report),

@@ -29,7 +29,7 @@ const quotedMethods = new Set(['LOCK', 'clearTime', 'clearAh', 'clearWh']);
 export class IndexDianYuan extends SupplyScreen {
   readonly baudRates = baudRates;
   protected readonly placeholder = Array<string>(31).fill('--');
-  readonly presence = watched({ zaiXian: false });
+  readonly presence = watched({ zaiXian: undefined as boolean | undefined });
   private dianJiPinLv = -Infinity;
 
   private readonly lan: LanLink = new LanLink('classicPower', {
@@ -41,6 +41,7 @@ export class IndexDianYuan extends SupplyScreen {
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: ['refDianYuanParam'],
     connectQjMqtt: () => this.connectQjDyMqtt(),
+    lacks: () => !this.hasReported,
     reports: {
       ...this.moduleReports,
       [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.presence.zaiXian = isOnLine === true),

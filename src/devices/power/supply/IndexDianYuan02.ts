@@ -46,6 +46,7 @@ export class IndexDianYuan02 extends SupplyScreen {
     addr: this.addr,
     renewOn: [],
     connectQjMqtt: () => this.connectQjDyMqtt(),
+    lacks: () => !this.hasReported,
     reports: this.moduleReports,
     reported: (report, way) => this.reported(report, way),
     subscribed: () => {

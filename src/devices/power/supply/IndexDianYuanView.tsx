@@ -6,11 +6,16 @@ import { OfflineView } from '../../kit/page/OfflineView';
 import { IndexDianYuan } from './IndexDianYuan';
 import { SupplyPanel } from './SupplyPanel';
 
-const IndexDianYuanView = ({ screen }: { screen: IndexDianYuan }) => (
-  <>
-    <Page testID="supply">{screen.presence.zaiXian ? <SupplyPanel screen={screen} /> : <OfflineView />}</Page>
-    <KeypadView keypad={screen.keypad} />
-  </>
-);
+const IndexDianYuanView = ({ screen }: { screen: IndexDianYuan }) => {
+  const { zaiXian } = screen.presence;
+  return (
+    <>
+      <Page testID="supply">
+        {zaiXian ? <SupplyPanel screen={screen} /> : <OfflineView isTold={zaiXian !== undefined} />}
+      </Page>
+      <KeypadView keypad={screen.keypad} />
+    </>
+  );
+};
 
 export default asScreen(IndexDianYuan, IndexDianYuanView);

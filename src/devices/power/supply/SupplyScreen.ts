@@ -91,7 +91,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   }
 
   /** Before that, nothing that belongs to the supply itself can be set. */
-  private get hasReported(): boolean {
+  protected get hasReported(): boolean {
     return this.state.powerReadParam !== undefined;
   }
 
