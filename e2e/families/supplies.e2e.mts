@@ -233,3 +233,30 @@ test.concurrent('a big supply in standby is woken and worked; a small classic on
   await workControls(small, /0\.(49|50)\dA$/);
   await small.leave();
 });
+
+test.concurrent('two phones at one master: each page keeps to its own supply', async () => {
+  const mac = macOf('F5:A1');
+  async function atSlave(desk: Awaited<ReturnType<typeof openPerson>>, name: string, volts: string) {
+    const { page } = desk;
+    const cell = (id: string) => page.getByTestId('supply').getByTestId(id);
+    await page.getByRole('tab', { name: 'Workshop' }).click();
+    await page.getByTestId(`tile-${mac}`).click(tileCorner);
+    await desk.tap(`Details Slave ${name}`);
+    await reads(cell('V-SET'), volts);
+    return cell;
+  }
+  const one = await openPerson();
+  // Only a master on the broker tells both phones the same.
+  await one.phone({ lan: { devices: [] } });
+  const cell = await atSlave(one, '002', '48.00');
+  const other = await atSlave(await openPerson({ beside: one }), '007', '24.00');
+  await other('lock').click();
+  await cell('I-SET').click();
+  await one.keyIn('1.5');
+  await one.device(mac, { slave: { address: 2, registers: { 21: 4 } } });
+  await one.device(mac, { slave: { address: 7, registers: { 21: 5 } } });
+  await Promise.all([reads(cell('EXTRACT-M'), 'M4'), reads(other('EXTRACT-M'), 'M5')]);
+  await Promise.all([reads(cell('I-SET'), '1.50'), reads(other('I-SET'), '1.500')]);
+  expect((await one.published(`APPWT${mac}`)).filter(text => text.includes('I-SET'))).toHaveLength(1);
+  expect((await one.published(`APPWT${mac}`)).join()).toContain('"method":"I-SET","param":150,"add":2');
+});
