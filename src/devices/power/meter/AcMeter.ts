@@ -4,6 +4,7 @@ import { runInAction } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
+import { ifLost } from '../../../shell/links/early';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
@@ -12,6 +13,7 @@ import { deviceOf } from '../../kit/binding/deviceOf';
 import { daoChuShuJu } from '../../kit/history/csv';
 import { commandText } from '../../kit/line/commandText';
 import { Busy } from '../../kit/line/Busy';
+import { Chosen } from '../../kit/line/Chosen';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { scaled } from '../../kit/readings/decimals';
 import { aboutDevice } from '../../kit/settings/params';
@@ -20,6 +22,9 @@ import type { ExportRow } from '../exportRows';
 import type { SettingsPageParams } from '../params';
 import { type ChartPoint, meterOption, withPoint } from './meterChart';
 import { type AcMeterRecord, meterRow, readMeter } from './meterRecord';
+
+const switches = ['relay', 'beep', 'charge', 'lock'] as const;
+type SwitchName = (typeof switches)[number];
 
 export class AcMeter extends Screen<DeviceParams> {
   private readonly device = deviceOf(this);
@@ -31,13 +36,15 @@ export class AcMeter extends Screen<DeviceParams> {
     shangChuanTiaoShu: 0,
     chartOption: undefined as ChartOption | undefined,
   });
+  private reported: AcMeterRecord = {};
+  private readonly turned = new Chosen<SwitchName, number | undefined>(this, () => this.find());
   private guJianVersion = '';
   private dianYaData: readonly ChartPoint[] = [];
   private dianLiuData: readonly ChartPoint[] = [];
   /** Never copied and not watched: a day brings tens of thousands. */
   private readonly daoChuData: ExportRow[] = [];
   /** No cover is drawn for it, so taps go on while it lasts. */
-  private readonly wait = new Busy(this, { toast: true });
+  private readonly wait = new Busy(this, { oneTimer: 'anew', toast: true });
 
   private readonly lan: LanLink = new LanLink('acMeter', {
     macAddress: this.mac,
@@ -48,6 +55,7 @@ export class AcMeter extends Screen<DeviceParams> {
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: [],
     connectQjMqtt: () => this.connectQjMqtt(),
+    lacks: () => this.reported.relay === undefined,
     heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.wait.answered(),
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
@@ -76,8 +84,12 @@ export class AcMeter extends Screen<DeviceParams> {
     link.subscribe(`returnisonline${mac}`, 0);
     link.subscribe(`returnport${mac}`, lan.returnPortQos);
     link.publish(`findisonline${mac}`, '');
-    link.publish(`APPWT${mac}`, `{"method":"find", "time":${DateUtils.getTimeStamp()}}`);
+    this.find();
     link.publish(`findport${mac}`, lan.findText());
+  }
+
+  private find(): void {
+    this.link.publish(`APPWT${this.mac}`, `{"method":"find", "time":${DateUtils.getTimeStamp()}}`);
   }
 
   private updateChartData({ MAC, param }: Report): void {
@@ -87,8 +99,11 @@ export class AcMeter extends Screen<DeviceParams> {
     this.dianYaData = withPoint(this.dianYaData, now, scaled(record.voltage, 2, 2));
     this.dianLiuData = withPoint(this.dianLiuData, now, scaled(record.current, 3, 3));
     this.daoChuData.push(meterRow(record, now));
+    this.reported = record;
+    const shown = { ...record };
+    for (const name of switches) shown[name] = this.turned.after(name, record[name], this.state.record[name]);
     runInAction(() => {
-      this.state.record = record;
+      this.state.record = shown;
       this.state.shangChuanTiaoShu++;
       this.state.chartOption = meterOption(this.dianYaData, this.dianLiuData);
     });
@@ -97,16 +112,24 @@ export class AcMeter extends Screen<DeviceParams> {
   /** Its wait begins at the tap, also while the broker is away. */
   onOFF(word: 'open' | 'close'): void {
     this.wait.caoZuoZhongEnable();
-    this.link.command(
-      () => this.link.publish(`APPWT${this.mac}`, commandText('relay', `"${word}"`)),
-      () => this.onOFF(word),
+    this.turn('relay', word === 'open' ? 1 : 0, `"${word}"`);
+  }
+
+  /** No cover keeps a quick hand off: a second tap means the opposite of the first, so the first shows at once. */
+  turn(name: SwitchName, value: 0 | 1, param: string | number = value): void {
+    const show = (raw?: number) => (this.state.record = { ...this.state.record, [name]: raw });
+    this.turned.made(name, value);
+    show(value);
+    ifLost(
+      () => show(this.reported[name]),
+      () => this.commonSingleMessage(name, param),
     );
   }
 
-  commonSingleMessage(method: 'alarm' | 'beep' | 'charge' | 'lock', value: number): void {
+  commonSingleMessage(method: string, param: string | number): void {
     this.link.command(() => {
       this.wait.caoZuoZhongEnable();
-      this.link.publish(`APPWT${this.mac}`, commandText(method, value));
+      this.link.publish(`APPWT${this.mac}`, commandText(method, param));
     });
   }
 

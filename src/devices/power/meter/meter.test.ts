@@ -89,11 +89,32 @@ test.each([
 ])('%s at %i is %i: it shows %s and sends %s', (id, position, raw, face, param) => {
   says(report({ [position]: raw }));
   steps();
+  const shown = cell(id).text ?? cell(id).picture;
   cell(id).tap?.();
   expect(alerts.length).toBe(Number(id === 'alarm' && raw !== 0));
   if (alerts[0]) answerAlert(alerts[0].buttons.find(({ text }) => text === 'Confirm'));
   const sent = param ? [`APPWT 1 {"method":"${id}","param":${param},"time":T}`] : [];
-  expect([cell(id).text ?? cell(id).picture, steps()]).toEqual([face, sent]);
+  expect([shown, steps()]).toEqual([face, sent]);
+});
+
+test('a quick second tap means the opposite of the first, whatever older reports say; a lost one goes back', async () => {
+  says(report());
+  steps();
+  const relay = () => {
+    cell('relay').tap?.();
+    says(report());
+    return [cell('relay').text, ...steps().flatMap(step => /"(close|open)"/.exec(step)?.[1] ?? [])];
+  };
+  expect([relay(), relay(), relay()]).toEqual([
+    ['OFF', 'close'],
+    ['ON', 'open'],
+    ['OFF', 'close'],
+  ]);
+  says(report({ 8: 0 }));
+  Object.assign(broker, { up: false, reachable: false });
+  cell('relay').tap?.();
+  await pass();
+  expect(cell('relay').text).toBe('OFF');
 });
 
 test('what is counted, and what ends a wait', async () => {

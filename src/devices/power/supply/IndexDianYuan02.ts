@@ -51,8 +51,10 @@ export class IndexDianYuan02 extends SupplyScreen {
     reported: (report, way) => this.reported(report, way),
     subscribed: () => {
       const { link } = this.link.nearby;
-      const questions = [findText, (add: Address) => texts.command('AutoRsp', 1, add)];
-      link.later(1000, () => questions.forEach(text => void link.write(text(this.addr))));
+      link.later(1000, () => {
+        void link.write(findText(this.addr));
+        void link.write(texts.command('AutoRsp', 1, this.addr));
+      });
     },
   });
 

@@ -64,7 +64,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     /** The slider that was moved last, and where to. It outlasts its dialog, until something else is edited. */
     dangQianBianJiXiang: undefined as { name: SliderName; value: number } | undefined,
   });
-  readonly busy = new Busy(this, { toast: true });
+  readonly busy = new Busy(this, { oneTimer: 'anew', toast: true });
   readonly keypad = new Keypad(this);
   readonly recording = new Recording();
   private guJianVersion = '';

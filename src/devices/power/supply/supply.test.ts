@@ -251,13 +251,15 @@ describe.each([
     expect([alerts.map(({ message }) => message.slice(0, 6)), volts()]).toEqual([['Modbus'], '12.00 5.00 6.00']);
   });
 
-  test('a typed value stays on show when no answer comes; an earlier time-out ends a later cover', async () => {
+  test('a typed value stays on show when no answer comes; each order has ten seconds of its own', async () => {
     says(array());
     tap('output');
     says(array());
     await pass(9000);
     typed('V-SET', '12.34')();
-    await pass(1000);
+    await pass(9999);
+    expect([covered(), toasted()]).toEqual([true, undefined]);
+    await pass(1);
     expect([screen.state.supply['V-SET'], covered(), toasted()]).toEqual([1234, false, 'Operation timeout']);
     broker.say(`returnupdate${mac}`, '{update:5}');
     expect(toasted()).toBe('upgrade fails, error code: 5');
