@@ -1,6 +1,6 @@
 /**
- * One question of a page to the back end, which stays asked until it is told: a phone in a gap of the coverage loses the first
- * answers, and a page that then took them for empty ones would lie until it is opened anew.
+ * One question of a page to the back end, or to the log in the cloud. It stays asked until it is told: a phone in a gap of the
+ * coverage loses the first answers, and a page that then took them for empty ones would lie until it is opened anew.
  */
 import { stopwatch } from '../platform/waiting';
 
