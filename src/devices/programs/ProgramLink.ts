@@ -64,11 +64,11 @@ export class ProgramLink {
     this.askAgain(answerTakes);
   }
 
-  /** The device may have missed the question, or its answer was lost. */
+  /** The device may have missed the question, or the line is dead: the broker's receipt tells, or nobody would notice. */
   private askAgain(ms: number): void {
     this.screen.limit(ms, () => {
       if (!this.plan.lacks?.()) return;
-      this.read();
+      this.read(1);
       this.askAgain(2 * ms);
     });
   }
@@ -80,8 +80,8 @@ export class ProgramLink {
     if (this.side.queries && !readsFirst) this.read();
   }
 
-  private read(): void {
-    for (const message of this.plan.reads ?? []) this.ask(message);
+  private read(qos?: 1): void {
+    for (const message of this.plan.reads ?? []) this.ask(message, qos);
   }
 
   /** Waits for the broker, and goes out once or never; `sent` tells which. */
@@ -98,8 +98,8 @@ export class ProgramLink {
   }
 
   /** A question, which screens beneath may wait for too. A regulator's is lost while the broker is away. */
-  ask(message: Message): void {
-    if (this.side.queries) this.guest.broker.publish(`APPWT${this.mac}`, texts.query(message, this.mac), 0);
+  ask(message: Message, qos: 0 | 1 = 0): void {
+    if (this.side.queries) this.guest.broker.publish(`APPWT${this.mac}`, texts.query(message, this.mac), qos);
     else this.commandAnyway(message);
   }
 
