@@ -67,6 +67,7 @@ describe('a list', () => {
     list.toggle(list.list[0]!);
     expect(list.list[0]!.status).toBe(0);
     list.remove(list.list[0]!);
+    expect(alerts[0]!.message).toBe('1.TIME\nAre you sure to delete it');
     ok();
     steps();
     for (const _ of ['its own', "somebody else's"]) {

@@ -164,8 +164,8 @@ export class ProgramList extends Screen<ListParams> {
   remove(program: Program): void {
     const { methods, type, list, card } = this.kind;
     const { title, lines } = card(program, this.measures);
-    const name = title || lines.flat().map(phrase => phrase.join('：'));
-    askFirst(this, [name, t('WODE子账号管理确认删除数据吗')].flat().join('\n'), () =>
+    const values = lines.flat().map(([, value]) => value);
+    askFirst(this, `${title || values.join(', ')}\n${t('WODE子账号管理确认删除数据吗')}`, () =>
       this.command([methods.remove, [type, program.id]], methods.remove, () => this.link.ask(list.afterDelete)),
     );
   }
