@@ -63,6 +63,8 @@ test("the other slaves' answers to a write never reach the form, also when the r
   await pass(500);
   form.xiuGaiShuJuZu();
   [limited, ofBig, limited].forEach(answer);
+  await pass(1000);
+  answer(limited);
   expect([toasted(), held(form)]).toEqual(['Operation failed', limited]);
 
   form.xiuGaiShuJuZu();

@@ -24,6 +24,8 @@ import {
 const answerTakes = 10_000;
 /** So long after an answer another one may turn out to be the right one. */
 const doubtTakes = 3000;
+/** After the last answer to a write that seems to have failed. */
+const failureTakes = 500;
 
 export interface GroupText {
   /** Texts about the same group of the same supply are answered by the same record, which names neither. */
@@ -58,6 +60,8 @@ export class DataGroupForm {
   readonly keypad: Keypad;
   /** A write waits for its answer. */
   private isTiJiao = false;
+  /** Since then the group has been asked for by itself. */
+  private isAskedAgain = false;
   /** What was written last. */
   private sent?: { record: GroupRecord; before: GroupRecord; changes: object };
   /** In the order in which they have left. */
@@ -94,6 +98,7 @@ export class DataGroupForm {
     this.stopListening = this.screen.limit(ms, () => {
       this.stopListening = this.way = undefined;
       this.unanswered = [];
+      this.isAskedAgain = true;
       if (this.isWaiting) this.powerGDRead();
     });
   }
@@ -122,18 +127,19 @@ export class DataGroupForm {
     const { state, plan, sent, isWaiting, unanswered } = this;
     const { values } = state;
     const record = param.map(numberOf);
-    this.unanswered = unanswered.slice(1);
     const isRefused = plan.byStatus === true && is(status, 0);
     if (this.isTiJiao && !isRefused && isStored(sent!, record)) this.submitted('SC1000349');
+    this.unanswered = unanswered.slice(1);
     const isNew = record.join() !== Object.values(values.told).join();
     if (!isWaiting && !isNew) return;
 
     const { about } = plan.read(state.dangQianShuJuZu);
     const isMeant = unanswered.length > 0 && unanswered.every(text => text.about === about);
-    // Another phone's answer may come before that to a write.
-    const isSure = !this.isTiJiao || isRefused || unanswered.length === 1;
+    // Those to an earlier write or to another phone may come first: whether this one has failed is asked by itself.
+    const isSure = !this.isTiJiao || isRefused || this.isAskedAgain;
     state.isRead = isWaiting && isMeant && isSure;
-    this.listen(state.isRead ? doubtTakes : doubtTakes * (1 + Math.random()));
+    const pause = this.isTiJiao && !this.unanswered.length ? failureTakes : doubtTakes;
+    this.listen(state.isRead ? doubtTakes : pause * (1 + Math.random()));
     if (!state.isRead) return;
     // What the supply has missed, or what was changed since, still stands there for the next Submit.
     if (isNew && values.changes === sent?.changes) values.drop();
@@ -168,6 +174,7 @@ export class DataGroupForm {
     if (!isRead || !record.length || !record.every(Number.isSafeInteger)) return this.screen.toast(t('SC1000351'));
     const texts = [...plan.write(group, record), plan.read(group)];
     this.isTiJiao = true;
+    this.isAskedAgain = false;
     this.sent = { record, before: Object.values(values.told), changes: values.changes };
     this.listen(answerTakes);
     plan.link.command(() => texts.forEach(text => this.send(text)));

@@ -79,7 +79,7 @@ test.each([
   ['second', 'PROWT', 'APPWT', 'APPWT', success],
 ] as const)(
   '%s: only a group that was read is written, and it is a success when that comes back',
-  (name, back, read, write, refused) => {
+  async (name, back, read, write, refused) => {
     const { form, reply, shown, submit } = open(name);
     expect(brokerSteps(mac)).toEqual([`+${back} 1`, `${read} 1 {"ground": 0}`]);
     form.edit('V-SET');
@@ -112,10 +112,25 @@ test.each([
       expect([shown('V-SET'), toasted()]).toEqual(['12.00V', undefined]);
       reply(told, status);
       reply(told);
+      await pass(1000);
+      reply(told);
       expect([toasted(), held(form)]).toEqual([result, left]);
     }
   },
 );
+
+test('Submit again before the first one is answered', async () => {
+  const { form, reply } = open('second');
+  reply(stored);
+  const records = [1, 2].map(() => {
+    form.flipPowerOn();
+    form.xiuGaiShuJuZu();
+    return held(form);
+  });
+  const said = [records[0], records[0], records[1], records[1]].map(record => (reply(record), toasted()));
+  await pass(60_000);
+  expect([said.filter(Boolean), held(form)]).toEqual([[success], records[1]]);
+});
 
 const read = (group: number) => `APPWT 1 {"ground": ${group}}`;
 
@@ -159,35 +174,45 @@ test('what was tapped goes out: another group is marked before the line is up', 
   expect(held(form)[0]).toBe(300);
 });
 
-/** Both phones hear all that a supply says; it holds its groups' numbers as volts. */
-async function live(ms: number) {
-  for (let gone = 0; gone < ms; gone += 100) {
-    for (const { text } of broker.sent.splice(0)) {
-      const { ground } = JSON.parse(text) as { ground: number };
-      const answer = { method: 'gp_return', param: stored.with(0, 100 * ground) };
-      setTimeout(() => broker.say(`PROWT${mac}`, JSON.stringify(answer)), 250);
-    }
-    await pass(100);
-  }
-}
-
 test('two phones: what the other reads is passed over, and at the same time each still gets its own', async () => {
-  const phones = [open('second'), open('second')];
-  await live(10_000);
-  const groups = () => phones.map(({ form }) => held(form)[0]! / 100);
-  phones[0]!.form.select(1);
-  await live(5000);
-  expect(groups()).toEqual([1, 0]);
-
   let last = 0;
   vi.spyOn(Math, 'random').mockImplementation(() => (last = (last + 0.37) % 1));
-  phones[0]!.form.flipPowerOn();
-  phones[0]!.form.select(4);
-  phones[1]!.form.select(7);
+  const phones = [open('second'), open('second')];
+  const groups = Array.from({ length: 10 }, (_, group) => stored.with(0, 100 * group));
+  /** Both hear all that the supply says. Gives what they tell their users. */
+  async function live(ms: number) {
+    const said: unknown[] = [];
+    for (let gone = 0; gone < ms; gone += 100) {
+      for (const { text } of broker.sent.splice(0)) {
+        const { ground, param } = JSON.parse(text) as { ground: number; param?: number[] };
+        const answer = JSON.stringify({ method: 'gp_return', param: (groups[ground] = param ?? groups[ground]!) });
+        setTimeout(() => broker.say(`PROWT${mac}`, answer), 250);
+      }
+      await pass(100);
+      said.push(toasted());
+    }
+    return said.filter(Boolean);
+  }
+  const inSight = () => phones.map(({ form }) => held(form)[0]! / 100);
+  const mark = (...marks: number[]) => marks.forEach((group, phone) => phones[phone]!.form.select(group));
+  await live(10_000);
+  mark(1);
+  await live(5000);
+  expect(inSight()).toEqual([1, 0]);
+
+  mark(4, 7);
   await live(500);
   for (const { submit } of phones) expect([submit(), toasted()]).toEqual([[], failure]);
   await live(15_000);
-  expect(groups()).toEqual([4, 7]);
+  expect(inSight()).toEqual([4, 7]);
+
+  for (const { form } of phones) {
+    form.flipPowerOn();
+    form.xiuGaiShuJuZu();
+    await pass(100);
+  }
+  expect(new Set(await live(15_000))).toEqual(new Set([success]));
+  expect([inSight(), groups[4]![11], groups[7]![11]]).toEqual([[4, 7], 1, 1]);
   brokerSteps(mac);
   await live(60_000);
   expect(brokerSteps(mac)).toEqual([]);
@@ -245,16 +270,30 @@ test('an outage: the first read waits, and a write goes out once or has failed',
     broker.reachable = true;
     mqttInit();
     await pass();
-    reply(reachable ? sent : stored);
+    const said = [];
+    for (const told of [0, 1].map(() => (reachable ? sent : stored))) {
+      reply(told);
+      said.push(toasted());
+      await pass(1000);
+    }
     const writes = brokerSteps(mac).filter(step => step.startsWith('PowerGDWrite'));
-    expect([writes.length, toasted(), held(form)]).toEqual([Number(reachable), reachable ? success : failure, sent]);
+    expect([writes.length, said.find(Boolean), held(form)]).toEqual([
+      Number(reachable),
+      reachable ? success : failure,
+      sent,
+    ]);
   }
 });
 
-test('opened on Bluetooth it hears there too, and still sends over the broker', async () => {
+test('opened on Bluetooth it hears there too, and still sends over the broker; a supply may answer on both', async () => {
   const radio = linkedRadio();
-  const { shown } = open('second', { connType: 2 });
+  const { form, reply, shown } = open('second', { connType: 2 });
   await pass();
-  radio.say('id', JSON.stringify({ method: 'gp_return', param: stored }));
+  const overRadio = (param: number[]) => radio.say('id', JSON.stringify({ method: 'gp_return', param }));
+  overRadio(stored);
   expect([brokerSteps(mac), radio.written, shown('V-SET')]).toEqual([[read(0), '+PROWT 1', read(0)], [], '12.00V']);
+  overRadio(stored);
+  for (const group of [1, 2]) form.select(group);
+  for (const volts of [100, 200]) for (const tell of [reply, overRadio]) tell(stored.with(0, volts));
+  expect(shown('V-SET')).toBe('02.00V');
 });
