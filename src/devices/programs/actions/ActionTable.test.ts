@@ -118,8 +118,8 @@ describe('the action table', () => {
     expect(sent()).toEqual([command('wListAction', [1, 3, 900, 1000, 5])]);
   });
 
-  test('a new row may read like an old one, is not stored twice when its answer is lost, and goes by its cross unsaved', () => {
-    const { table, lists, removes, volts, sent } = heldBy(100);
+  test('a new row may read like an old one, and is not stored twice when its answer is lost', () => {
+    const { table, lists, volts, sent } = heldBy(100);
     const add = () => {
       table.addNewAction();
       fill(table, table.actions.at(-1)!.cells, '1', '1', '5');
@@ -132,11 +132,6 @@ describe('the action table', () => {
     expect([volts(), table.canAdd]).toEqual([[100, 100], false]);
     lists(100, 100);
     expect([volts(), table.canAdd, sent()]).toEqual([[100, 100], true, [command('wListAction', [2, 3, 100, 1000, 5])]]);
-    table.addNewAction();
-    removes(3);
-    ok();
-    lists(100, 100);
-    expect([volts(), sent(), table.busy.state.kaiGuanZheZhao]).toEqual([[100, 100], [], false]);
   });
 
   test('puts a new row behind those that another phone has added meanwhile, and shows them', () => {

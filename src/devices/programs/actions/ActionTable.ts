@@ -134,11 +134,8 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   private actionOf(values: readonly number[], told?: string): Action {
-    return {
-      key: ++this.lastKey,
-      cells: values.map((value, n) => new Entry(value, () => this.columns[n]?.rule)),
-      told,
-    };
+    const cells = values.map((value, n) => new Entry(value, () => this.columns[n]?.rule));
+    return { key: ++this.lastKey, cells, told };
   }
 
   private listed([header, ...rows]: unknown[]): void {
@@ -180,7 +177,7 @@ export class ActionTable extends Screen<ProgramParams> {
   }
 
   /** The device has done it. Until then a row keeps its tick. */
-  private change({ key, values }: Pick<Order, 'key' | 'values'>): void {
+  private change({ key, values }: Order): void {
     if (this.state.ticked === key) this.state.ticked = undefined;
     const changed = (row: Action) => (values ? { ...row, told: String(values) } : []);
     this.state.actions = this.actions.flatMap(row => (row.key === key ? changed(row) : row));
@@ -192,11 +189,8 @@ export class ActionTable extends Screen<ProgramParams> {
 
   store({ key, cells }: Action): void {
     this.editing.end();
-    if (this.editing.areComplete(cells))
-      this.give(
-        key,
-        cells.map(({ value }) => value),
-      );
+    const values = cells.map(({ value }) => value);
+    if (this.editing.areComplete(cells)) this.give(key, values);
   }
 
   remove({ key }: Action): void {
@@ -220,17 +214,12 @@ export class ActionTable extends Screen<ProgramParams> {
     const [order, ...others] = this.orders;
     if (!order || order.position) return;
     const { key, values, age } = order;
-    const position = 1 + this.actions.findIndex(row => row.key === key && (row.told || values));
-    if (age() <= orderStands && position) {
-      this.orders = [{ ...order, position }, ...others];
-      return this.link.commonArrayMessage(
-        values ? ['wListAction', [position, type, ...values]] : ['dAiList', [type, position]],
-      );
-    }
-    this.orders = others;
-    if (age() > orderStands) this.toast(t('SC1000168'));
-    // The device has never had it.
-    else this.change({ key });
-    this.carryOut();
+    const position = this.actions.findIndex(row => row.key === key) + 1;
+    const isLate = age() > orderStands;
+    if (isLate && !this.isClosing) this.toast(t('SC1000168'));
+    this.orders = position && !isLate ? [{ ...order, position }, ...others] : others;
+    if (this.orders === others) return this.carryOut();
+    const message: Message = values ? ['wListAction', [position, type, ...values]] : ['dAiList', [type, position]];
+    this.link.commonArrayMessage(message);
   }
 }
