@@ -11,7 +11,8 @@ import type { Picked } from './usePickedColor';
 
 /** Of both layouts. */
 export interface PickerLook {
-  lightOpen?: boolean;
+  /** `null` while nobody knows: then it is pale. */
+  lightOpen?: boolean | null;
   /** It changes nothing by itself. */
   onKaiguanPress?: () => void;
   /** A finger has begun to choose. */
@@ -67,7 +68,8 @@ export const PickerCard = ({
       <Touch
         role="switch"
         label={t('SHOUSHI开关')}
-        on={lightOpen}
+        on={lightOpen ?? undefined}
+        disabled={lightOpen === null}
         onPress={onKaiguanPress}
         style={[styles.power, lightOpen && styles.powerOn]}
       >

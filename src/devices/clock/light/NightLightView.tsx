@@ -46,7 +46,7 @@ function NightLightView({ screen }: { screen: NightLight }) {
       </Card>
       <ColorPicker
         color={state.color}
-        lightOpen={state.lightOpen === true}
+        lightOpen={state.lightOpen ?? null}
         noSnap
         onColorChange={color => (state.color = color)}
         onColorChangeComplete={color => screen.completeColor(color)}
