@@ -5,12 +5,27 @@ import { soon } from '../desk.mts';
 import { openPerson } from '../person.mts';
 
 test('a new user looks around, registers with an e-mail address, and comes back after forgetting the password', async () => {
-  const { page, errors, answer, picture, button, field, tap, fill, back, toast, codeOf, keepsSecret } =
-    await openPerson({
-      account: null,
-      width: 360,
-      height: 640,
-    });
+  const {
+    page,
+    errors,
+    answer,
+    log,
+    picture,
+    button,
+    field,
+    tap,
+    fill,
+    back,
+    toast,
+    codeOf,
+    spotOf,
+    tapAt,
+    keepsSecret,
+  } = await openPerson({
+    account: null,
+    width: 360,
+    height: 640,
+  });
   const email = 'new-user@home.example';
   /** Only signed-in users see the tabs. */
   const signedIn = () => page.getByRole('tab', { name: 'Profile' }).waitFor();
@@ -47,8 +62,12 @@ test('a new user looks around, registers with an e-mail address, and comes back 
   await page.keyboard.press('Enter');
   await toast('The verification code is wrong');
   await fill('Please enter verification code', await codeOf(email));
-  await tap('Register');
+  // Nothing seems to happen for a while, and the hand tries again.
+  await answer({ path: '/api/user/register', delay: 1000 });
+  const register = await spotOf(button('Register'));
+  await tapAt([register, register, register, register], 'finger', 600);
   await signedIn();
+  expect((await log()).filter(({ path }) => path?.startsWith('/api/user/register?'))).toHaveLength(2);
   await keepsSecret('first', email);
 
   await page.getByRole('tab', { name: 'Profile' }).click();

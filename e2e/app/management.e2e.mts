@@ -1,8 +1,11 @@
 /** Sharing devices with another account, and keeping devices and categories in order. */
 import { expect, test } from 'vitest';
 
+import type { RouteName } from '../../src/navigation/routes.ts';
 import { CryptoHelper } from '../../src/shell/backEnd/crypto.ts';
 import { type Desk, openDesk, soon } from '../desk.mts';
+import { heldDevices } from '../heldDevices.mts';
+import { openPerson } from '../person.mts';
 
 const tab = (desk: Desk, name: string) => desk.page.getByRole('tab', { name, exact: true });
 const back = (desk: Desk) => desk.page.getByTestId('back').last().click();
@@ -116,6 +119,94 @@ test('categories are put in order by mouse, finger and keys, also beyond the edg
     expect(strip.filter(name => order.includes(name))).toEqual(order);
   });
   expect(desk.errors).toEqual([]);
+});
+
+test('on a slow back end an order is covered until its end, and what comes late moves no row back', async () => {
+  const desk = await openPerson();
+  const { page, answer, button, tap } = desk;
+  const late = (call: string) => answer({ path: `/api/userDevice/${call}`, delay: 1500 });
+  const waiting = page.getByTestId('waiting');
+  await page.getByTestId('category-panel').click();
+  await page.getByText('分类管理').click();
+  await button('Add new classification').waitFor();
+  const names = () =>
+    page
+      .getByRole('slider')
+      .evaluateAll(all =>
+        all
+          .toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)
+          .map(one => one.getAttribute('aria-label')),
+      );
+  const move = async () => {
+    await page.getByTestId('header-button').last().click();
+    await page.getByRole('slider', { name: 'Home', exact: true }).press('ArrowDown');
+  };
+  await move();
+  await late('batchUpdateSort');
+  await late('getAllUserDeviceClassify');
+  await tap('Save');
+  await waiting.waitFor();
+  await waiting.waitFor({ state: 'detached' });
+  const reloaded = page.waitForResponse(/getAllUserDeviceClassify/);
+  await move();
+  await reloaded;
+  await page.waitForTimeout(500);
+  expect(await names()).toEqual(['Workshop', 'Greenhouse', 'Home']);
+  await desk.back();
+  await page.getByRole('tab', { name: 'Workshop', exact: true }).click();
+
+  // Whoever no longer waits is asked nothing.
+  await late('getAllUserDeviceClassify');
+  const answered = page.waitForResponse(/getAllUserDeviceClassify/);
+  await page
+    .getByTestId(/^move-/)
+    .first()
+    .click();
+  await page.getByTestId('waiting-close').click();
+  await page.getByTestId('search').fill('room');
+  await answered;
+  await page.waitForTimeout(500);
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  expect(desk.errors).toEqual([]);
+});
+
+test('pages whose first answers are lost are soon as on a good line', async () => {
+  const desk = await openPerson();
+  const { page } = desk;
+  await page.getByText('Living room lamp').waitFor();
+  const lamp = (await heldDevices(desk)).find(({ record }) => record.nickName === 'Living room lamp')!;
+  const home = (await desk.log()).find(({ path }) => path?.includes('getDevicesByClassifyId'))!;
+  const fenLeiData = { businessId: home.path!.split('=')[1], name: 'Home' };
+  const pages: [RouteName, object][] = [
+    ['ZhuXiaoScreen', {}],
+    ['ShouQuanFenZuScreen', { ziZhangHao: { businessId: 's1' } }],
+    ['IndexBangDingWeiXinScreen', {}],
+    ['SheBeiGuanLiScreen', {}],
+    ['FenLeiGuanLiScreen', {}],
+    ['FenLeiGuanLiEditAndDeleteScreen', { fenLeiData }],
+    ['SheBeiFenXiangScreen', lamp.record],
+  ];
+  let lost: Set<string> | undefined;
+  await page.route(/\/api\/user/, async route => {
+    const address = route.request().url();
+    if (!lost || lost.has(address)) return route.continue();
+    lost.add(address);
+    return route.abort();
+  });
+  const text = () => page.locator('body').innerText();
+  for (const [route, params] of pages) {
+    lost = undefined;
+    await desk.open(route, params);
+    await page.waitForTimeout(1500);
+    const good = await text();
+    await desk.back();
+    await page.getByTestId('back').waitFor({ state: 'detached' });
+    lost = new Set();
+    await desk.open(route, params);
+    await soon(async () => expect([route, lost!.size > 0, await text()]).toEqual([route, true, good]));
+    await desk.back();
+    await page.getByTestId('back').waitFor({ state: 'detached' });
+  }
 });
 
 test('a category is made, filled, renamed and deleted, and devices leave in one go', async () => {

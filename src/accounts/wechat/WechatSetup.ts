@@ -51,8 +51,10 @@ export class WechatSetup extends Screen {
     this.state.linked = user.gzhOpenId ? FOLLOW_LINKED : FOLLOW_NONE;
   }
 
-  async handleBind() {
-    if (await sendShouQuan(this)) await this.dangQianYongHuXinXi();
+  handleBind() {
+    return this.order(async () => {
+      if (await sendShouQuan(this)) await this.dangQianYongHuXinXi();
+    });
   }
 
   async handleFollow() {
