@@ -29,7 +29,7 @@ export type PadButton = keyof typeof buttons;
 
 export class HeatingPad extends Screen<DeviceParams> {
   readonly state = watched({
-    zaiXian: false,
+    zaiXian: undefined as boolean | undefined,
     guJianVersion: '',
     /** Nothing until the device has told. */
     status: undefined as PadStatus | undefined,

@@ -167,7 +167,11 @@ const Controls = observer(({ screen }: Props) => {
 const HeatingPadView = ({ screen }: Props) => (
   <Page>
     <TopCard screen={screen} />
-    {screen.state.zaiXian ? <Controls screen={screen} /> : <OfflineView title={t('SC100081')} />}
+    {screen.state.zaiXian ? (
+      <Controls screen={screen} />
+    ) : (
+      <OfflineView title={t('SC100081')} isTold={screen.state.zaiXian !== undefined} />
+    )}
     <BusyCover busy={screen.busy} />
   </Page>
 );

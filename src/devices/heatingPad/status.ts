@@ -41,7 +41,7 @@ export function renderError(code = 0): string {
 const rgb2Hex = (...parts: number[]) => `#${hexOf(parts.map(Math.round))}`;
 
 /** The blue falls as the pad warms. */
-export function getColorByTemp(zaiXian: boolean, status: PadStatus | undefined): string {
+export function getColorByTemp(zaiXian: boolean | undefined, status: PadStatus | undefined): string {
   const reading = numberOf(status?.reading);
   return zaiXian && Number.isFinite(reading) ? rgb2Hex(0, 100, clamp(220 - reading, 0, 255)) : '#DC944C';
 }

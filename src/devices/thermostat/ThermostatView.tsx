@@ -49,7 +49,11 @@ const ThermostatView = ({ screen }: { screen: Thermostat }) => (
   <Page>
     <ProductLabel text={screen.label} />
     <HistoryCard window={screen.history.window} />
-    {screen.line.state.zaiXian ? <Controls screen={screen} /> : <OfflineView />}
+    {screen.line.state.zaiXian ? (
+      <Controls screen={screen} />
+    ) : (
+      <OfflineView isTold={screen.line.state.zaiXian !== undefined} />
+    )}
     <LoadingCover loading={screen.line.loading} />
   </Page>
 );

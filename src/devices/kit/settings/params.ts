@@ -11,7 +11,7 @@ export interface SettingsParams {
   /** The name again: it stays as it is when the device is renamed. */
   title: string;
   /** As it was when the page opened. */
-  zaiXian: boolean;
+  zaiXian?: boolean;
   isShare: boolean | undefined;
   /** The Wi-Fi module's firmware: as last reported, the latest, and where to load it from. */
   guJianVersion: string;

@@ -50,7 +50,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
   private readonly onlineTopic = `returnisonline${moduleAddress(this.mac)}`;
-  readonly state = watched({ zaiXian: false, guJianVersion: '' });
+  readonly state = watched({ zaiXian: undefined as boolean | undefined, guJianVersion: '' });
   readonly alarms = watched(alarmsOf([]));
   /** A row for each report, for the settings page. */
   private readonly daoChuData: LiveRow[] = [];

@@ -56,7 +56,7 @@ const RegulatorView = ({ screen }: Props) => (
   <Page testID="regulator">
     <RingCard screen={screen} />
     <Card style={styles.modes}>
-      <PanelView panel={screen.panel} isOffline={!screen.state.zaiXian} />
+      <PanelView panel={screen.panel} isOffline={screen.state.zaiXian === false} />
     </Card>
     <AlarmCard screen={screen} />
     <Chart history={screen.history} />

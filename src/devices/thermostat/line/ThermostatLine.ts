@@ -59,7 +59,8 @@ export interface LineListeners {
 
 export class ThermostatLine {
   readonly state = watched({
-    zaiXian: false,
+    /** Nothing until the broker has told. */
+    zaiXian: undefined as boolean | undefined,
     /** The Wi-Fi module's firmware. */
     guJianVersion: '',
     /** Nothing until the device has told. */

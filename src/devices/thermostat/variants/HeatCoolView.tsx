@@ -84,7 +84,11 @@ const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
 
 const HeatCoolView = ({ screen }: { screen: IndexWenDu03 }) => (
   <Page>
-    {screen.line.state.zaiXian ? <Controls screen={screen} /> : <OfflineView />}
+    {screen.line.state.zaiXian ? (
+      <Controls screen={screen} />
+    ) : (
+      <OfflineView isTold={screen.line.state.zaiXian !== undefined} />
+    )}
     <LoadingCover loading={screen.line.loading} />
   </Page>
 );

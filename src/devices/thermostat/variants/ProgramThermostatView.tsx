@@ -103,7 +103,11 @@ const ProgramThermostatView = ({ screen }: Pick<Props, 'screen'>) => (
   <Page>
     <ProductLabel text={labelOf(screen.device)} />
     <HistoryCard window={screen.history.window} Chart={TrendChart} plainSlider />
-    {screen.line.state.zaiXian ? <Controls screen={screen} /> : <OfflineView />}
+    {screen.line.state.zaiXian ? (
+      <Controls screen={screen} />
+    ) : (
+      <OfflineView isTold={screen.line.state.zaiXian !== undefined} />
+    )}
     <BusyCover busy={screen.line.busy} />
     <LoadingCover loading={screen.line.loading} />
   </Page>

@@ -56,7 +56,7 @@ const Controls = observer(({ screen }: { screen: IndexWenDu04 }) => {
   const { line, switches, values, fields, calibration, inching, timers } = screen;
   const { zaiXian, status } = line.state;
   const box = (name: ValueName) => <TypedValue fields={fields} name={name} />;
-  if (!zaiXian) return <OfflineView />;
+  if (!zaiXian) return <OfflineView isTold={zaiXian !== undefined} />;
   return (
     <>
       {status?.mode === 'A' ? <AutoPanel {...{ line, switches, values, box, calibration }} /> : null}
