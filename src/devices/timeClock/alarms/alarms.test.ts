@@ -86,11 +86,13 @@ test('the editor keeps a time for each mode, wants a day, and leaves after the c
 
 test('a save that never left, or was given up, is no success when somebody else’s is answered', async () => {
   const editor = edit([7, 0, 1, 1]);
-  Object.assign(broker, { up: false, reachable: false });
-  editor.saveDingShi();
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(toasted()).toBe('Operation timeout');
-  answer('{method:"add",alarm:[[7,0,1,1]]}');
-  vi.advanceTimersByTime(1000);
-  expect([toasted(), editor.place.closed]).toEqual([undefined, 0]);
+  for (const up of [false, true]) {
+    Object.assign(broker, { up, reachable: up });
+    editor.saveDingShi();
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(toasted()).toBe(up ? 'Operation timeout' : undefined);
+    answer('{method:"add",alarm:[[7,0,1,1]]}');
+    vi.advanceTimersByTime(1000);
+    expect([toasted(), editor.place.closed]).toEqual([undefined, 0]);
+  }
 });
