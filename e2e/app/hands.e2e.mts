@@ -196,7 +196,7 @@ test.concurrent('what a field refuses makes no other number of the rest', async 
   expect(desk.faults()).toEqual([]);
 });
 
-test.concurrent('a number replaces the old one also in a field that was entered and left before', async () => {
+test.concurrent('a number replaces the old one also in a field that was left before, or has the focus by itself', async () => {
   const desk = await openPerson({ height: 1300 });
   const { page } = desk;
   await page.getByRole('tab', { name: 'Workshop' }).click();
@@ -206,6 +206,10 @@ test.concurrent('a number replaces the old one also in a field that was entered 
     await page.keyboard.press('Enter');
   }
   await soon(async () => expect((await desk.published(`APPWT${motor}`)).at(-1)).toContain('"slaveadd","param":30'));
+  await page.getByTestId('edit-zuiDaTime').click();
+  const inDialog = page.getByRole('dialog').getByRole('textbox');
+  await desk.typeInto(inDialog, '20');
+  expect(await inDialog.inputValue()).toBe('20');
 });
 
 test.concurrent('an impatient second tap adds no second record', async () => {

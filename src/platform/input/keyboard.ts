@@ -27,13 +27,16 @@ const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLT
 /** The field that the press under way enters, and all fields whose text is to be selected then. */
 let entered: HTMLInputElement | HTMLTextAreaElement | undefined;
 const selecting = new WeakSet<EventTarget>();
+/** It has the focus by itself, as in a dialog that has just opened: the first press enters it all the same. */
+let untouched: EventTarget | undefined;
 
 /**
  * A field keeps its selection when it is left. The next press on that text would begin to draw it, and its end take away
  * what entering the field has selected anew: the next key would join the old number.
  */
 const pressed = ({ target }: MouseEvent) => {
-  entered = isField(target) && target !== document.activeElement ? target : undefined;
+  entered = isField(target) && (target !== document.activeElement || target === untouched) ? target : undefined;
+  untouched = undefined;
   if (entered) getSelection()?.removeAllRanges();
 };
 /** The press has put the cursor where it fell. Who has drawn over a part of the text wants that part. */
@@ -45,6 +48,7 @@ const released = () => {
 };
 document.addEventListener('mousedown', pressed, true);
 document.addEventListener('click', released, true);
+document.addEventListener('keydown', () => (untouched = undefined), true);
 
 export const keyboard = {
   onGone(listener) {
@@ -72,7 +76,9 @@ export const useVisits = ({ selectTextOnFocus, onFocus, onBlur }: Entry): Entry 
     onFocus?.();
     if (!event || !selectTextOnFocus) return;
     selecting.add(event.target);
-    if (event.target !== entered) event.target.select();
+    if (event.target === entered) return;
+    event.target.select();
+    untouched = event.target;
   },
 });
 
