@@ -104,8 +104,12 @@ export class DataGroupForm {
   }
 
   private send(text: GroupText): void {
+    const lost = () => {
+      this.unanswered = this.unanswered.filter(other => other !== text);
+      this.isTiJiao = false;
+    };
     this.unanswered = [...this.unanswered, text];
-    ifLost(() => (this.unanswered = this.unanswered.filter(other => other !== text)), text.send);
+    ifLost(lost, text.send);
   }
 
   select(group: number): void {
@@ -141,8 +145,8 @@ export class DataGroupForm {
     const pause = this.isTiJiao && !this.unanswered.length ? failureTakes : doubtTakes;
     this.listen(state.isRead ? doubtTakes : pause * (1 + Math.random()));
     if (!state.isRead) return;
-    // What the supply has missed, or what was changed since, still stands there for the next Submit.
-    if (isNew && values.changes === sent?.changes) values.drop();
+    // What was changed since still stands there for the next Submit.
+    if (values.changes === sent?.changes) values.drop();
     values.reported(record);
     if (this.isTiJiao) this.submitted('SC1000351');
   }
@@ -173,10 +177,13 @@ export class DataGroupForm {
     const record = Object.values(values.shown);
     if (!isRead || !record.length || !record.every(Number.isSafeInteger)) return this.screen.toast(t('SC1000351'));
     const texts = [...plan.write(group, record), plan.read(group)];
-    this.isTiJiao = true;
-    this.isAskedAgain = false;
-    this.sent = { record, before: Object.values(values.told), changes: values.changes };
-    this.listen(answerTakes);
-    plan.link.command(() => texts.forEach(text => this.send(text)));
+    const sent = { record, before: Object.values(values.told), changes: values.changes };
+    plan.link.command(() => {
+      this.sent = sent;
+      this.isTiJiao = true;
+      this.isAskedAgain = false;
+      this.listen(answerTakes);
+      texts.forEach(text => this.send(text));
+    });
   }
 }

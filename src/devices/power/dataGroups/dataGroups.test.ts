@@ -92,13 +92,13 @@ test.each([
     reply(stored);
 
     const sent = stored.with(11, 1);
-    for (const [told, status, result, left] of [
-      [sent, 1, success, sent],
-      [sent, 0, refused, sent],
-      // It counts in binary fractions; has a limit; has missed the write, which then still stands there.
-      [sent.with(0, 1199), 1, success, sent.with(0, 1199)],
-      [sent.with(0, 1100), 1, failure, sent.with(0, 1100)],
-      [stored, 1, failure, sent],
+    for (const [told, status, result] of [
+      [sent, 1, success],
+      [sent, 0, refused],
+      // It counts in binary fractions; has a limit; has missed the write, also where that was a switch alone.
+      [sent.with(0, 1199), 1, success],
+      [sent.with(0, 1100), 1, failure],
+      [stored, 1, failure],
     ] as const) {
       form.select(2);
       reply(stored);
@@ -114,7 +114,7 @@ test.each([
       reply(told);
       await pass(1000);
       reply(told);
-      expect([toasted(), held(form)]).toEqual([result, left]);
+      expect([toasted(), held(form)]).toEqual([result, told]);
     }
   },
 );
@@ -251,7 +251,7 @@ test('opened before the first report, currents and the unit wait for it', async 
   expect(fields.map(shown).join(' ')).toBe('12.00V 15.00A 16.00A 1500.0W 0.00Ah 0.0Wh 80ºC');
 });
 
-test('an outage: the first read waits, and a write goes out once or has failed', async () => {
+test('an outage: the first read waits, and a write goes out once or never; what was changed then still stands', async () => {
   Object.assign(broker, { up: false, reachable: false });
   const { form, reply } = open('classic');
   await pass();
@@ -270,18 +270,9 @@ test('an outage: the first read waits, and a write goes out once or has failed',
     broker.reachable = true;
     mqttInit();
     await pass();
-    const said = [];
-    for (const told of [0, 1].map(() => (reachable ? sent : stored))) {
-      reply(told);
-      said.push(toasted());
-      await pass(1000);
-    }
+    if (reachable) reply(sent);
     const writes = brokerSteps(mac).filter(step => step.startsWith('PowerGDWrite'));
-    expect([writes.length, said.find(Boolean), held(form)]).toEqual([
-      Number(reachable),
-      reachable ? success : failure,
-      sent,
-    ]);
+    expect([writes.length, toasted(), held(form)]).toEqual([Number(reachable), reachable ? success : undefined, sent]);
   }
 });
 
