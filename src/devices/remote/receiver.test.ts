@@ -135,7 +135,7 @@ test.each(phoneKinds)('%s: a key that was down when a call came teaches and send
   expect(commands()).toEqual(['send2']);
 });
 
-test('learning counts down from 60, gives up once, and ends only with the receiver’s word', () => {
+test('learning counts down from 60, gives up once, and ends only with the receiver’s word', async () => {
   learning(1);
   vi.advanceTimersByTime(10_500);
   learning(5);
@@ -148,6 +148,8 @@ test('learning counts down from 60, gives up once, and ends only with the receiv
   expect(receiver.state).toMatchObject({ studyModalShow: false, remainTime: 60 });
   learning(2);
   receiver.end();
+  // The back end's answers to the page's questions are still under way.
+  await vi.advanceTimersByTimeAsync(0);
   expect([vi.getTimerCount(), commands()]).toEqual([0, []]);
 });
 
