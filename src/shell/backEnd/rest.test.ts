@@ -23,7 +23,7 @@ test('parameters are written as the back end reads them', () => {
 test('one frame for every call', async () => {
   const { asked } = testBackEnd({ '/api/a': { result: 1 }, '/api/b': {}, '/api/c': {} });
   globals.headerToken = 'token';
-  globals.tenantId = '7';
+  globals.tenantId = '10000000000000000007';
   const values = { lang: 'zh_CN', name: '温 &=+#', id: 'x' };
   expect(
     await request({ path: '/api/a', query: ['name', 'absent'], params: ['id'], tenant: true }, values),
@@ -37,7 +37,13 @@ test('one frame for every call', async () => {
   globals.headerToken = '';
   globals.tenantId = undefined;
   expect(asked).toEqual([
-    { path: '/api/a', query: { name: values.name }, token: 'token', field: 'params', text: '{id:"x",tenantId:7}' },
+    {
+      path: '/api/a',
+      query: { name: values.name },
+      token: 'token',
+      field: 'params',
+      text: '{id:"x",tenantId:10000000000000000007}',
+    },
     { path: '/api/b', query: {}, token: undefined, field: 'param', text: "{appid:'1001'}" },
     { path: '/api/c', query: {}, token: 'token', field: 'params', text: '{}' },
     { path: '/api/c', query: { lang: 'zh_CN' }, token: 'token', field: undefined, text: undefined },

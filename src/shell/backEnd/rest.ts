@@ -15,7 +15,7 @@ export interface ApiResult<T = unknown> {
   msg?: string | null;
 }
 
-export type Value = string | number | boolean | null | readonly (string | number)[] | undefined;
+export type Value = string | number | bigint | boolean | null | readonly (string | number)[] | undefined;
 
 /** One call of the back end. Tables of these stand beside the screens that make the calls. */
 export interface Endpoint {
@@ -46,8 +46,11 @@ export interface Endpoint {
 /** The body of a JSON string, for a text that stands in quotes. Texts to devices need the same. */
 export const escaped = (text: string): string => JSON.stringify(text).slice(1, -1);
 
-const written = (value: Value): string =>
-  typeof value === 'string' ? `"${escaped(value)}"` : value === undefined ? '""' : JSON.stringify(value);
+function written(value: Value): string {
+  if (value === undefined) return '""';
+  if (typeof value === 'string') return `"${escaped(value)}"`;
+  return typeof value === 'bigint' ? String(value) : JSON.stringify(value);
+}
 
 /** Parameters as the back end reads them: bare keys, no blanks; texts in quotes, all else bare. */
 export const parameterText = (members: readonly (readonly [string, Value])[]): string =>
@@ -72,8 +75,8 @@ function formOf(endpoint: Endpoint, values: Record<string, Value>): FormData | u
   return form;
 }
 
-/** A tenant id is written without quotes where it is a number. */
-const bare = (id: string): Value => (/^\d+$/.test(id) ? Number(id) : id);
+/** A tenant id is written without quotes where it is a number, and may be longer than other numbers stay exact. */
+const bare = (id: string): Value => (/^\d+$/.test(id) ? BigInt(id) : id);
 
 /**
  * Sends one call and reads the answer as JSON, whatever the HTTP status. Rejects when there is no answer or none that
