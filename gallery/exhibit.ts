@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 
 /**
  * By option: its choices, the default first; `undefined` leaves it to the widget. What is no plain value gets a name here,
- * and `draw` knows what it stands for.
+ * and `draw` knows what it stands for. Where one is seen only beside another, `draw` switches that on too.
  */
 export type Choices = Record<string, readonly (string | number | boolean | undefined)[]>;
 

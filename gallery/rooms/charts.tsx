@@ -111,6 +111,7 @@ export const charts: Exhibit[] = [
         {(shown, show) => (
           <VoltAmpChart
             {...chosen}
+            showUnit={chosen.showUnit ?? chosen.topUnitMargin !== undefined}
             trace={traceOf(samples, { maxDataCount, voltagePaddingRatio, currentPaddingRatio })}
             formats={{ voltage: formatVoltage, current: formatChartCurrent }}
             showVoltage={shown.voltage}

@@ -170,7 +170,16 @@ export const dialogs: Exhibit[] = [
     chosen => (
       <Opened>
         {/* It takes its question when it opens. */}
-        {(visible, close) => visible && <Edited key={JSON.stringify(chosen)} {...chosen} onClose={close} />}
+        {(visible, close) =>
+          visible && (
+            <Edited
+              key={JSON.stringify(chosen)}
+              {...chosen}
+              showSlider={chosen.showSlider || Boolean(chosen.sliderLowerLimit ?? chosen.sliderTopLimit)}
+              onClose={close}
+            />
+          )
+        }
       </Opened>
     ),
   ),

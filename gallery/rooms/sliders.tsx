@@ -94,6 +94,7 @@ const wheels = [
           <DateTimePicker
             key={value}
             {...chosen}
+            mode={chosen.showSecond ? 'time' : chosen.mode}
             show={show}
             value={value && new Date(2024, 1, 29, 18, 30, 15)}
             words={words === 'none' ? undefined : { cancel: '取消', confirm: '确定' }}
@@ -119,7 +120,7 @@ const wheels = [
     </Owner>
   )),
   exhibit('TimeCountdown', { seconds: [3700, 5, undefined], idle: ['--', 'Off'] }, ({ seconds, idle }) => (
-    <Counting key={seconds} seconds={seconds} idle={idle} />
+    <Counting key={seconds} seconds={idle === 'Off' ? undefined : seconds} idle={idle} />
   )),
 ];
 
@@ -202,7 +203,13 @@ const pickers = [
       <Called>
         {ref => (
           <View style={{ height: 560 }}>
-            <ColorPicker {...chosen} {...colorLookOf(chosen)} {...colorCalls} ref={ref} />
+            <ColorPicker
+              {...chosen}
+              discrete={chosen.discrete || chosen.discreteLength !== 10}
+              {...colorLookOf(chosen)}
+              {...colorCalls}
+              ref={ref}
+            />
           </View>
         )}
       </Called>

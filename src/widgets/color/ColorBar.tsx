@@ -76,8 +76,9 @@ function ColorBar({ look, picture, shade, tint, ...props }: ColorBarProps) {
   const slider = { ...props, bare: true, step: 1, onSlidingStart: () => look.onInteractionStart?.() };
   const bar = [styles.bar, { borderRadius: sliderSize / 2, backgroundColor: tint }];
   const icon = <Picture name={picture} size={30} color={colors.accent} />;
+  // Each has a key of its own: a browser tells its height only to a new one.
   return row ? (
-    <View style={styles.column}>
+    <View key="upright" style={styles.column}>
       {icon}
       <View style={styles.way} onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}>
         <View style={[bar, styles.upright, { width: sliderSize, marginLeft: -sliderSize / 2 }]}>
@@ -87,7 +88,7 @@ function ColorBar({ look, picture, shade, tint, ...props }: ColorBarProps) {
       </View>
     </View>
   ) : (
-    <View style={styles.row}>
+    <View key="lying" style={styles.row}>
       {icon}
       <View style={styles.slider}>
         <View style={[bar, styles.lying, { height: sliderSize }]}>
