@@ -162,7 +162,7 @@ const styles = StyleSheet.create({
   middle: { top: 0, bottom: 0, justifyContent: 'center' },
   toast: {
     maxWidth: '90%',
-    backgroundColor: 'rgba(29,33,41,0.9)',
+    backgroundColor: colors.text,
     borderRadius: 20,
     paddingHorizontal: 18,
     paddingVertical: 10,

@@ -52,7 +52,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 28,
     paddingVertical: 30,
     borderRadius: radius.card,
-    backgroundColor: 'rgba(29,33,41,0.92)',
+    backgroundColor: colors.text,
   },
   text: { color: colors.card, textAlign: 'center', lineHeight: 21 },
 });

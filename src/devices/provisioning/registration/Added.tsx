@@ -9,17 +9,21 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 
 export const Added = ({ text, onAnother, onHome }: { text: string; onAnother: () => void; onHome: () => void }) => (
-  <Page testID="added">
+  <Page
+    testID="added"
+    fixed={
+      <View style={styles.buttons}>
+        <Button tone="quiet" text={t('SHEBEILIANJIEDIERBU继续添加')} onPress={onAnother} style={styles.button} />
+        <Button text={t('SHEBEILIANJIEDIERBU返回首页')} onPress={onHome} style={styles.button} />
+      </View>
+    }
+  >
     <Card style={styles.card}>
       <Picture name="checked" size={80} color={colors.good} />
       <Text role="status" style={styles.text}>
         {text}
       </Text>
     </Card>
-    <View style={styles.buttons}>
-      <Button tone="quiet" text={t('SHEBEILIANJIEDIERBU继续添加')} onPress={onAnother} style={styles.button} />
-      <Button text={t('SHEBEILIANJIEDIERBU返回首页')} onPress={onHome} style={styles.button} />
-    </View>
   </Page>
 );
 

@@ -119,7 +119,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
       this.slid.made(method, level);
       showEarly(this.thumbs, { [method]: level }, () => this.line.tell(method, level));
     };
-    const look = { id: method, label: t(label), text, textWidth: 42 };
+    const look = { id: method, label: t(label), text, textWidth: 52 };
     return { ...look, kind: 'slider', value: this.thumbs[method], maximumValue: highestLevel, onSlidingComplete };
   }
 }
