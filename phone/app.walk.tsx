@@ -15,7 +15,7 @@ import type { DeskDevice } from '../sandbox/types.mts';
 import type { DeviceRecord } from '../src/devices/record';
 import type { RouteName } from '../src/navigation/routes';
 import { screens } from '../src/screens';
-import { about, type DeviceOf, routeParams } from './routeParams';
+import { paramsFor } from './routeParams';
 
 // The walk holds the same navigation as the app.
 jest.mock('@react-navigation/native', () => {
@@ -62,7 +62,7 @@ beforeAll(async () => {
   sandbox = fork('phone/sandbox.mts', { execArgv: ['--import', 'tsx'] });
   const [url] = (await once(sandbox, 'message')) as [string];
   const devices = (await (await fetch(`${url}/sandbox/devices`)).json()) as DeskDevice[];
-  records = devices.flatMap(({ record }) => (record.businessId ? [record, ...(record.childDevices ?? [])] : []));
+  records = devices.flatMap(({ record }) => (record.businessId ? record : []));
   // The settings read these when they are loaded: so the app is imported only afterwards.
   process.env.EXPO_PUBLIC_BACK_END = url;
   process.env.EXPO_PUBLIC_BROKER = `${url.replace('http', 'ws')}/mqtt`;
@@ -127,13 +127,6 @@ test('loads the phone form of every facility', async () => {
   expect(faults()).toEqual([]);
 });
 
-const recordOf = (route: RouteName) => records.find(({ controllerURL }) => controllerURL === route);
-const deviceOf: DeviceOf = route => {
-  const record = recordOf(route);
-  if (!record) throw new Error(`no device of the sandbox opens ${route}`);
-  return record;
-};
-
 test.each([
   ['drawn back', 300, '12'],
   ['let go', 20, '11'],
@@ -142,7 +135,7 @@ test.each([
   if (Platform.OS !== 'ios') return;
   const { keyboard } = await import('../src/platform/input/keyboard');
   const route = 'SheBeiCaoZuoIndexLengKuScreen';
-  navigation.navigate<string>(route, about(deviceOf(route)));
+  navigation.navigate<string>(route, paramsFor(route, records));
   const field = await screen.findByTestId('d_stop');
   await waitFor(() => expect(field.props.value).toMatch(/\d/));
   await pause(1000);
@@ -172,8 +165,7 @@ test.each(Object.keys(screens) as RouteName[])('opens %s', async route => {
   // Loaded beforehand, so that the pause is all the screen's own.
   await screens[route]!();
   if (isOpenable(route) && route !== navigation.getCurrentRoute()?.name) {
-    const params = routeParams[route]?.(deviceOf) ?? about(recordOf(route) ?? deviceOf('SheBeiCaoZuo'));
-    navigation.navigate<string>(route, params);
+    navigation.navigate<string>(route, paramsFor(route, records));
     if (navigation.getCurrentRoute()?.name !== route) complaints.push('the route did not open');
     await pause(300);
   }

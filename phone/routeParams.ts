@@ -1,9 +1,9 @@
-/** What the walk opens a route with, where a device's record is not enough. */
+/** What walks open a route with, where a device's record is not enough. */
 import type { DeviceRecord } from '../src/devices/record';
 import type { RouteName } from '../src/navigation/routes';
 
 /** The sandbox's first device whose own screen is this route. */
-export type DeviceOf = (screen: RouteName) => DeviceRecord;
+type DeviceOf = (screen: RouteName) => DeviceRecord;
 
 /** What most screens of a device want: the record under its usual name, and spread out. */
 export const about = (record: DeviceRecord) => ({ ...record, shebeiValue: record, fname: '', title: record.nickName });
@@ -50,7 +50,7 @@ const regulatorPrograms = () => ({ macAddress: 'A4:C1:38:00:05:05', unit: 'C', f
  * A route without a row gets `about` the device whose screen it is, or else about a relay. In the order of the alphabet.
  * Import only types from `src/`: the settings must not be loaded before the sandbox has an address.
  */
-export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = {
+const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = {
   BlueYinXiangControlScreen: speaker('A4:C1:38:00:F3:12'),
   BlueYinXiangJsonControlScreen: speaker('A4:C1:38:00:F3:26'),
   FenDuanWenKongLengKuScreen: scheduleOf('SheBeiCaoZuoIndexLengKuScreen'),
@@ -142,3 +142,15 @@ export const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => obje
   XiuGaiWenKongScreen: scheduleOf('SheBeiCaoZuoWenDu01Screen'),
   XiuGaiWenKongYeWeiDingZhiScreen: scheduleOf('SheBeiCaoZuoYeWeiDingZhiScreen'),
 };
+
+/** What a route is opened with, for who has these devices. */
+export function paramsFor(route: RouteName, held: readonly DeviceRecord[]): object {
+  const records = held.flatMap(record => [record, ...(record.childDevices ?? [])]);
+  const recordOf = (screen: RouteName) => records.find(({ controllerURL }) => controllerURL === screen);
+  const deviceOf: DeviceOf = screen => {
+    const record = recordOf(screen);
+    if (!record) throw new Error(`no device of the sandbox opens ${screen}`);
+    return record;
+  };
+  return routeParams[route]?.(deviceOf) ?? about(recordOf(route) ?? deviceOf('SheBeiCaoZuo'));
+}

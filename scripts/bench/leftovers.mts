@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 
 import { closeDesks, type Desk, openDesk, soon } from '../../e2e/desk.mts';
-import { about, routeParams } from '../../phone/routeParams.ts';
+import { about, paramsFor } from '../../phone/routeParams.ts';
 import type { RouteName } from '../../src/navigation/routes.ts';
 import { screens } from '../../src/screens.ts';
 import { inPage } from '../../src/testing/reactPrivates.ts';
@@ -94,7 +94,6 @@ interface Visit {
 
 async function visitsOf(desk: Desk): Promise<Visit[]> {
   const records = (await desk.devices()).map(({ record }) => record);
-  const recordOf = (route: RouteName) => records.find(({ controllerURL }) => controllerURL === route);
   const named = (name: string, gets: Visit['gets']): Visit => {
     const record = records.find(({ nickName }) => nickName === name)!;
     return { route: record.controllerURL as RouteName, params: about(record), gets };
@@ -111,7 +110,7 @@ async function visitsOf(desk: Desk): Promise<Visit[]> {
     named('Burn-in rack', 'ports'),
     ...routes.map((route): Visit => ({
       route,
-      params: routeParams[route]?.(screen => recordOf(screen)!) ?? about(recordOf(route) ?? recordOf('SheBeiCaoZuo')!),
+      params: paramsFor(route, records),
       gets: /^BlueYinXiang.*Control/.test(route) ? 'links' : undefined,
     })),
   ];
