@@ -12,12 +12,12 @@ const firstTries: Reporter = {
 
 /** A person's ways through the app in a real browser, against sandboxes of their own. */
 export default defineConfig({
+  // A walk reads the app's own tables.
+  define: { __DEV__: 'false' },
   test: {
     include: ['e2e/**/*.e2e.mts'],
     // Of a whole walk, beside many others on a busy machine. Each of its steps has a much shorter limit.
     testTimeout: 300_000,
-    // As patient as `soon`: a busy machine may take more than the usual second to draw a page.
-    expect: { poll: { timeout: 30_000 } },
     // A browser that a busy machine starves fails for no fault of the app; a fault fails twice.
     retry: 1,
     reporters: ['default', firstTries],

@@ -97,16 +97,34 @@ async function signIn(page: Page, url: string, account: keyof typeof accounts) {
   })()`);
 }
 
-/** Opens a route as a screen of the app would, with the navigation that the tabs were drawn with. */
-async function open(page: Page, route: string, params: object) {
+interface Navigation {
+  navigate: (name: string, params: object) => void;
+  dispatch: (action: { type: string }) => void;
+}
+/** What the tabs were drawn with, and a screen of the app would use. */
+async function navigationOf(page: Page) {
   await page.locator('[role=tab]').first().waitFor({ state: 'attached' });
-  const navigation = await page.evaluateHandle<{ navigate: (name: string, params: object) => void }>(
-    `${inPage.propAbove}(document.querySelector('[role=tab]'), 'navigation')`,
-  );
-  await navigation.evaluate((drawnWith, [name, handedOver]) => drawnWith.navigate(name, handedOver), [
-    route,
-    params,
-  ] as const);
+  return page.evaluateHandle<Navigation>(`${inPage.propAbove}(document.querySelector('[role=tab]'), 'navigation')`);
+}
+
+/** Runs in the page, and tells what a toast or a cover says: by the time that a busy machine looks, it may have gone. */
+function tellPassing() {
+  const { passed } = globalThis as unknown as { passed: (kind: string, text: string) => void };
+  const kinds = '[data-testid=toast], [data-testid=busy]';
+  const last = new WeakMap<Element, string>();
+  new MutationObserver(changes => {
+    const parts = changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes]);
+    const found = parts.flatMap(part => {
+      const element = part instanceof Element ? part : part.parentElement;
+      return element ? [element.closest(kinds) ?? [], ...element.querySelectorAll(kinds)].flat() : [];
+    });
+    for (const one of found) {
+      const text = one.textContent.replace(/\s+/g, ' ').trim();
+      if (last.get(one) === text) continue;
+      last.set(one, text);
+      passed((one as HTMLElement).dataset['testid']!, text);
+    }
+  }).observe(document, { subtree: true, childList: true, characterData: true });
 }
 
 interface LogEntry {
@@ -169,6 +187,10 @@ export async function openDesk({
   page.on('console', message => {
     if (message.type() === 'error') errors.push(message.text());
   });
+  /** All that toasts and covers have said, in its order. */
+  const said = { toast: [] as string[], busy: [] as string[] };
+  await page.exposeFunction('passed', (kind: keyof typeof said, text: string) => said[kind].push(text));
+  await page.addInitScript(tellPassing);
   await prepare?.(page);
   if (account) await signIn(page, url, account);
   await page.goto(url);
@@ -186,8 +208,16 @@ export async function openDesk({
     url,
     page,
     errors,
+    said,
     /** Straight to a screen whose way in belongs to another walk. */
-    open: (route: RouteName, params: object) => open(page, route, params),
+    open: async (route: RouteName, params: object) =>
+      (await navigationOf(page)).evaluate((navigation, [name, handedOver]) => navigation.navigate(name, handedOver), [
+        route,
+        params,
+      ] as const),
+    /** Closes all that lies above the tabs. */
+    closeAll: async () =>
+      (await navigationOf(page)).evaluate(navigation => navigation.dispatch({ type: 'POP_TO_TOP' })),
     log: async () => (await (await control('GET', 'log')).json()) as LogEntry[],
     /** Texts published to the topics that begin so, since the last clearing. */
     published: async (topic: string) =>

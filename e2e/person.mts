@@ -92,6 +92,17 @@ export async function openPerson(options: DeskOptions = {}) {
     }
     await Promise.all(under);
   }
+  const heard = { toast: 0, busy: 0 };
+  /** What was said since the last such word, also if it has gone by now. */
+  const passes = (kind: keyof typeof heard, text: string | RegExp) =>
+    soon(() => {
+      const since = desk.said[kind].slice(heard[kind]);
+      const at = since.findIndex(one =>
+        typeof text === 'string' ? one === text.replace(/\s+/g, ' ').trim() : text.test(one),
+      );
+      expect(at, `${String(text)} among ${since.join('|')}`).toBeGreaterThan(-1);
+      heard[kind] += at + 1;
+    });
   const field = (label: string) => page.getByRole('textbox', { name: label, exact: true });
   return {
     ...desk,
@@ -141,7 +152,8 @@ export async function openPerson(options: DeskOptions = {}) {
       await other.endAsync();
     },
     back: () => page.getByTestId('back').last().click(),
-    toast: (text: string) => page.getByTestId('toast').getByText(text, { exact: true }).waitFor(),
+    toast: (text: string | RegExp) => passes('toast', text),
+    cover: (text: string | RegExp) => passes('busy', text),
     /** The code that was sent to a number or address, as its owner reads it. */
     async codeOf(account: string) {
       const answer = await fetch(`${url}/sandbox/code/${encodeURIComponent(account)}`);

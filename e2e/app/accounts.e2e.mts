@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { holds, openPerson } from '../person.mts';
 
 test('a new user looks around, registers with an e-mail address, and comes back after forgetting the password', async () => {
   const {
@@ -74,7 +74,7 @@ test('a new user looks around, registers with an e-mail address, and comes back 
   await page.getByText(email).waitFor();
   await tap('Logout');
   await tap('YES');
-  await expect.poll(() => field('phone,account').inputValue()).toBe(email);
+  await holds(field('phone,account'), email);
   await page.getByText('United Kiongdom（+44）').waitFor();
 
   await page.getByRole('link', { name: 'Forget the password ?' }).click();

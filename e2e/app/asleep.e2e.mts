@@ -65,21 +65,14 @@ test.concurrent.each(phoneKinds)('%s: a slot goes out before the phone sleeps, a
 test.concurrent.each(phoneKinds)('%s: an upgrade that ends meanwhile has ended well', async phone => {
   const desk = await openAt(pcStick);
   const { page } = desk;
-  const words: string[] = [];
-  await page.exposeFunction('tell', (text: string) => words.push(text));
-  await page.evaluate(() => {
-    const { tell } = globalThis as unknown as { tell: (text: string) => void };
-    const toasts = () => document.querySelectorAll('[data-testid=toast]').forEach(toast => tell(toast.textContent));
-    new MutationObserver(toasts).observe(document.body, { subtree: true, childList: true, characterData: true });
-  });
   const { record } = (await desk.devices()).find(({ mac }) => mac === pcStick)!;
   await page.getByTestId('upgrade').click();
-  await page.getByTestId('busy').getByText('Upgrading...').waitFor();
+  await desk.cover(/Upgrading.../);
   await desk.away(phone, 10 * minutes, () => pause(10_000));
   await page.getByTestId('upgrade').waitFor({ state: 'detached' });
   await page.getByTestId('busy').waitFor({ state: 'detached' });
   await pause(1000);
-  expect([...new Set(words)], record.guJianBanBen ?? '').toEqual([' Upgrade completed']);
+  expect(desk.said.toast, record.guJianBanBen ?? '').toEqual(['Upgrade completed']);
 });
 
 test.concurrent.each(phoneKinds)(

@@ -6,7 +6,7 @@ import { connectAsync } from 'mqtt';
 import { type ExpectStatic, test } from 'vitest';
 
 import type { DeskDevice } from '../../sandbox/types.mts';
-import { type Desk, openDesk } from '../desk.mts';
+import { type Desk, openDesk, soon } from '../desk.mts';
 import { findTile, heldDevices, oneOfEachKind } from '../heldDevices.mts';
 import type { spoiler as Spoiler, Said, Telltale } from '../spoiler.mts';
 
@@ -15,7 +15,6 @@ declare const spoiler: typeof Spoiler;
 /** The fan's page talks to no device. */
 const mute = 'SheBeiCaoZuoSiLuFengShanScreen';
 const shares = [0, 1, 2];
-const patiently = { timeout: 15_000, interval: 100 };
 
 const spoilerScript = () =>
   buildSync({ entryPoints: [fileURLToPath(new URL('../spoiler.mts', import.meta.url))], bundle: true, write: false })
@@ -66,7 +65,7 @@ async function walk(desk: Desk, device: DeskDevice, thorough: boolean, expect: E
     if (good.length > known) return undefined;
     return (found = await page.evaluate(all => spoiler.findTelltale(all), good));
   };
-  await expect.poll(telltale, { ...patiently, interval: 300, message: `${nickName} shows a report` }).toBeDefined();
+  await soon(async () => expect(await telltale(), `${nickName} shows a report`).toBeDefined());
   const { usual, changed, shows } = found!;
   const shown = expect.arrayContaining(shows);
   // From now on the screen knows only what it is told here.
@@ -75,15 +74,15 @@ async function walk(desk: Desk, device: DeskDevice, thorough: boolean, expect: E
   const nonsense = await page.evaluate(given => spoiler.spoil(given), { mac, topics, good, thorough });
   expect.soft([...new Set([...nonsense, ...errors.splice(0)])], `${nickName} takes broken reports`).toEqual([]);
   await feed([...good, changed]);
-  await expect.poll(look, { ...patiently, message: `${nickName} shows the next good report` }).toEqual(shown);
+  await soon(async () => expect(await look(), `${nickName} shows the next good report`).toEqual(shown));
   await feed([usual]);
-  await expect.poll(look, { ...patiently, message: `${nickName} shows the one after it` }).not.toEqual(shown);
+  await soon(async () => expect(await look(), `${nickName} shows the one after it`).not.toEqual(shown));
 
   // An ordinary outage: a line that is lost soon after each connect is made anew later and later.
   await page.evaluate(() => spoiler.passTime(10_000));
   await desk.breakBroker(0);
   const heard = () => desk.device(mac, { publish: changed }).then(look);
-  await expect.poll(heard, { ...patiently, message: `${nickName} is heard after an outage` }).toEqual(shown);
+  await soon(async () => expect(await heard(), `${nickName} is heard after an outage`).toEqual(shown));
 
   await page.evaluate(() => spoiler.answerAlerts());
   await page.getByTestId('back').dispatchEvent('click');

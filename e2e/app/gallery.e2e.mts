@@ -2,6 +2,7 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
+import { soon } from '../desk.mts';
 import { openPerson } from '../person.mts';
 
 /** The forms in which nothing is to be seen: no words, no picture, no ground. */
@@ -35,7 +36,7 @@ test('every widget of the gallery is drawn in all its forms, and none complains'
     await names.getByText(name, { exact: true }).click();
     const forms = page.getByTestId(`all of ${name}`).getByTestId('form');
     await forms.first().waitFor();
-    await expect.poll(() => emptyOnes(forms), { message: name }).toEqual([]);
+    await soon(async () => expect(await emptyOnes(forms), name).toEqual([]));
     // What lies above the screens is open where its form stands alone.
     const dialogs = forms.filter({ has: page.getByTestId('opens') });
     for (let n = 0; n < (await dialogs.count()); n++) {

@@ -1,7 +1,7 @@
 /** The home of the app: what a person sees of the devices and does to them from there, on good days and on bad ones. */
 import { test } from 'vitest';
 
-import { type Desk, openDesk } from '../desk.mts';
+import { type Desk, openDesk, soon } from '../desk.mts';
 import { heldDevices } from '../heldDevices.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
@@ -27,7 +27,7 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
   const seen = new Set<string>();
   for (const name of ['Home', 'Workshop', 'Greenhouse', 'device witch share to me']) {
     await category(desk, name).click();
-    await expect.poll(() => page.getByRole('switch').count()).toBeGreaterThan(0);
+    await soon(async () => expect(await page.getByRole('switch').count()).toBeGreaterThan(0));
     await picture(`list-${name.slice(0, 6)}`);
     // A long category draws its further tiles only as they come near.
     const unseen = async () => {
@@ -36,7 +36,7 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
       await shown(desk).last().scrollIntoViewIfNeeded();
       return all.filter(device => device.category === name && !seen.has(device.mac));
     };
-    await expect.poll(unseen).toEqual([]);
+    await soon(async () => expect(await unseen()).toEqual([]));
     await shown(desk).first().click();
     await page.getByTestId('back').last().click();
   }
@@ -48,7 +48,7 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
   const light = page.getByTestId(`toggle-${lamp}`);
   const before = await light.getAttribute('aria-checked');
   await light.click();
-  await expect.poll(() => light.getAttribute('aria-checked')).toBe(before === 'true' ? 'false' : 'true');
+  await soon(async () => expect(await light.getAttribute('aria-checked')).toBe(before === 'true' ? 'false' : 'true'));
   expect(await published(`ServerProducerToClient${lamp}`)).toContain(
     `{"method":"operate","MAC":"${lamp}","switch":"${before === 'true' ? 'close' : 'open'}"}`,
   );
@@ -59,7 +59,7 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
     await page.getByText(text).first().click();
   };
   await choose('Hide Offline');
-  await expect.poll(() => shown(desk).count()).toBe(count - 1);
+  await soon(async () => expect(await shown(desk).count()).toBe(count - 1));
   await choose('Show Error');
   await page.getByText('Garage frost guard').waitFor();
   expect(await shown(desk).count()).toBeLessThan(count - 1);
@@ -67,9 +67,9 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
   await choose('Show All');
   await page.getByTestId('search').fill('room');
   await page.keyboard.press('Enter');
-  await expect.poll(() => shown(desk).allInnerTexts()).toHaveLength(2);
+  await soon(async () => expect(await shown(desk).allInnerTexts()).toHaveLength(2));
   await page.getByTestId('clear-search').click();
-  await expect.poll(() => shown(desk).count()).toBe(count);
+  await soon(async () => expect(await shown(desk).count()).toBe(count));
 
   await category(desk, 'Workshop').click();
   for (let n = 0; n < 2; n++) await page.getByTestId(`refresh-${meter}`).click();
@@ -101,9 +101,9 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   await device(lamp, { online: false });
   await new Promise(resolve => setTimeout(resolve, 5000));
   expect(await light.getAttribute('aria-checked')).toBe(before);
-  await expect.poll(() => light.count()).toBe(0);
+  await soon(async () => expect(await light.count()).toBe(0));
   await device(lamp, { online: true });
-  await expect.poll(() => light.getAttribute('aria-checked')).toBe(before);
+  await soon(async () => expect(await light.getAttribute('aria-checked')).toBe(before));
 
   // Another phone deletes a device, and a friend shares one.
   const [token] = (await log()).flatMap(({ token: used }) => used || []);
@@ -143,7 +143,7 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
     `${share},shareUserPhone:"+86-13800138000"}`,
   );
   await page.getByText('Received new sharing devices').click();
-  await expect.poll(() => shown(desk).count()).toBe(atHome.length - 1);
+  await soon(async () => expect(await shown(desk).count()).toBe(atHome.length - 1));
 
   // The back end is away while a category is chosen; then it is back.
   await answer({ path: '/api/userDevice/getDevicesByClassifyId', times: 3, body: 'Bad gateway' });
@@ -161,6 +161,6 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   const dimmer = page.getByTestId('toggle-A4:C1:38:00:00:02');
   const was = await dimmer.getAttribute('aria-checked');
   await dimmer.click();
-  await expect.poll(() => dimmer.getAttribute('aria-checked')).not.toBe(was);
+  await soon(async () => expect(await dimmer.getAttribute('aria-checked')).not.toBe(was));
   expect(errors.filter(text => !/WebSocket|Failed to load|ERR_/.test(text))).toEqual([]);
 });

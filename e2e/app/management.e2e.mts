@@ -233,7 +233,7 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
   await button('Home').click();
   for (const name of ['Study PC', 'Living room lamp']) await page.getByRole('checkbox', { name }).click();
   await button('移动设备').click();
-  await page.getByTestId('toast').waitFor();
+  await soon(() => expect(desk.said.toast).not.toEqual([]));
   await back(desk);
   await page.getByRole('textbox', { name: 'Name:' }).fill('Loft');
   await button('Delete Study PC').waitFor();

@@ -2,6 +2,7 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
+import { soon } from '../desk.mts';
 import { findTile, heldDevices } from '../heldDevices.mts';
 import { isOn, openPerson, reads } from '../person.mts';
 
@@ -25,15 +26,15 @@ test('a command that its device has missed goes back on the page', async () => {
       // While the cover is up, nothing below it can be reached; the eye still sees it.
       const control = desk.page.getByRole(role, { name, exact: true, includeHidden: true });
       // Pale until the device has told how it stands.
-      await expect.poll(() => control.isEnabled()).toBe(true);
+      await soon(async () => expect(await control.isEnabled()).toBe(true));
       const was = (await control.getAttribute('aria-checked')) === 'true';
       await desk.misses(device.mac, [method]);
       await control.click();
       await isOn(control, !was);
       // The cover alone waits ten seconds for an answer.
-      await expect.poll(() => control.getAttribute('aria-checked')).toBe(String(was));
+      await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(was)));
       // Not by a page that has been left.
-      await expect.poll(() => control.isVisible()).toBe(true);
+      await soon(async () => expect(await control.isVisible()).toBe(true));
     }),
   );
 });
@@ -93,8 +94,8 @@ test('so does one that has no cover', async () => {
       const was = await isChecked();
       await desk.misses(device.mac, [method]);
       await found!.click();
-      await expect.poll(isChecked).not.toBe(was);
-      await expect.poll(isChecked).toBe(was);
+      await soon(async () => expect(await isChecked()).not.toBe(was));
+      await soon(async () => expect(await isChecked()).toBe(was));
     }),
   );
 });
@@ -114,5 +115,5 @@ test('a data group that was not written is no success', async () => {
   await desk.keyIn('7.5');
   await form.getByTestId('submit').click();
   await desk.toast('Operation failed');
-  await expect.poll(() => volts.textContent()).toBe(stored);
+  await soon(async () => expect(await volts.textContent()).toBe(stored));
 });

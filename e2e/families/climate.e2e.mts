@@ -113,7 +113,7 @@ test.concurrent('the piano: a field goes out when it is left, also with its page
   await settled();
   await person.type(field('Stop Humi'), '55');
   await page.keyboard.press('Enter');
-  await page.getByTestId('toast').getByText('The starting humidity').waitFor();
+  await person.toast(/The starting humidity/);
   await person.type(field('Start Humi'), '70');
   await page.keyboard.press('Enter');
   await holds(field('Start Humi'), '70.0');
@@ -170,7 +170,7 @@ test.concurrent('the piano: a field goes out when it is left, also with its page
   await person.device(piano, { temperatureAlarm: true });
   await heater.getByRole('img', { name: 'Alarm' }).waitFor();
   await heater.getByTestId('relay').click();
-  await page.getByTestId('toast').getByText('in alarm state').waitFor();
+  await person.toast(/in alarm state/);
   await person.device(piano, { sensor: false });
   await dryer.getByText('----').waitFor();
   expect(await heater.getByRole('img', { name: 'Alarm' }).count()).toBe(0);
@@ -280,7 +280,7 @@ test.concurrent("from a cold store's header: its notices, both upgrades, its nam
   for (const id of ['firmware', 'wifi']) {
     await row(id).getByText(/^Last/).click();
     await tap('Ok');
-    await page.getByTestId('busy').waitFor();
+    await person.cover(/./);
     await page.getByTestId('busy').waitFor({ state: 'detached' });
   }
   await soon(async () =>

@@ -268,7 +268,7 @@ test.concurrent('a controller’s settings, down to the new pairing that other c
   expect(await desk.published(`APPWT${cabinets}`)).toContainEqual(expect.stringContaining('"light_lv","param":8,'));
   await part.getByTestId('wifi').click();
   await tap('Ok');
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
+  await desk.toast('Upgrade completed');
   await reads(part.getByTestId('wifi'), 'Is last');
   await desk.back();
   await desk.card(2).part.getByRole('heading', { name: 'Airing' }).waitFor();

@@ -1,15 +1,15 @@
 /** The device screens of relays, offline controllers and PC power-on sticks, against the sandbox's devices. */
 import { expect, test } from 'vitest';
 
-import { openDesk, soon, tileCorner } from '../desk.mts';
-import { isOn, reads, readsOfLoss } from '../person.mts';
+import { soon, tileCorner } from '../desk.mts';
+import { isOn, openPerson, reads, readsOfLoss } from '../person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const pcStick = 'A4:C1:38:00:00:04';
 const extractor = 'A4:C1:38:00:00:0E';
 
 test.concurrent('a relay: switched here and elsewhere, through an outage, renamed, deleted', async () => {
-  const desk = await openDesk();
+  const desk = await openPerson();
   const { page, picture } = desk;
   await page.getByTestId(`tile-${lamp}`).click();
   const relay = page.getByTestId('relay');
@@ -69,7 +69,7 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
 });
 
 test.concurrent('an offline controller, in Chinese: indicator and hold time', async () => {
-  const desk = await openDesk({ language: 'zh' });
+  const desk = await openPerson({ language: 'zh' });
   const { page, picture } = desk;
   await page.getByText('Workshop').click();
   await page.getByTestId(`tile-${extractor}`).click();
@@ -93,7 +93,7 @@ test.concurrent('an offline controller, in Chinese: indicator and hold time', as
 });
 
 test.concurrent('a power-on stick: starts its computer after a question, and takes new firmware', async () => {
-  const desk = await openDesk();
+  const desk = await openPerson();
   const { page, picture } = desk;
   await page.getByTestId(`tile-${pcStick}`).click();
   const state = page.getByTestId('pc-state');
@@ -106,8 +106,8 @@ test.concurrent('a power-on stick: starts its computer after a question, and tak
   await reads(state, /^Power On$/);
 
   await page.getByTestId('upgrade').click();
-  await page.getByTestId('busy').getByText('Upgrading...').waitFor();
-  await page.getByText('Upgrade completed').waitFor();
+  await desk.cover(/Upgrading.../);
+  await desk.toast('Upgrade completed');
   await page.getByTestId('upgrade').waitFor({ state: 'detached' });
   expect(desk.errors).toEqual([]);
 });

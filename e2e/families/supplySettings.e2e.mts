@@ -272,19 +272,12 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   });
   await reads(settings.part('delays'), /1$/);
 
-  await page.getByTestId('toast').waitFor({ state: 'detached' });
-  await page.evaluate(`window.toasts = [];
-    let last;
-    new MutationObserver(() => {
-      const now = [...document.querySelectorAll('[data-testid=toast]')].map(toast => toast.textContent).join();
-      if (now && now !== last) toasts.push(now.trim());
-      last = now;
-    }).observe(document.body, { childList: true, subtree: true, characterData: true })`);
+  const before = desk.said.toast.length;
   await desk.device(mac, { fail: { stage: 2, err: 7 } });
   await upgrade('wifi');
   await desk.toast('upgrade fails, error code: 7');
   await upgrade('wifi');
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
+  await desk.toast('Upgrade completed');
   await reads(settings.part('wifi'), /Is last$/);
 
   await reads(settings.part('firmware'), /Last 1\.2\.0$/);
@@ -292,12 +285,11 @@ test.concurrent('the classic page: its module, and both upgrades fail once and t
   await upgrade('firmware');
   await desk.toast('upgrade fails, error code: 9');
   await upgrade('firmware');
-  await page.getByTestId('busy').getByText('Start upgrade').waitFor();
+  await desk.cover(/Start upgrade/);
   await reads(settings.part('firmware'), /1\.2\.0Is last$/);
-  await page.getByTestId('toast').waitFor({ state: 'detached' });
   await settings.leave();
   const failed = 'upgrade fails, error code: ';
-  expect(await page.evaluate('toasts')).toEqual([`${failed}7`, 'Upgrade completed', `${failed}9`]);
+  expect(desk.said.toast.slice(before)).toEqual([`${failed}7`, 'Upgrade completed', `${failed}9`]);
   await desk.supply.leave();
   await page.getByTestId(`tile-${mac}`).getByText('Bay "2"').waitFor();
   expect(desk.faults()).toEqual([]);
@@ -349,7 +341,7 @@ test.concurrent('the meter: chart, controls, both exports, an upgrade, and its r
   await soon(async () => expect(String(await desk.published(`ServerProducerToClient${mac}`))).toContain('codeurl'));
   // The module says how it went while nobody can hear it.
   await desk.breakBroker(8);
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
+  await desk.toast('Upgrade completed');
   await reads(settings.part('wifi'), /V1\.3\.5Is last$/);
   await settings.leave();
 

@@ -117,7 +117,7 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   await tap('Confirm');
   await reads(page.getByTestId('stop'), 'Stop work');
   await page.getByTestId('relay').click();
-  await page.getByTestId('toast').getByText('In alarm or emergency stop state').waitFor();
+  await desk.toast(/In alarm or emergency stop state/);
 
   await page.getByTestId('baudRate').click();
   await desk.picture('thermostat-baud');
@@ -220,7 +220,7 @@ test.concurrent('with a log that refuses, each mode still counts the delays and 
     await page.getByTestId('zhouQi-hours').click();
     await choose('01');
     await tap('Save');
-    await page.getByTestId('toast').waitFor();
+    await desk.toast(/./);
     await desk.back();
     await button('Circle 1').waitFor();
     await choose(otherMode);

@@ -93,7 +93,7 @@ test.concurrent('a thermostat is set, and its screen follows; then it is renamed
   await isOn(row('phoneNotice'), true);
   await row('delete').click();
   await tap('Confirm');
-  await page.getByTestId('toast').waitFor();
+  await person.toast(/./);
   await page.getByTestId('reading').waitFor({ state: 'detached' });
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
   await page.getByTestId(`tile-${floor}`).waitFor({ state: 'detached' });
@@ -117,7 +117,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await upgrade('firmware');
   await toast('upgrade fails, error code: 9');
   await upgrade('firmware');
-  await page.getByTestId('busy').getByText('Start upgrade').waitFor();
+  await person.cover(/Start upgrade/);
   await person.picture('thermostat-settings-upgrade');
   await reads(row('firmware'), /^Temp Firmware Version1\.2\.0Is last$/);
   await soon(async () => expect(await refreshes()).toBe(1));
@@ -126,7 +126,7 @@ test.concurrent('both firmwares fail once, and are then replaced from the page',
   await upgrade('wifi');
   await toast('upgrade fails, error code: 7');
   await upgrade('wifi');
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
+  await toast('Upgrade completed');
   await reads(row('wifi'), /^WiFi firmware versionV1\.3\.5Is last$/);
   expect(await refreshes()).toBe(2);
 

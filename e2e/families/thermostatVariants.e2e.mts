@@ -43,7 +43,7 @@ async function openDevice(number: string, category: string, before: object = { h
       await page.getByTestId('zhouQi-hours').click();
       await control('radio', '01').click();
       await desk.tap('Save');
-      await page.getByTestId('toast').waitFor();
+      await desk.toast(/./);
       await desk.back();
       await desk.button('Circle 1').waitFor();
     },
@@ -94,7 +94,7 @@ test.concurrent('heat and cool: a typed value goes out with the keyboard, or whe
   await turn('switch', 'Cool');
   await turn('checkbox', 'High Temp');
   await page.getByRole('switch', { name: 'Heat', exact: true }).click();
-  await page.getByTestId('toast').getByText('In alarm or emergency stop state').waitFor();
+  await desk.toast(/In alarm or emergency stop state/);
   await desk.visitSettings();
   expect([await desk.commands(/temp/), desk.errors]).toEqual([sent, []]);
 });
@@ -237,6 +237,6 @@ test.concurrent('the heating pad still follows its device after a look at the zo
   expect([await desk.commands(/s_temp/), desk.errors]).toEqual([['{"method":"s_temp","param":80'], []]);
 
   await desk.tap('upgrade');
-  await page.getByTestId('toast').getByText('Upgrade completed').waitFor();
+  await desk.toast('Upgrade completed');
   await reads(page.getByTestId('fact'), /firmwareV/);
 });
