@@ -110,7 +110,6 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   openAutoOff() {
-    this.autoOff.drop();
     this.state.isShowZiSuo = true;
     this.getJiDianQiZiSuo();
   }

@@ -15,8 +15,8 @@ const height = 200;
 
 export interface EqualizerSheetProps {
   visible: boolean;
-  /** In dB, the lowest band first. A speaker may have fewer than ten. */
-  gains: readonly number[] | undefined;
+  /** In dB, the lowest band first; none until the speaker has told. It may have fewer than ten. */
+  gains: readonly number[];
   onBand: (band: number, gain: number) => void;
   onReset: () => void;
   onClose: () => void;
@@ -34,8 +34,8 @@ export const EqualizerSheet = ({ visible, gains, onBand, onReset, onClose }: Equ
       </View>
       {bands.map((label, n) => (
         <View key={label} style={styles.band}>
-          {gains && n >= gains.length ? null : (
-            <Band label={label} gain={gains?.[n]} onSlidingComplete={to => onBand(n, to)} />
+          {gains.length && n >= gains.length ? null : (
+            <Band label={label} gain={gains[n]} onSlidingComplete={to => onBand(n, to)} />
           )}
           <Text style={[styles.small, styles.line]}>{label}</Text>
         </View>

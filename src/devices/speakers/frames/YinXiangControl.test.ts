@@ -227,9 +227,9 @@ describe('frames', () => {
     expect(sent()).toEqual([`7E 0F 25 03 09${zeros(8)}`, `7E 0F 25 03 09 08${zeros(7)}`]);
     screen.resetEQ();
     await pass(1000);
-    expect([sent(), screen.equalizer.state.gains!.slice(0, 4)]).toEqual([[`7E 0F 25${zeros(10)}`], [3, -1, 8, 1]]);
+    expect([sent(), Object.values(screen.gains.shown).slice(0, 4)]).toEqual([[`7E 0F 25${zeros(10)}`], [3, -1, 8, 1]]);
     say(`7E 10 25${zeros(13)}`);
-    expect(screen.equalizer.state.gains).not.toContain(8);
+    expect(Object.values(screen.gains.shown)).not.toContain(8);
   });
 
   test('tracks come in pieces and pages, among other frames', async () => {

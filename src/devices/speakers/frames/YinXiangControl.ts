@@ -3,9 +3,9 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { BluetoothManager } from '../../../shell/links/ble';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import { Draft } from '../../kit/entry/Draft';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
 import { saveBlueDevice } from '../../kit/phone/storedSpeakers';
-import { Equalizer } from '../Equalizer';
 import { alertUnreachable, type SpeakerParams } from '../opening';
 import { FramePanel, pause } from './FramePanel';
 import { readFrame } from './incoming';
@@ -30,7 +30,8 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   private readonly link = new BluetoothLink(this, BluetoothManager, error => error && this.disconnect());
   readonly panel = new FramePanel(this, this.link, { readFailed: () => this.disconnect() });
   readonly tracks = new UsbTracks(this.link, this.panel);
-  readonly equalizer = new Equalizer(this, () => this.panel.write(heads.openEqualizer));
+  /** By band. They go out together: one that was moved stands against the answers to earlier moves. */
+  readonly gains = new Draft<Record<number, number>>([]);
   /** A move of a band goes out later than a reset, and must not undo the one that came after it. */
   private resets = 0;
 
@@ -92,7 +93,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     panel.take(told);
     if (told.dangQianBanBen && panel.isNewFirmware()) panel.writeLater(heads.followUp);
     if (told.applied) this.toast(t('LANYA修改成功'));
-    if (told.eqValue) this.equalizer.told(told.eqValue);
+    if (told.eqValue) this.gains.reported(told.eqValue);
     this.tracks.hear(hex, told);
   }
 
@@ -114,6 +115,7 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   openEqualizer(): void {
     this.link.orderPause(pause, () => {
       this.panel.write(heads.openEqualizer);
+      this.gains.drop();
       this.state.junHengQiDaKai = true;
     });
   }
@@ -123,15 +125,15 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   }
 
   changeEQ(band: number, gain: number): void {
-    const gains = this.equalizer.move(band, gain);
-    const { resets } = this;
-    if (gains) this.link.orderPause(1000, () => resets === this.resets && this.panel.write(frames.gains(gains)));
+    if (!(band in this.gains.told)) return;
+    this.gains.change({ [band]: gain });
+    const [frame, { resets }] = [frames.gains(Object.values(this.gains.shown)), this];
+    this.link.orderPause(1000, () => resets === this.resets && this.panel.write(frame));
   }
 
   /** The sliders wait for the speaker's answer. */
   resetEQ(): void {
     this.resets++;
-    this.equalizer.letGo();
-    this.panel.writeLater(frames.gains([]));
+    this.gains.send(() => this.panel.writeLater(frames.gains([])));
   }
 }

@@ -73,7 +73,7 @@ const Sheets = observer(({ screen }: Props) => {
       />
       <EqualizerSheet
         visible={screen.state.junHengQiDaKai}
-        gains={screen.equalizer.state.gains}
+        gains={Object.values(screen.gains.shown)}
         onBand={(band, gain) => screen.changeEQ(band, gain)}
         onReset={() => screen.resetEQ()}
         onClose={() => screen.closeEqualizer()}

@@ -38,7 +38,7 @@ describe('requests', () => {
     ['getTrackList', '{"page":1,"size":20}', screen => screen.openTracks()],
     ['playTrack', '{"id":"曲\\"3"}', screen => screen.playTrack({ given: '曲"3', id: '', name: '' })],
     ['getEq', '', screen => [screen.openEq(), screen.setBand(0, 3)]],
-    ['setEq', '{"values":[1,-8]}', screen => [screen.equalizer.told([1, 2]), screen.setBand(1, -8)]],
+    ['setEq', '{"values":[1,-8]}', screen => [screen.gains.reported([1, 2]), screen.setBand(1, -8)]],
     ['setEq', '{"values":[0,0,0,0,0,0,0,0,0,0]}', screen => screen.resetEq()],
     ['setPromptTone', '{"enable":true}', screen => screen.setPromptTone(true)],
     ['setPasswordEnabled', '{"enable":false}', screen => screen.setPasswordEnabled(false)],
@@ -91,8 +91,8 @@ describe('messages', () => {
     ['trackList', { list: [null, 'x', { id: 3, name: 'Tide' }, { name: {} }] }, { tracks: [track, { name: '' }] }],
   ])('%s %j changes %j', async (method, param, changes, more = {}) => {
     const { screen, say } = await connected();
-    const { state, btName, btPassword, equalizer } = screen;
-    const told = () => ({ btName: btName.text, password: btPassword.text, eq: equalizer.state.gains });
+    const { state, btName, btPassword, gains } = screen;
+    const told = () => ({ btName: btName.text, password: btPassword.text, eq: Object.values(gains.shown) });
     const all = () => ({ ...state, ...told(), toast: toasted() });
     const before = all();
     say(method, param, more);

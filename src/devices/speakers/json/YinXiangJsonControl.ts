@@ -2,8 +2,8 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { BleModuleYinXiang } from '../../../shell/links/ble';
 import { chinese, t } from '../../../shell/i18n';
+import { Draft } from '../../kit/entry/Draft';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
-import { Equalizer } from '../Equalizer';
 import { alertUnreachable, type SpeakerParams } from '../opening';
 import { TextSetting } from '../TextSetting';
 import {
@@ -49,7 +49,8 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   });
   readonly btName = new TextSetting(this, 'name', name => this.send(JsonCmd.setDeviceName(name)));
   readonly btPassword = new TextSetting(this, 'password', digits => this.send(JsonCmd.setPassword(digits)));
-  readonly equalizer = new Equalizer(this, () => this.send(JsonCmd.getEq()));
+  /** By band. They go out together: one that was moved stands against the answers to earlier moves. */
+  readonly gains = new Draft<Record<number, number>>([]);
 
   private mtu: number | undefined;
   private trackPage = 1;
@@ -151,7 +152,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     if (state) this.applyState(state);
     if (confirmed) this.toast(t('LANYA修改成功'));
     if (tracks) this.applyTrackList(tracks);
-    if (eq) this.equalizer.told(eq);
+    if (eq) this.gains.reported(eq);
   }
 
   private applyState({ btName, btPassword, volume, ...told }: Partial<SpeakerState>): void {
@@ -249,17 +250,19 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   openEq(): void {
     this.state.sheet = 'eq';
+    this.gains.drop();
     this.send(JsonCmd.getEq());
   }
 
   setBand(band: number, gain: number): void {
-    const gains = this.equalizer.move(band, gain);
-    if (gains) this.send(JsonCmd.setEq(gains));
+    if (!(band in this.gains.told)) return;
+    this.gains.change({ [band]: gain });
+    this.send(JsonCmd.setEq(Object.values(this.gains.shown)));
   }
 
   resetEq(): void {
-    this.equalizer.letGo();
-    this.equalizer.told(flatGains);
+    this.gains.drop();
+    this.gains.reported(flatGains);
     this.send(JsonCmd.resetEq());
   }
 }

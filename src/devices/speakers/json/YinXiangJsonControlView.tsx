@@ -118,7 +118,7 @@ const Sheets = observer(({ screen }: Props) => {
       />
       <EqualizerSheet
         visible={sheet === 'eq'}
-        gains={screen.equalizer.state.gains}
+        gains={Object.values(screen.gains.shown)}
         onBand={(band, gain) => screen.setBand(band, gain)}
         onReset={() => screen.resetEq()}
         onClose={() => screen.closeSheet()}
