@@ -111,16 +111,12 @@ export class PcStick extends Screen<DeviceParams> {
 
   openAutoOff() {
     this.state.isShowZiSuo = true;
-    this.getJiDianQiZiSuo();
+    this.link.command(() => this.tell('{"method":"find"}'));
   }
 
   closeAutoOff() {
     this.state.isShowZiSuo = false;
     this.autoOff.drop();
-  }
-
-  getJiDianQiZiSuo() {
-    this.link.command(() => this.tell('{"method":"find"}'));
   }
 
   setMinutes(text: string) {

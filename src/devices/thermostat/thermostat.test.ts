@@ -304,7 +304,7 @@ test('inching is written only once it is read, and as the user has set it, also 
   inching.jiDianQiZiSuoUpdate();
   expect(toModule()).toEqual(['ServerProducerToClient 1 {"method":"wself","param":[0,0]}']);
 
-  inching.switch(true);
+  inching.form.change({ jiDianQiZiSuoZhuangTai: true });
   inching.setFen('1');
   inching.setMiao('30');
   told('[0,600]');

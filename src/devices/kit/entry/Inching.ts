@@ -47,10 +47,6 @@ export class Inching {
     this.form.drop();
   }
 
-  switch(on: boolean): void {
-    this.form.change({ jiDianQiZiSuoZhuangTai: on });
-  }
-
   setFen(text: string): void {
     this.form.change({ ...this.times, baoChiShiJianFen: within(text, '0', '59') });
   }

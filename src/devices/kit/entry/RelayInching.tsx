@@ -13,7 +13,7 @@ export const RelayInching = observer(({ inching, onConfirm }: { inching: Inching
       title={t('SC1000171')}
       note={t('SC1000172')}
       on={jiDianQiZiSuoZhuangTai}
-      onSwitch={on => inching.switch(on)}
+      onSwitch={on => inching.form.change({ jiDianQiZiSuoZhuangTai: on })}
       timeLabel={t('SC1000175')}
       times={[
         { value: baoChiShiJianFen, unit: t('SC1000309'), onChange: text => inching.setFen(text) },
