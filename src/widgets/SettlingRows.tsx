@@ -2,6 +2,7 @@
 import { Children, isValidElement, type ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
+import { swallowingTaps } from '../platform/input/swallowing';
 import { useSettling } from './settling';
 
 interface SettlingRowProps {
@@ -14,7 +15,7 @@ interface SettlingRowProps {
 export const SettlingRow = ({ settles, style, children }: SettlingRowProps) => (
   <View style={style}>
     {children}
-    {settles ? <View collapsable={false} style={StyleSheet.absoluteFill} /> : null}
+    {settles ? <View collapsable={false} {...swallowingTaps} style={StyleSheet.absoluteFill} /> : null}
   </View>
 );
 

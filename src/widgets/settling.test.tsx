@@ -1,4 +1,4 @@
-import { act, render, renderHook, screen as page } from '@testing-library/react';
+import { act, fireEvent, render, renderHook, screen as page } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { hand } from '../platform/input/hand';
@@ -41,6 +41,12 @@ test('of a plain list what an answer has moved rests, all of it where the page i
     return page.queryAllByText(/./, { selector: 'p:not(:last-child)' }).map(({ textContent }) => textContent);
   };
   expect(resting('acde')).toEqual(['c', 'd', 'e']);
+  const tapped = vi.fn();
+  page.getByText('c').addEventListener('click', tapped);
+  // The finger is lifted when the cover has gone.
+  fireEvent.mouseDown(page.getByText('c').nextElementSibling!);
+  fireEvent.click(page.getByText('c'));
+  expect(tapped).not.toHaveBeenCalled();
   expect(resting('acdef')).toEqual([]);
   scrolled.current = 120;
   expect(resting('acef')).toEqual(['a', 'c', 'e', 'f']);

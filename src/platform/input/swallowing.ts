@@ -27,3 +27,6 @@ export function swallowClick(): void {
   // A press that is drawn away gives none.
   document.addEventListener('pointerdown', () => swallowed.abort(), { capture: true, signal });
 }
+
+/** For a view that lets a finger scroll what it lies on, but not tap it, however late that is lifted. */
+export const swallowingTaps: object = { onTouchStart: swallowClick, onMouseDown: swallowClick };

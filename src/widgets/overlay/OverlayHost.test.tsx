@@ -131,6 +131,12 @@ test('the second tap after a dialog or a cover that was hit is taken, and each t
   change();
   expect([counts(100, 100), counts(250, 100)]).toEqual([false, true]);
 
+  // An answer opens a dialog just as a finger has met the cover.
+  change('cover');
+  counts(350, 100, 'Sure?');
+  change('dialog');
+  expect([counts(120, 300), counts(300, 300)]).toEqual([false, true]);
+
   for (const above of ['dialog', undefined] as const) {
     hand.isActing = false;
     change(above);

@@ -47,14 +47,17 @@ export const raised = observable.map<Reason, Raised>([], { deep: false });
 /** When each went last, and where it lay. */
 const gone = new Map<Reason, { at: number; around?: Spot }>();
 
-/** Goes by itself after `ms`, so that nothing can lock the app. Raised again, it has at least that time again. */
+/**
+ * Goes by itself after `ms`, so that nothing can lock the app. Raised again, it has at least that time again, and what covers
+ * everything goes on to do so.
+ */
 export function raiseShield(reason: Reason, ms: number, around?: Spot): void {
   const before = raised.get(reason);
   before?.stopTimer();
   const now = performance.now();
   const until = Math.max(now + ms, before?.until ?? 0);
   const stopTimer = later(until - now, () => lowerShield(reason));
-  runInAction(() => raised.set(reason, { until, stopTimer, around }));
+  runInAction(() => raised.set(reason, { until, stopTimer, around: before && !before.around ? undefined : around }));
 }
 
 export function lowerShield(reason: Reason): void {
@@ -92,17 +95,19 @@ export function shieldTakes({ nativeEvent: { pageX: x, pageY: y, timestamp } }: 
 export function useShield(all: [string, Laid][]): void {
   const keysOf = (isCover: boolean) => all.flatMap(([key, { layer }]) => ((layer === 'cover') === isCover ? key : []));
   const asking = keysOf(false);
-  const before = useRef(asking);
+  const covers = keysOf(true).join();
+  const before = useRef({ asking, covers });
   useLayoutEffect(() => {
-    const was = before.current.at(-1);
-    before.current = asking;
+    const was = before.current;
+    const [top] = was.asking.slice(-1);
+    before.current = { asking, covers };
     // What comes and goes below the topmost one meets no tap.
-    if (was === asking.at(-1)) return;
-    if (hand.isActing) swallowSecondTap(!was || asking.includes(was) ? doubleTap : slowDoubleTap);
-    else raiseShield('change', unseen);
+    if (top === asking.at(-1)) return;
+    // Nor has a tap done anything that only met a cover.
+    if (!hand.isActing || was.covers) raiseShield('change', unseen);
+    else swallowSecondTap(!top || asking.includes(top) ? doubleTap : slowDoubleTap);
   });
   // A cover comes and goes by itself, and nobody aims at it: the next tap counts unless one has just hit the cover.
-  const covers = keysOf(true).join();
   useLayoutEffect(() => {
     if (!covers) return undefined;
     const rose = performance.now();

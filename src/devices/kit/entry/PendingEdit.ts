@@ -1,6 +1,7 @@
 /** A screen's one pending edit: what is typed into one of its fields goes out when the keyboard goes, or the next is typed in. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { keyboard } from '../../../platform/input/keyboard';
+import { sayIfLost } from '../line/sayIfLost';
 
 export interface PutBack {
   old: string;
@@ -76,6 +77,7 @@ export class PendingEdit<Key extends string = string> {
     const { dangQianBianJiXiang: key, dangQianBianJiXiangValue: text } = this.state;
     if (!key) return;
     this.drop(key);
-    if (this.isTyped) this.rules.commit(key, text);
+    // A field may be left by itself, but what stood in it is an order.
+    if (this.isTyped) sayIfLost(() => this.rules.commit(key, text));
   }
 }
