@@ -2,6 +2,7 @@
 import { compareShallow, computed, runInAction } from 'mobx';
 
 import { watched } from '../../../navigation/Screen';
+import type { Chosen } from '../../kit/line/Chosen';
 import { type Reading, readingOf, type SlaveRecord } from '../slaveRecord';
 import { tempUnit } from '../units';
 
@@ -67,6 +68,11 @@ export class Roster {
   });
   private slaves: readonly Slave[] = [];
 
+  constructor(
+    /** The outputs, by a card's key. */
+    private readonly turned: Chosen<string, number>,
+  ) {}
+
   get devices(): SlaveRecord[] {
     return this.slaves.map(({ state }) => state.record);
   }
@@ -80,10 +86,12 @@ export class Roster {
         times.set(record.id, time + 1);
         const key = `${record.id}/${time}`;
         const slave = known.get(key) ?? new Slave(key, record);
-        slave.state.record = record;
+        known.delete(key);
+        slave.state.record = { ...record, turnOn: this.turned.after(key, record.turnOn, slave.state.record.turnOn) };
         slave.state.isHomeDev = record.id === homeDev;
         return slave;
       });
+      for (const gone of known.keys()) this.turned.forget(gone);
       const counts = {
         all: records.length,
         online: records.filter(({ on }) => on).length,

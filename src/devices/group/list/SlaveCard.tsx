@@ -101,7 +101,7 @@ export const SlaveCard = observer(({ screen, slave }: Props) => {
           role="switch"
           on={online ? outputOn : undefined}
           label={`${t('输出')} ${name}`}
-          onPress={() => screen.toggleDevice(state.record)}
+          onPress={() => screen.toggleDevice(slave)}
           style={[styles.power, outputOn && styles.powerOn]}
         >
           <PowerIcons.PowerIcon size={24} color={outputOn ? colors.card : online ? colors.faint : colors.rim} />

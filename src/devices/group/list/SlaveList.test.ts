@@ -86,12 +86,44 @@ describe('the cards', () => {
 
   test('the power button and the alarm tag', () => {
     const screen = master(row(1), row(2, { 7: 0 }), row(3, { 2: 0 }), row(4, { 7: 5 }), row(5, { 7: 2 }));
-    for (const record of screen.roster.devices) screen.toggleDevice(record);
+    screen.roster.state.shown.forEach(slave => screen.toggleDevice(slave));
     screen.roster.state.clearing = screen.roster.state.shown[1];
     screen.qingChuBaoJingMa();
     screen.qingChuBaoJingMa();
     expect(commands()).toEqual(['listsw [1,0]', 'listsw [2,1]', 'listsw [3,1]', 'listsw [4,5]', 'listclear [2,1]']);
     expect(toastAtTop()).toBe('Cannot operate when powered off');
+  });
+
+  test('a quick second tap means the opposite of the first, whatever older lists say; a lost one goes back', async () => {
+    const screen = master(row(1), row(2));
+    await pass(500);
+    commands();
+    const isOn = () => screen.roster.state.shown[0]?.face.get().outputOn;
+    const toggle = () => {
+      screen.toggleDevice(screen.roster.state.shown[0]!);
+      say(row(1), row(2));
+      return [isOn(), ...commands()];
+    };
+    expect([toggle(), toggle(), toggle()]).toEqual([
+      [false, 'listsw [1,0]'],
+      [true, 'listsw [1,1]'],
+      [false, 'listsw [1,0]'],
+    ]);
+    await pass(10_000);
+    expect(commands()).toEqual(['devlist [0]']);
+    say(row(1), row(2));
+    expect(isOn()).toBe(true);
+    desk.broker.up = false;
+    screen.toggleDevice(screen.roster.state.shown[0]!);
+    expect(isOn()).toBe(true);
+
+    // Nobody is asked about a slave that is gone.
+    desk.broker.up = true;
+    toggle();
+    say(row(2));
+    commands();
+    await pass(60_000);
+    expect(commands()).toEqual([]);
   });
 });
 
@@ -99,7 +131,7 @@ describe('the line', () => {
   const setUp = [request, '+PROWT 0', '+returnport 1', `findport 1 {"method":"find", mac:"${mac}","add":255}`];
   const heartbeat = '{"method":"AutoRsp","param":1,"add":255,"time":T}';
   const returnPort = () => desk.broker.say(`returnport${mac}`, '{IP:"10:0:0:50",PORT:5000}');
-  const toggle = (screen: SlaveList) => screen.toggleDevice(screen.roster.devices[0]!);
+  const toggle = (screen: SlaveList) => screen.toggleDevice(screen.roster.state.shown[0]!);
   async function overBluetooth() {
     desk.radio.see('near', 'velmorax-7b');
     await pass(600);
@@ -129,6 +161,7 @@ describe('the line', () => {
     say(row(9));
     toggle(screen);
     expect(desk.network.sent.at(-1)![1]).toBe('{"method":"listsw","param":[2,0]}');
+    desk.network.say(list(row(2, { 7: 0 })));
     await pass(15_000);
     expect(brokerSteps(mac)).toEqual([request]);
 

@@ -6,6 +6,7 @@ import { chinese, t } from '../../../shell/i18n';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
+import { Chosen } from '../../kit/line/Chosen';
 import { sayIfLost } from '../../kit/line/sayIfLost';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -14,9 +15,9 @@ import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import { BatchControlPanel } from '../batch/BatchControlPanel';
 import type { SlaveGroupParams } from '../dataGroups/SlaveGroupEditor';
-import { parseDevList, type SlaveRecord, threeDigits } from '../slaveRecord';
+import { parseDevList, threeDigits } from '../slaveRecord';
 import { AddDevicePanel, type Bus, DeviceActionPanel } from './addressPanels';
-import { Roster } from './Roster';
+import { Roster, type Slave } from './Roster';
 
 const groupCommand = (method: string, param: number[]) => `{"method":"${method}","param":[${param.join(',')}]}`;
 
@@ -25,7 +26,11 @@ export type Tab = 'dataGroups' | 'batch' | 'programs';
 export class SlaveList extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
-  readonly roster = new Roster();
+  /** A slave's own screen would lose the master's attention to a request. */
+  private readonly turned = new Chosen<string, number>(this, () => {
+    if (this.wayBelowSlave === undefined && this.link.connType === 1) this.getDeviceList();
+  });
+  readonly roster = new Roster(this.turned);
 
   private readonly bus: Bus = {
     has: address => this.roster.devices.some(({ id }) => id === address),
@@ -116,9 +121,13 @@ export class SlaveList extends Screen<DeviceParams> {
     return left;
   }
 
-  toggleDevice({ id, turnOn }: SlaveRecord): void {
-    if (turnOn === 2) this.toastAtTop(t('关机状态无法操作'));
-    else this.sendGroupCommand('listsw', [id, turnOn === 0 || turnOn === 1 ? 1 - turnOn : turnOn]);
+  /** No cover keeps a quick hand off, so a tap shows at once: the next one means the opposite. */
+  toggleDevice({ key, id, state }: Slave): void {
+    const { turnOn } = state.record;
+    if (turnOn === 2) return this.toastAtTop(t('关机状态无法操作'));
+    const next = turnOn === 0 || turnOn === 1 ? 1 - turnOn : turnOn;
+    const show = (to: number) => (state.record = { ...state.record, turnOn: to });
+    this.turned.turn(key, [turnOn, next], show, () => this.sendGroupCommand('listsw', [id, next]));
   }
 
   qingChuBaoJingMa(): void {

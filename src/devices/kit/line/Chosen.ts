@@ -4,16 +4,19 @@
  * time the device is asked, and then its word counts.
  */
 import type { Screen } from '../../../navigation/Screen';
+import { ifLost } from '../../../shell/links/early';
 import { Unconfirmed } from './Unconfirmed';
 
 interface Choice<Value> {
   value: Value;
+  /** What the device has said last. */
+  told?: Value;
   /** Those that have no answer yet. */
   taps: number;
   answer: Unconfirmed;
 }
 
-export class Chosen<Name, Value> {
+export class Chosen<Name extends PropertyKey, Value> {
   private readonly choices = new Map<Name, Choice<Value>>();
 
   constructor(
@@ -31,6 +34,23 @@ export class Chosen<Name, Value> {
     this.choices.set(name, { value, taps: taps + 1, answer });
   }
 
+  /**
+   * For a switch whose next tap means the opposite of what it shows: it shows `to` at once, and if the order is lost what the
+   * device has told.
+   */
+  turn(name: Name, [from, to]: readonly [Value, Value], show: (value: Value) => void, order: () => void): void {
+    const { told = from } = this.choices.get(name) ?? {};
+    this.made(name, to);
+    const choice = this.choices.get(name)!;
+    choice.told = told;
+    show(to);
+    ifLost(() => {
+      if (this.choices.get(name) !== choice) return;
+      this.forget(name);
+      show(choice.told!);
+    }, order);
+  }
+
   private standing(name: Name): Choice<Value> | undefined {
     const choice = this.choices.get(name);
     return choice?.answer.isInDoubt ? undefined : choice;
@@ -39,9 +59,18 @@ export class Chosen<Name, Value> {
   /** What shows after a report. One that was lost on the way shows no more, and stands no more. */
   after(name: Name, told: Value, shown?: Value): Value {
     const choice = this.standing(name);
-    if (choice && choice.value === shown && told !== shown) return choice.value;
-    this.forget(name);
-    return told;
+    if (!choice || choice.value !== shown || told === shown) {
+      this.forget(name);
+      return told;
+    }
+    choice.told = told;
+    return choice.value;
+  }
+
+  /** The same for a whole record. */
+  over<Told extends { readonly [N in Name]?: Value }>(told: Told, shown: Told): Told {
+    const names = [...this.choices.keys()];
+    return { ...told, ...Object.fromEntries(names.map(name => [name, this.after(name, told[name]!, shown[name])])) };
   }
 
   /** For a device that answers each tap by itself: what it reports after the last of these answers counts. */

@@ -4,7 +4,6 @@ import { runInAction } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
-import { ifLost } from '../../../shell/links/early';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
@@ -23,8 +22,7 @@ import type { SettingsPageParams } from '../params';
 import { type ChartPoint, meterOption, withPoint } from './meterChart';
 import { type AcMeterRecord, meterRow, readMeter } from './meterRecord';
 
-const switches = ['relay', 'beep', 'charge', 'lock'] as const;
-type SwitchName = (typeof switches)[number];
+type SwitchName = 'relay' | 'beep' | 'charge' | 'lock';
 
 export class AcMeter extends Screen<DeviceParams> {
   private readonly device = deviceOf(this);
@@ -36,7 +34,6 @@ export class AcMeter extends Screen<DeviceParams> {
     shangChuanTiaoShu: 0,
     chartOption: undefined as ChartOption | undefined,
   });
-  private reported: AcMeterRecord = {};
   private readonly turned = new Chosen<SwitchName, number | undefined>(this, () => this.find());
   private guJianVersion = '';
   private dianYaData: readonly ChartPoint[] = [];
@@ -55,7 +52,7 @@ export class AcMeter extends Screen<DeviceParams> {
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: [],
     connectQjMqtt: () => this.connectQjMqtt(),
-    lacks: () => this.reported.relay === undefined,
+    lacks: () => this.state.record.relay === undefined,
     heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.wait.answered(),
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
@@ -99,11 +96,8 @@ export class AcMeter extends Screen<DeviceParams> {
     this.dianYaData = withPoint(this.dianYaData, now, scaled(record.voltage, 2, 2));
     this.dianLiuData = withPoint(this.dianLiuData, now, scaled(record.current, 3, 3));
     this.daoChuData.push(meterRow(record, now));
-    this.reported = record;
-    const shown = { ...record };
-    for (const name of switches) shown[name] = this.turned.after(name, record[name], this.state.record[name]);
     runInAction(() => {
-      this.state.record = shown;
+      this.state.record = this.turned.over(record, this.state.record);
       this.state.shangChuanTiaoShu++;
       this.state.chartOption = meterOption(this.dianYaData, this.dianLiuData);
     });
@@ -118,12 +112,7 @@ export class AcMeter extends Screen<DeviceParams> {
   /** No cover keeps a quick hand off: a second tap means the opposite of the first, so the first shows at once. */
   turn(name: SwitchName, value: 0 | 1, param: string | number = value): void {
     const show = (raw?: number) => (this.state.record = { ...this.state.record, [name]: raw });
-    this.turned.made(name, value);
-    show(value);
-    ifLost(
-      () => show(this.reported[name]),
-      () => this.commonSingleMessage(name, param),
-    );
+    this.turned.turn(name, [this.state.record[name], value], show, () => this.commonSingleMessage(name, param));
   }
 
   commonSingleMessage(method: string, param: string | number): void {

@@ -131,7 +131,7 @@ export class IndexDianYuan extends SupplyScreen {
     this.link.publish(`wifimodulewrite${this.mac}`, texts.rd);
   }
 
-  private refresh(): void {
+  protected refresh(): void {
     this.link.publish(`PowerRefresh${this.mac}`, texts.refresh(this.mac));
   }
 

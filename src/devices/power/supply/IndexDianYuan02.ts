@@ -35,9 +35,7 @@ export class IndexDianYuan02 extends SupplyScreen {
   private hasSetBus = false;
   /** The supply's place on a master's bus. */
   private readonly addr: Address = numberOf(this.params.addr) || numberOf(this.device.deviceAddress) || null;
-  private readonly ownReports = new OwnReports(this.addr, Boolean(this.params.addr), () => {
-    this.link.send(findText(this.addr));
-  });
+  private readonly ownReports = new OwnReports(this.addr, Boolean(this.params.addr), () => this.refresh());
   readonly hasWeather =
     this.device.productBusinessId === settings.products.displayPowerSupplyProductId && !this.params.fromQunKong;
 
@@ -123,6 +121,10 @@ export class IndexDianYuan02 extends SupplyScreen {
 
   commonSingleMessage(method: string, value: number): void {
     this.send(() => texts.command(method, value, this.addr));
+  }
+
+  protected refresh(): void {
+    this.link.send(findText(this.addr));
   }
 
   private find(): void {

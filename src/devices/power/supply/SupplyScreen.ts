@@ -10,6 +10,7 @@ import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
+import { Chosen } from '../../kit/line/Chosen';
 import { numberOf } from '../../kit/readings/numberOf';
 import { is, textOf } from '../../kit/readings/readings';
 import { keypadFor, readSupply, registers, type Supply, type TypedName } from '../../kit/readings/registers';
@@ -50,6 +51,8 @@ export interface Bus {
   sheBeiDiZhi: number | undefined;
 }
 
+type SwitchName = 'ONOFF' | 'LOCK' | 'BUZZER' | 'F-C' | 'S-INI';
+
 export abstract class SupplyScreen extends Screen<SupplyParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
@@ -67,6 +70,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   readonly busy = new Busy(this, { oneTimer: 'anew', toast: true });
   readonly keypad = new Keypad(this);
   readonly recording = new Recording();
+  private readonly flipped = new Chosen<SwitchName, number | undefined>(this, () => this.refresh());
   private guJianVersion = '';
   private modbusError = false;
 
@@ -79,6 +83,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   abstract get setCurrentText(): string;
   abstract get hasProbeLimit(): boolean;
 
+  /** Asks for a report, without a cover. */
+  protected abstract refresh(): void;
   /** One command under the cover. */
   abstract commonSingleMessage(method: string, value: number): void;
   /** `bus` is read as the command goes out. */
@@ -102,7 +108,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     if (!Array.isArray(param)) return undefined;
     const supply = readSupply(param);
     runInAction(() => {
-      Object.assign(this.state, { powerReadParam: param, supply });
+      Object.assign(this.state, { powerReadParam: param, supply: this.flipped.over(supply, this.state.supply) });
       if (way === 3 || !lanIsHeard) this.recording.add(supply, way);
     });
     return supply;
@@ -135,10 +141,15 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   // Controls
 
-  /** Sends the opposite of what was reported. */
-  flip(name: 'ONOFF' | 'LOCK' | 'BUZZER' | 'F-C' | 'S-INI'): void {
+  /** A report that was under way may lift the cover before the next tap, which means the opposite of this one. */
+  flip(name: SwitchName): void {
     const now = this.state.supply[name];
-    if (now !== undefined) this.commonSingleMessage(name, now === 0 ? 1 : 0);
+    if (now === undefined) return;
+    const next = now === 0 ? 1 : 0;
+    // The readings would stand beside the wrong unit until the supply has told them anew.
+    if (name === 'F-C') return this.commonSingleMessage(name, next);
+    const show = (raw?: number) => (this.state.supply = { ...this.state.supply, [name]: raw });
+    this.flipped.turn(name, [now, next], show, () => this.commonSingleMessage(name, next));
   }
 
   confirm(method: keyof typeof questions): void {

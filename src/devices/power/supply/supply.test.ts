@@ -265,6 +265,26 @@ describe.each([
     expect(toasted()).toBe('upgrade fails, error code: 5');
   });
 
+  test('a quick second tap means the opposite of the first, though an older report came between', async () => {
+    says(array());
+    const output = () => {
+      tap('output');
+      says(array());
+      return [covered(), seen().split(' ')[0], ...steps().flatMap(step => /ONOFF.*?(\d)/.exec(step)?.[1] ?? [])];
+    };
+    expect([output(), output(), output()]).toEqual([
+      [false, 'ON', '1'],
+      [false, 'OFF', '0'],
+      [false, 'ON', '1'],
+    ]);
+    says(array({ 16: 1 }));
+    Object.assign(broker, { up: false, reachable: false });
+    tap('output');
+    expect(seen()).toMatch(/^OFF/);
+    await pass(0);
+    expect(seen()).toMatch(/^ON/);
+  });
+
   test('a command during an outage goes out once or never', async () => {
     says(array());
     for (const reachable of [false, true]) {
