@@ -56,9 +56,18 @@ class Supply extends Screen {
     probeRow: true,
     link: { command: send => send() },
     units: () => ({ model: 0x6000, 'F-C': 0 }),
-    read: group => ({ about: String(group), send: () => this.form.replied({ param: this.groups[group] }, 1) }),
-    write: (group, record) => [{ about: String(group), send: () => void (this.groups[group] = record) }],
+    read: group => () => this.tell(group),
+    write: (group, record) => [
+      () => {
+        this.groups[group] = record;
+        this.tell(group);
+      },
+    ],
   });
+
+  private tell(group: number) {
+    this.form.replied({ param: this.groups[group] }, 1);
+  }
 }
 const supply = new Supply({ key: 'gallery', params: {} } as never);
 supply.form.powerGDRead();

@@ -74,7 +74,7 @@ test("the other slaves' answers to a write never reach the form, also when the r
   await pass(6000);
   answer(limited);
   await pass(60_000);
-  expect([held(form), ...brokerSteps(mac)]).toEqual([limited, find(1)]);
+  expect([held(form), ...brokerSteps(mac)]).toEqual([limited]);
 });
 
 test('an answer that may be that of the slave chosen before is left out, and asked for again if no other comes', async () => {

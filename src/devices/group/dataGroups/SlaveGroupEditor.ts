@@ -1,10 +1,10 @@
 /** The editor of the slaves' data groups: it reads one slave's, and writes to that slave or to all. It always sends over the broker. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { DataGroupForm, type GroupText } from '../../kit/dataGroups/DataGroupForm';
+import { DataGroupForm } from '../../kit/dataGroups/DataGroupForm';
 import { groupFields, type GroupRecord } from '../../kit/dataGroups/groupRecord';
 import { GuestLink, type GuestParams } from '../../kit/line/GuestLink';
-import { type Candidate, everybody, SlaveChoice } from '../choice/SlaveChoice';
+import { type Candidate, SlaveChoice } from '../choice/SlaveChoice';
 import { converted } from '../units';
 
 export interface SlaveGroupParams extends GuestParams {
@@ -45,24 +45,13 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
     emit('refChuMoPingLieBiao');
   }
 
-  private get readFrom(): number | undefined {
-    return this.choice.state.chosen?.id ?? this.params.firstOnLineDeviceId;
+  private read(group: number): () => void {
+    const address = this.choice.state.chosen?.id ?? this.params.firstOnLineDeviceId;
+    const text = `{"method":"gp_find","add":${address},"ground":${group},"MAC":"${this.mac}"}`;
+    return () => void (address !== undefined && this.link.send(text));
   }
 
-  /** The first slave answers for all. */
-  private text(address: number | undefined, group: number, text: string): GroupText {
-    return {
-      about: `${address === everybody ? this.readFrom : address} ${group}`,
-      send: () => void (address !== undefined && this.link.send(text)),
-    };
-  }
-
-  private read(group: number): GroupText {
-    const { mac, readFrom } = this;
-    return this.text(readFrom, group, `{"method":"gp_find","add":${readFrom},"ground":${group},"MAC":"${mac}"}`);
-  }
-
-  private write(group: number, record: GroupRecord): GroupText[] {
+  private write(group: number, record: GroupRecord): (() => void)[] {
     const { choice, mac } = this;
     return choice.recipients(groupFields).map(({ address, units }) => {
       const own = record.map((raw, position) => {
@@ -70,11 +59,8 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
         return field ? converted(raw, field, choice.units, units) : raw;
       });
       const param = `[${own.join(',')}]`;
-      return this.text(
-        address,
-        group,
-        `{"method":"gp_write","ground":${group},"add":${address},"MAC":"${mac}","param":${param}}`,
-      );
+      const text = `{"method":"gp_write","ground":${group},"add":${address},"MAC":"${mac}","param":${param}}`;
+      return () => void this.link.send(text);
     });
   }
 }

@@ -7,6 +7,7 @@ import type { Report } from '../../../shell/links/report';
 import { Draft } from '../entry/Draft';
 import { Keypad } from '../entry/Keypad';
 import type { DeviceLink } from '../line/DeviceLink';
+import { OwnAnswers } from '../line/OwnAnswers';
 import { numberOf } from '../readings/numberOf';
 import { is } from '../readings/readings';
 import type { Supply } from '../readings/registers';
@@ -20,18 +21,8 @@ import {
   type TypedField,
 } from './groupRecord';
 
-/** In ms: nobody waits longer for an answer. */
-const answerTakes = 10_000;
-/** So long after an answer another one may turn out to be the right one. */
-const doubtTakes = 3000;
-/** After the last answer to a write that seems to have failed. */
-const failureTakes = 500;
-
-export interface GroupText {
-  /** Texts about the same group of the same supply are answered by the same record, which names neither. */
-  about: string;
-  send: () => void;
-}
+/** One text about a group. */
+type Send = () => void;
 
 export interface FormPlan {
   /** A reply's `status` of 0 refuses a write, whatever it holds. */
@@ -41,41 +32,30 @@ export interface FormPlan {
   link: Pick<DeviceLink, 'command'>;
   /** `model` and "F-C" of the supply that is read; nothing while they are unknown. */
   units(): Supply | undefined;
-  read(group: number): GroupText;
-  write(group: number, record: GroupRecord): GroupText[];
+  read(group: number): Send;
+  write(group: number, record: GroupRecord): Send[];
 }
 
-/**
- * Every phone hears what any of them has asked for. So an answer counts only while a text of this form waits for it, and
- * nothing else that waits is about another group. If one that differs comes right after it, nobody knows which was meant:
- * the group is not read, and is asked for again after a moment that differs too, or two phones would go on for ever.
- */
 export class DataGroupForm {
   readonly state = watched({
     dangQianShuJuZu: 0,
     /** Raw, by position. Those of the group before stay in sight until the marked one is read. */
     values: new Draft<Readonly<Record<number, number>>>([]),
-    isRead: false,
   });
   readonly keypad: Keypad;
-  /** A write waits for its answer. */
-  private isTiJiao = false;
-  /** Since then the group has been asked for by itself. */
-  private isAskedAgain = false;
-  /** What was written last. */
-  private sent?: { record: GroupRecord; before: GroupRecord; changes: object };
-  /** In the order in which they have left. */
-  private unanswered: readonly GroupText[] = [];
-  /** Nothing while no answer is meant for this form. */
-  private stopListening?: () => void;
-  /** A supply may answer on two: the first counts. */
-  private way?: ConnType;
+  private readonly answers: OwnAnswers;
+  /** What was written and has no answer yet. */
+  private tiJiao?: { record: GroupRecord; before: GroupRecord; changes: object };
 
   constructor(
     private readonly screen: Screen,
     readonly plan: FormPlan,
   ) {
     this.keypad = new Keypad(screen);
+    // The group that is marked when the text goes out.
+    this.answers = new OwnAnswers(screen, () =>
+      plan.link.command(() => this.answers.send(plan.read(this.state.dangQianShuJuZu))),
+    );
   }
 
   /** What the rows show. A field that is missing here reads "--" and takes no entry. */
@@ -83,40 +63,23 @@ export class DataGroupForm {
     return readGroup(Object.values(this.state.values.shown), this.plan.units());
   }
 
+  /** The marked group is in sight. */
+  get isRead(): boolean {
+    return this.answers.state.isRead;
+  }
+
   get isWaiting(): boolean {
-    return !this.state.isRead || this.isTiJiao;
+    return !this.isRead || this.tiJiao !== undefined;
   }
 
-  /** Asks for the group that is marked when the text goes out, and again until it is there. */
   powerGDRead(): void {
-    this.listen(answerTakes);
-    this.plan.link.command(() => this.send(this.plan.read(this.state.dangQianShuJuZu)));
-  }
-
-  private listen(ms: number): void {
-    this.stopListening?.();
-    this.stopListening = this.screen.limit(ms, () => {
-      this.stopListening = this.way = undefined;
-      this.unanswered = [];
-      this.isAskedAgain = true;
-      if (this.isWaiting) this.powerGDRead();
-    });
-  }
-
-  private send(text: GroupText): void {
-    const lost = () => {
-      this.unanswered = this.unanswered.filter(other => other !== text);
-      this.isTiJiao = false;
-    };
-    this.unanswered = [...this.unanswered, text];
-    ifLost(lost, text.send);
+    this.answers.read();
   }
 
   select(group: number): void {
     this.state.dangQianShuJuZu = group;
     this.state.values.drop();
-    this.state.isRead = false;
-    this.powerGDRead();
+    this.answers.read({});
   }
 
   /** Another supply is meant from now on: nothing of the last one stays in sight. */
@@ -127,33 +90,21 @@ export class DataGroupForm {
   }
 
   replied({ param, status }: Report, way: ConnType): void {
-    if (!Array.isArray(param) || !this.stopListening || way !== (this.way ??= way)) return;
-    const { state, plan, sent, isWaiting, unanswered } = this;
-    const { values } = state;
+    if (!Array.isArray(param)) return;
+    const { tiJiao: sent, plan } = this;
+    const { values } = this.state;
     const record = param.map(numberOf);
+    const isOwn = this.answers.isOwn(record.join(), way);
+    if (isOwn) {
+      // What was changed since still stands there for the next Submit.
+      if (values.changes === sent?.changes) values.drop();
+      values.reported(record);
+    }
     const isRefused = plan.byStatus === true && is(status, 0);
-    if (this.isTiJiao && !isRefused && isStored(sent!, record)) this.submitted('SC1000349');
-    this.unanswered = unanswered.slice(1);
-    const isNew = record.join() !== Object.values(values.told).join();
-    if (!isWaiting && !isNew) return;
-
-    const { about } = plan.read(state.dangQianShuJuZu);
-    const isMeant = unanswered.length > 0 && unanswered.every(text => text.about === about);
-    // Those to an earlier write or to another phone may come first: whether this one has failed is asked by itself.
-    const isSure = !this.isTiJiao || isRefused || this.isAskedAgain;
-    state.isRead = isWaiting && isMeant && isSure;
-    const pause = this.isTiJiao && !this.unanswered.length ? failureTakes : doubtTakes;
-    this.listen(state.isRead ? doubtTakes : pause * (1 + Math.random()));
-    if (!state.isRead) return;
-    // What was changed since still stands there for the next Submit.
-    if (values.changes === sent?.changes) values.drop();
-    values.reported(record);
-    if (this.isTiJiao) this.submitted('SC1000351');
-  }
-
-  private submitted(result: 'SC1000349' | 'SC1000351'): void {
-    this.isTiJiao = false;
-    this.screen.toast(t(result));
+    const isDone = sent && !isRefused && isStored(sent, record);
+    if (!sent || !(isOwn || isRefused || isDone)) return;
+    this.tiJiao = undefined;
+    this.screen.toast(t(isDone ? 'SC1000349' : 'SC1000351'));
   }
 
   edit(field: TypedField): void {
@@ -173,17 +124,18 @@ export class DataGroupForm {
   /** What goes out is what was tapped: another group may be marked before the line is up. */
   xiuGaiShuJuZu(): void {
     const { plan } = this;
-    const { dangQianShuJuZu: group, values, isRead } = this.state;
+    const { dangQianShuJuZu: group, values } = this.state;
     const record = Object.values(values.shown);
-    if (!isRead || !record.length || !record.every(Number.isSafeInteger)) return this.screen.toast(t('SC1000351'));
+    if (!this.isRead || !record.length || !record.every(Number.isSafeInteger)) return this.screen.toast(t('SC1000351'));
     const texts = [...plan.write(group, record), plan.read(group)];
     const sent = { record, before: Object.values(values.told), changes: values.changes };
+    this.answers.expect(sent, answer => isStored(sent, answer.split(',').map(Number)));
     plan.link.command(() => {
-      this.sent = sent;
-      this.isTiJiao = true;
-      this.isAskedAgain = false;
-      this.listen(answerTakes);
-      texts.forEach(text => this.send(text));
+      this.tiJiao = sent;
+      ifLost(
+        () => (this.tiJiao = undefined),
+        () => texts.forEach(text => this.answers.send(text, sent)),
+      );
     });
   }
 }

@@ -39,7 +39,7 @@ const groups = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 /** `theme` is "dark" or "light". */
 export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; theme?: string }) => {
   const palette = paletteOf(theme);
-  const card = [{ backgroundColor: palette.card }, !form.state.isRead && styles.unread];
+  const card = [{ backgroundColor: palette.card }, !form.isRead && styles.unread];
   const label = [styles.label, { color: palette.text }];
   const isOn = form.group['S-INI'] === undefined ? undefined : form.group['S-INI'] !== 0;
   return (

@@ -1,13 +1,14 @@
 /** How a supply charges a battery, and how it draws on a solar cell: a short record that is read, changed and saved. */
 import { type Place, Screen } from '../../../navigation/Screen';
 import { t, type TextKey } from '../../../shell/i18n';
+import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/typed';
 import { commandText } from '../../kit/line/commandText';
 import { Busy } from '../../kit/line/Busy';
 import { GuestLink } from '../../kit/line/GuestLink';
-import { Unconfirmed } from '../../kit/line/Unconfirmed';
+import { OwnAnswers } from '../../kit/line/OwnAnswers';
 import { numberOf } from '../../kit/readings/numberOf';
 import { rawOf, rounded, scaled } from '../../kit/readings/decimals';
 import { decimalsOf } from '../../kit/readings/registers';
@@ -82,8 +83,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
   readonly busy = new Busy(this);
   private readonly units = new SupplyUnits(this);
   private readonly link: GuestLink;
-  /** Another report may have lowered the cover. */
-  private readonly answer = new Unconfirmed(this, () => this.askSupply());
+  private readonly answers = new OwnAnswers(this, () => this.askSupply());
   private refusedAt = -Infinity;
 
   constructor(
@@ -98,7 +98,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
       heard: mode.anyWordAnswers
         ? ({ destinationName }, said) => destinationName === topic && said !== undefined && this.busy.answered()
         : undefined,
-      reported: report => this.reported(report),
+      reported: (report, way) => this.reported(report, way),
       subscribed: () => this.read(),
     });
   }
@@ -111,20 +111,22 @@ export class ChargingScreen extends Screen<SidePageParams> {
 
   private read(): void {
     this.busy.hold();
-    this.answer.changed();
-    this.askSupply();
+    this.answers.read();
   }
 
   private askSupply(): void {
-    this.link.command(() => this.link.send(commandText(this.mode.methods.read, '0')));
+    const question = commandText(this.mode.methods.read, '0');
+    this.link.command(() => this.answers.send(() => this.link.send(question)));
   }
 
-  private reported({ method, param }: Report): void {
+  private reported({ method, param }: Report, way: ConnType): void {
     const { methods, settings, keepsRecord } = this.mode;
     if (method !== methods.reply) return;
     this.busy.answered();
     if (!Array.isArray(param)) return;
-    this.answer.told();
+    // A master's slaves all answer with one voice.
+    if (!this.params.addr) this.answers.expect();
+    if (!this.answers.isOwn(param.join(), way)) return;
     const shown = param.slice(0, 2 * settings.length).map((value, at) => {
       const raw = numberOf(value);
       return Number.isSafeInteger(raw) ? (at % 2 && !keepsRecord ? Number(raw === 1) : raw) : NaN;
@@ -132,8 +134,16 @@ export class ChargingScreen extends Screen<SidePageParams> {
     this.form.reported(keepsRecord ? [...shown, ...param.slice(shown.length)] : shown);
   }
 
+  /** While the record is in doubt, only what the user has entered. */
+  private get shown() {
+    return this.answers.state.isRead ? this.form.shown : this.form.changes;
+  }
+
   private get isKnown(): boolean {
-    return this.mode.settings.every(({ at }) => [at, at + 1].every(place => Number.isInteger(this.form.told[place])));
+    return (
+      this.answers.state.isRead &&
+      this.mode.settings.every(({ at }) => [at, at + 1].every(place => Number.isInteger(this.form.told[place])))
+    );
   }
 
   private decimalsOf({ decimals }: Setting): number | undefined {
@@ -144,13 +154,13 @@ export class ChargingScreen extends Screen<SidePageParams> {
   /** Nothing while the value or its scale is unknown: the field then takes no entry. */
   textOf(setting: Setting): string | undefined {
     const decimals = this.decimalsOf(setting);
-    const value = this.form.shown[setting.at];
+    const value = this.shown[setting.at];
     if (decimals === undefined) return undefined;
     return typeof value === 'string' ? value : scaled(value, decimals, decimals);
   }
 
   isOn({ at }: Setting): boolean | undefined {
-    const raw = this.form.shown[at + 1];
+    const raw = this.shown[at + 1];
     return Number.isInteger(raw) ? raw === 1 : undefined;
   }
 

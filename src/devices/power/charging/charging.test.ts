@@ -111,6 +111,41 @@ test('what another phone saves meanwhile changes only what was not changed here'
   expect([shown(), save()[0]]).toEqual(['1.2 false 12.00 false', expect.stringContaining('[1200,0,1200,0,6]')]);
 });
 
+test("two phones at two slaves of a master: each shows its own slave's record, and saves it there or nowhere", async () => {
+  const stored: Record<number, number[]> = { 2: [10, 0, 1100, 0], 7: [3300, 0, 1200, 0] };
+  const phones = [2, 7].map(addr => open('battery', { addr, powerReadParam: statusOf(big) }));
+  let named = 0;
+  /** Both hear all that the master says. It has one voice, and hands on to the slave that was named last. */
+  async function live(ms: number) {
+    for (let gone = 0; gone < ms; gone += 100) {
+      for (const { text } of broker.sent.splice(0)) {
+        const { method, add, param } = JSON.parse(text) as { method: string; add?: number; param: number[] };
+        named = add ?? named;
+        if (method === 'Wbat') stored[named] = param;
+        const answer = JSON.stringify({ method: 'bat', param: stored[named] });
+        if (method !== 'find') setTimeout(() => broker.say(`PROWT${mac}`, answer), 250);
+      }
+      await pass(100);
+    }
+  }
+  const inSight = () => phones.map(({ shown }) => shown());
+  const own = ['0.10 false 11.00 false', '33.00 false 12.00 false'];
+  await live(500);
+  expect(inSight()).toEqual(Array(2).fill('-- -- -- --'));
+  for (const { page } of phones) page.handleSave();
+  expect(phones.map(({ place }) => place.closed)).toEqual([0, 0]);
+  await live(20_000);
+  expect(inSight()).toEqual(own);
+
+  const [here, there] = phones;
+  there!.page.handleSave();
+  await live(5000);
+  here!.page.flip(here!.settings[0]!);
+  here!.page.handleSave();
+  await live(1000);
+  expect(stored).toEqual({ 2: [10, 1, 1100, 0], 7: [3300, 0, 1200, 0] });
+});
+
 test('a record that was lost is asked for again, though another report has lowered the cover', async () => {
   const { reply, shown, covered } = open('battery');
   broker.say(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');

@@ -36,13 +36,12 @@ export class DataGroupEditor extends Screen<DataGroupParams> {
       subscribed: () => this.form.powerGDRead(),
     });
     const { broker } = this.link;
-    const text = (topic: string, group: number, param = '') => ({
-      about: String(group),
-      send: () => {
+    const text =
+      (topic: string, group: number, param = '') =>
+      () => {
         this.link.nameSupply();
         broker.publish(topic + mac, `{"ground": ${group}${param}}`);
-      },
-    });
+      };
     this.form = new DataGroupForm(this, {
       ...rules,
       link: broker,

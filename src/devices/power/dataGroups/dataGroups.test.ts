@@ -216,6 +216,16 @@ test('two phones: what the other reads is passed over, and at the same time each
   brokerSteps(mac);
   await live(60_000);
   expect(brokerSteps(mac)).toEqual([]);
+
+  // The second one leafs through all groups, again and again.
+  const seconds: string[] = [];
+  for (let second = 0; second < 40; second++) {
+    phones[1]!.form.select(second % 10);
+    if (second === 3) phones[0]!.form.select(5);
+    await live(1000);
+    seconds.push(phones[0]!.form.isRead ? `M${inSight()[0]}` : '--');
+  }
+  expect(seconds.slice(11)).toEqual(Array(29).fill('M5'));
 });
 
 test('a short record goes back as short; one with a text or a fraction in it does not', () => {
