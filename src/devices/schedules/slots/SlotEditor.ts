@@ -4,13 +4,12 @@ import { keyboard } from '../../../platform/input/keyboard';
 import { withDay, withTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { mqttClient } from '../../../shell/links/mqtt';
 import { daysOfMask, maskOfDays } from '../../../widgets/wheels/week';
 import { decimalTextFilter } from '../../kit/entry/typed';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { cut, rawOf, rounded, shifted } from '../../kit/readings/decimals';
 import { type KindOf, type Pair, shownValue, type SlotKind } from './kinds';
-import { changed, type ScheduleParams, type SlotChanges, type TempReserveSlot, texts, topicsOf } from './slot';
+import { asText, changed, type ScheduleParams, type SlotChanges, type TempReserveSlot, texts, topicsOf } from './slot';
 
 const answerTakes = 10_000;
 
@@ -47,18 +46,14 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   private readonly focused = new Set<Input>();
   /** False from a refused entry to the next Submit, which then sends nothing. */
   private pass = true;
-  /** What has gone out, as text, and on which connection. */
-  private sent: { slot: string; connection: number } | undefined;
-  /** The question of the opening has no answer yet. */
-  private isAsked = false;
-  private leaving = false;
+  /** What has gone out and is not confirmed. */
+  private sent = '';
   private stopWaiting?: () => void;
   private readonly topics = topicsOf(this.params.macAddress);
 
   private readonly link: DeviceLink = new DeviceLink(this, {
     renewOn: [],
     connectQjMqtt: () => {
-      this.isAsked = true;
       this.link.publish(this.topics.toDevice, texts.findtempOfEditor());
       this.link.subscribe(this.topics.fromDevice, 0);
     },
@@ -156,9 +151,17 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       this.state.waitModalShow = false;
       return;
     }
+    const slot = this.edited();
+    const hasLeft = this.link.publish(this.topics.toDevice, texts.addtemp(slot));
+    this.sent = hasLeft ? asText(slot) : '';
+    this.stopWaiting?.();
+    this.stopWaiting = this.limit(this.sent ? answerTakes : 0, () => this.gaveUp());
+  }
+
+  private edited(): unknown[] {
     const { isNewVersion, isGaoWen } = this.params;
     const [first, second] = this.value.map(text => (isGaoWen ? Number(text) : rawOf(text, 1)));
-    const slot = changed(this.slot, {
+    return changed(this.slot, {
       ...this.times(),
       mode: isNewVersion ? modeOf(this.value) : this.state.mode,
       first,
@@ -166,14 +169,10 @@ export class SlotEditor extends Screen<SlotEditorParams> {
       weekMask: maskOfDays(this.state.days),
       enabled: 1,
     });
-    const hasLeft = this.link.publish(this.topics.toDevice, texts.addtemp(slot));
-    this.sent = hasLeft ? { slot: JSON.stringify(slot), connection: mqttClient.connection } : undefined;
-    this.stopWaiting?.();
-    this.stopWaiting = this.limit(this.sent ? answerTakes : 0, () => this.gaveUp());
   }
 
   private gaveUp(): void {
-    this.sent = undefined;
+    this.sent = '';
     if (this.state.waitModalShow) this.toast(t('SC1000168'));
     this.state.waitModalShow = false;
   }
@@ -184,21 +183,15 @@ export class SlotEditor extends Screen<SlotEditorParams> {
     return { start: secondsOf(once ? zhiXingTime : withDay(kaiShiTime, new Date())) };
   }
 
-  /**
-   * Any list that answers the write counts: the screen beneath shows what the device really holds. On a slow line the first
-   * one may still answer the opening, and after an outage each may answer the questions that followed it: then the slot must
-   * be in there.
-   */
+  /** Any phone's question is answered with all slots, and so is a write that the device has refused. */
   private listed(alarm: unknown): void {
     const { sent } = this;
-    const mayAnswerOthers = this.isAsked || sent?.connection !== mqttClient.connection;
-    this.isAsked = false;
-    const isThere = Array.isArray(alarm) && alarm.some(slot => JSON.stringify(slot) === sent?.slot);
-    if (!sent || (mayAnswerOthers && !isThere)) return;
+    if (!sent || !Array.isArray(alarm) || !alarm.some(slot => asText(slot) === sent)) return;
     this.stopWaiting?.();
+    this.sent = '';
     this.state.waitModalShow = false;
     this.toast(t('SC1000167'));
-    if (!this.leaving) this.later(1000, () => this.place.close());
-    this.leaving = true;
+    // Whoever has taken the cover away may be changing it again.
+    this.later(1000, () => !this.focused.size && asText(this.edited()) === sent && this.place.close());
   }
 }

@@ -1,6 +1,5 @@
 /** The slots of a device's schedule. The device decides how many there are: the user switches and changes them. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
-import { DateUtils } from '../../../shell/dates';
 import { chinese, joined, t } from '../../../shell/i18n';
 import { daysOfMask, getChongFuStr } from '../../../widgets/wheels/week';
 import { Busy } from '../../kit/line/Busy';
@@ -8,7 +7,7 @@ import { DeviceLink } from '../../kit/line/DeviceLink';
 import { ListWait } from '../../kit/lists/ListWait';
 import type { Lines } from '../EntryCard';
 import { endLabel, type KindOf, shownValue, type SlotKind, startLabel } from './kinds';
-import { changed, readSlots, type ScheduleParams, type TempReserveSlot, texts, topicsOf } from './slot';
+import { changed, readSlots, type ScheduleParams, type TempReserveSlot, texts, timeText, topicsOf } from './slot';
 
 export class SlotList extends Screen<ScheduleParams> {
   readonly state = watched({
@@ -65,10 +64,7 @@ export class SlotList extends Screen<ScheduleParams> {
 
   linesOf({ start, end, weekMask, mode, first, second }: TempReserveSlot): Lines {
     const { kind, params } = this;
-    const time = (label: string, ms: number | undefined) => {
-      const pattern = weekMask ? 'hh:mm' : 'yyyy-MM-dd hh:mm';
-      return [{ label, value: ms === undefined ? '--' : DateUtils.formatDate(DateUtils.formatTimeZone(ms), pattern) }];
-    };
+    const time = (label: string, ms: number | undefined) => [{ label, value: timeText(ms, weekMask) }];
     const [once, every] = kind.lasts ? [chinese('单次执行'), chinese('每')] : [t('SC100022'), t('SC100025')];
     return [
       [{ value: weekMask ? joined(every, getChongFuStr(daysOfMask(weekMask).reverse())) : once }],

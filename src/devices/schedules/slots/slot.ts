@@ -54,6 +54,24 @@ function readSlot(said: unknown): TempReserveSlot | undefined {
 /** What can't be read is left out. */
 export const readSlots = (alarm: unknown[]): TempReserveSlot[] => alarm.flatMap(said => readSlot(said) ?? []);
 
+/** A slot that repeats has a time of day only. */
+export const timeText = (ms: number | undefined, weekMask: number): string =>
+  ms === undefined ? '--' : DateUtils.formatDate(new Date(ms), weekMask ? 'hh:mm' : 'yyyy-MM-dd hh:mm');
+
+/** What tells whether a device holds a slot as it was written: it may keep another second, and 255 for every day. */
+export const asText = (said: unknown): string =>
+  readSlots([said])
+    .map(({ orgin, start, end, weekMask, mode, first, second, enabled }) => [
+      orgin[0],
+      ...[start, end].map(ms => timeText(ms, weekMask)),
+      weekMask & 127,
+      mode,
+      first,
+      second,
+      enabled,
+    ])
+    .join();
+
 export type SlotChanges = Partial<Record<keyof typeof places, number>>;
 
 /** The slot as it was listed, with some places changed. */

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { emit } from '../../../shell/events';
 import { speak } from '../../../shell/i18n';
-import { mqttClient } from '../../../shell/links/mqtt';
 import { testBroker, testPlace } from '../../../testing/desk';
 import { toasts } from '../../../widgets/overlay/overlays';
 import { slotKinds } from './kinds';
@@ -228,29 +227,40 @@ describe('the editor', () => {
       answer([]);
       expect([toasts.middle?.text, screen.state.waitModalShow]).toEqual(['Operation timeout', false]);
     }
-    submit();
-    answer([]);
-    answer([]);
+    const written = submit();
+    answer([written]);
+    answer([written]);
     expect([toasts.middle?.text, screen.state.waitModalShow]).toEqual(['The operation was successful', false]);
     vi.advanceTimersByTime(1000);
     expect(place.closed).toBe(1);
   });
 
-  test.each<[lists: string, outage: boolean, old: number, successAt: number]>([
-    ['the slot after a quick Submit', false, 0, 1],
-    ['one that is older than the write, and another', false, 2, 2],
-    ['the old ones, for which page and list have asked after an outage', true, 2, 0],
-    ['the old one and then the slot', true, 1, 2],
-  ])('the device sends %s', (_, outage, old, successAt) => {
+  const [id, , ...values] = [3, stored, 0, 250, 20, 127, 1];
+  const other = [4, stored, 0, 250, 20, 127, 1];
+  test.each<[holds: string, slots: unknown[][], isSaved: boolean]>([
+    ['has missed the write, and tells another phone its slots', [[id!, stored, 0, 240, 20, 127, 1], other], false],
+    ['has it', [other, [id!, tonight, ...values]], true],
+    ['keeps it in its own way', [['3', stored + 7, 0, '250', 20, 255, 1]], true],
+    ['keeps another time', [[id!, tonight + 60, ...values]], false],
+  ])('a write is confirmed by a device that %s: %j', (_, slots, isSaved) => {
     toasts.middle = undefined;
-    const { submit } = editor('temperature', slot.with(6, 0));
-    const written = submit()!;
-    if (outage) {
-      mqttClient.connection++;
-      emit('mqttChongLian');
-    }
-    const toastsOfLists = [1, 2].map(n => (answer([n > old ? written : slot]), toasts.middle?.text));
-    expect(toastsOfLists.indexOf('The operation was successful') + 1).toBe(successAt);
+    const { screen, place, submit } = editor('temperature', [3, stored, 0, 250, 20, 127, 0]);
+    submit();
+    answer(slots);
+    expect([toasts.middle !== undefined, screen.state.waitModalShow]).toEqual([isSaved, !isSaved]);
+    vi.advanceTimersByTime(1000);
+    expect(place.closed).toBe(Number(isSaved));
+  });
+
+  test('what was changed since the Submit stays on the page', () => {
+    const { screen, place, submit } = editor('temperature', slot);
+    const written = submit();
+    screen.state.waitModalShow = false;
+    screen.changeType(false);
+    answer([written]);
+    expect(toasts.middle?.text).toBe('The operation was successful');
+    vi.advanceTimersByTime(1000);
+    expect(place.closed).toBe(0);
   });
 
   test('a user who leaves after Submit still gets the write, and the list asks again', () => {
