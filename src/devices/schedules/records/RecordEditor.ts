@@ -78,9 +78,11 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
     return answer?.success ? answer : undefined;
   }
 
-  protected async sendAndLeave(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
-    if (!(await this.send(endpoint, values))) return;
-    emit(this.changed);
-    this.place.close();
+  protected sendAndLeave(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
+    return this.order(async () => {
+      if (!(await this.send(endpoint, values))) return;
+      emit(this.changed);
+      this.place.close();
+    });
   }
 }
