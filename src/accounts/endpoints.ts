@@ -3,6 +3,10 @@ import type { Endpoint } from '../shell/backEnd/rest';
 
 const lang = ['lang'];
 const account = ['dianHuaQuHao', 'phone'];
+const newPassword = ['newpassword', 'qrnewpassword'];
+/** A code that was sent to the account proves whose it is. */
+const proven = { query: lang, tenant: true, signInAgain: 'msgChinese', isUnseen: true } as const;
+const changeAccount = { ...proven, path: '/api/user/changeAccount', signInAgain: 'msg' } as const;
 const change = ['type', 'oldDianHuaQuHao', 'oldPhone', 'oldMsgCode', 'newDianHuaQuHao', 'newMsgCode'];
 const granted = ['classifyBusinessId', 'childBusinessId'];
 
@@ -20,26 +24,14 @@ export const endpoints = {
   /** Succeeds when nobody has the account. */
   getUserByAccount: { path: '/api/user/getUserByAccount', query: ['account', 'tenantId'], signInAgain: 'never' },
   sendMsgCode: { path: '/api/code/sendMsgCode', query: lang, params: account, tenant: true, signInAgain: 'msgChinese' },
-  register: {
-    path: '/api/user/register',
-    query: lang,
-    params: [...account, 'msgCode', 'region', 'password'],
-    tenant: true,
-    signInAgain: 'msgChinese',
-  },
-  getBackPassword: {
-    path: '/api/user/getBackPassword',
-    query: lang,
-    params: [...account, 'msgCode', 'newpassword', 'qrnewpassword'],
-    tenant: true,
-    signInAgain: 'msgChinese',
-  },
+  register: { ...proven, path: '/api/user/register', params: [...account, 'msgCode', 'region', 'password'] },
+  getBackPassword: { ...proven, path: '/api/user/getBackPassword', params: [...account, 'msgCode', ...newPassword] },
 
   // One's own account
   getCurUserInfo: { path: '/api/user/getCurUserInfo', params: [] },
-  updatePassword: { path: '/api/user/updatePassword', params: ['oldpassword', 'newpassword', 'qrnewpassword'] },
+  updatePassword: { path: '/api/user/updatePassword', params: ['oldpassword', ...newPassword], isUnseen: true },
   logout: { path: '/api/user/logout', field: 'param', params: [], signInAgain: 'never' },
-  cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], signInAgain: 'never' },
+  cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], isUnseen: true },
 
   // Its change to another number or address, whose page reads refusals in its own way
   getCurUserInfoForChange: { path: '/api/user/getCurUserInfo', query: lang, params: [], signInAgain: 'either' },
@@ -50,27 +42,16 @@ export const endpoints = {
     tenant: true,
     signInAgain: 'msg',
   },
-  changePhone: {
-    path: '/api/user/changeAccount',
-    query: lang,
-    params: [...change, 'newPhone'],
-    tenant: true,
-    signInAgain: 'msg',
-  },
-  changeMailbox: {
-    path: '/api/user/changeAccount',
-    query: lang,
-    params: [...change, 'mailbox'],
-    tenant: true,
-    signInAgain: 'msg',
-  },
+  changePhone: { ...changeAccount, params: [...change, 'newPhone'] },
+  changeMailbox: { ...changeAccount, params: [...change, 'mailbox'] },
 
   // Sub-accounts and the categories that they manage
   queryChildUserDeviceClassify: { path: '/api/user/queryChildUserDeviceClassify', params: [] },
-  createChildUser: { path: '/api/user/createChildUser', query: ['childName', 'password', 'nickName'] },
+  createChildUser: { path: '/api/user/createChildUser', query: ['childName', 'password', 'nickName'], isUnseen: true },
   updateChildUser: {
     path: '/api/user/updateChildUser',
     query: ['childName', 'childBusinessId', 'password', 'nickName'],
+    isUnseen: true,
   },
   deleteChildUser: { path: '/api/user/deleteChildUser', query: ['businessId'], params: [] },
   createChildUserDeviceClassify: { path: '/api/user/createChildUserDeviceClassify', query: granted },

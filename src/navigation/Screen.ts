@@ -4,6 +4,7 @@ import { observable } from 'mobx';
 import { every, later, limit, never, orderPause, owned, stopwatch } from '../platform/waiting';
 import { alert } from '../shell/alerts';
 import { addListener, type AppEvents, type EventName } from '../shell/events';
+import { t } from '../shell/i18n';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
 import { Reading } from './Reading';
@@ -176,9 +177,11 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /** Never the address: some carry a password. */
-  private failed({ path, alerts }: Endpoint, error: unknown): undefined {
+  private failed({ path, alerts, isUnseen }: Endpoint, error: unknown): undefined {
     console.log(`no answer from ${path}`);
-    if (alerts && this.phase !== 'closed') alert('', (alerts === true ? '' : alerts) + String(error));
+    if (this.phase === 'closed') return;
+    if (isUnseen) alert('', t('未收到答复'));
+    else if (alerts) alert('', (alerts === true ? '' : alerts) + String(error));
   }
 
   /** The same, with what a refusal calls for: the sign-in screen, or a toast. Gives successful answers only. */
@@ -220,10 +223,10 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     });
   }
 
-  /** The end of an order that closes its page: the user first reads what came of it. */
-  async closeIn(ms: number): Promise<void> {
+  /** The end of an order that closes its page: the user first reads what came of it. What was typed since keeps it open. */
+  async closeIn(ms: number, isAsSent = () => true): Promise<void> {
     await new Promise<void>(resolve => this.later(ms, resolve));
-    this.place.close();
+    if (isAsSent()) this.place.close();
   }
 
   /**

@@ -69,13 +69,17 @@ test('while the own account is not known, nothing typed is it, and it is asked f
   await answer('no');
 });
 
-test('a refused end is told, one without an answer is not, and nobody is signed out', async () => {
+test('an end that is refused or not answered is told, and nobody is signed out', async () => {
   const { screen, place, answers } = await open({ '/api/user/cancelUser': { success: false } });
   await screen.reqShanChu();
   expect(await answer('yes')).toBe('操作失败');
   delete answers['/api/user/cancelUser'];
   await screen.reqShanChu();
-  expect([alerts.length, place.opened]).toEqual([0, []]);
+  expect(await answer('yes')).toMatch('未收到答复');
+  expect(place.opened).toEqual([]);
+  answers['/api/user/cancelUser'] = answers['/api/user/logout'] = { success: false, errorMsg: ['Please login again'] };
+  await screen.reqShanChu();
+  expect([alerts.length, place.opened]).toEqual([0, [['SignedOut', undefined]]]);
 });
 
 test('the code button is locked for 64 seconds, also when the wrong account keeps the code back', async () => {

@@ -1,6 +1,7 @@
 /** The end of an account: the user types it, agrees and confirms twice. */
 import { Screen, watched } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
+import { signInAgain } from '../../shell/backEnd/rest';
 import { t, type TextKey } from '../../shell/i18n';
 import { curUserOf, cutAccount, numberCode } from '../account';
 import { endpoints } from '../endpoints';
@@ -62,7 +63,8 @@ export class CancelAccount extends Screen {
   async reqShanChu() {
     // The back end refuses to do it twice.
     const answer = this.isCancelled ? undefined : await this.ask(endpoints.cancelUser);
-    this.isCancelled ||= answer?.success === true;
+    // Nobody is signed in to an account that has gone already: that answer was lost.
+    this.isCancelled ||= answer !== undefined && (answer.success || signInAgain(endpoints.cancelUser, answer));
     if (this.isCancelled) await shortLogout(this);
     else if (answer) alert('', t('SC1000351'));
   }

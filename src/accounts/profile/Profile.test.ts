@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 
+import { alerts } from '../../shell/alerts';
 import { globals } from '../../shell/globals';
+import { t } from '../../shell/i18n';
 import { testBackEnd, testPlace } from '../../testing/desk';
 import { toasts } from '../../widgets/overlay/overlays';
 import { Profile } from './Profile';
@@ -42,4 +44,8 @@ test('a new password goes out as it was typed, and the back end judges it', asyn
   answers['/api/user/updatePassword'] = { success: false, errorMsg: ['请重新登录'] };
   await screen.xiugaimima();
   expect(place.opened).toEqual([['SignedOut', undefined]]);
+
+  delete answers['/api/user/updatePassword'];
+  await screen.xiugaimima();
+  expect(alerts.map(({ message }) => message)).toEqual([t('未收到答复')]);
 });

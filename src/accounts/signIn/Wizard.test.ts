@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { phone } from '../../platform/phone';
 import type { Screen } from '../../navigation/Screen';
-import { speak } from '../../shell/i18n';
+import { alerts } from '../../shell/alerts';
+import { speak, t } from '../../shell/i18n';
 import { storage } from '../../shell/storage';
 import { testBackEnd, testPlace, testSecrets } from '../../testing/desk';
 import { toasts } from '../../widgets/overlay/overlays';
@@ -100,6 +101,23 @@ test('a registration is one, however often it is ordered, and a sign-in that was
   void screen.submit();
   await pass(2000);
   expect([paths().slice(3), restart.mock.calls.length]).toEqual([['login'], 1]);
+});
+
+test('who has registered without learning of it is signed in by the next try', async () => {
+  const restart = vi.spyOn(phone, 'restart').mockReturnValue();
+  const { screen, paths, answers } = open(Registration);
+  Object.assign(screen.state, { step: 3, password: 'x', querenPassword: 'x' });
+  await screen.submit();
+  expect(alerts.map(({ message }) => message)).toEqual([t('未收到答复')]);
+  // It has not arrived, and the code was wrong besides.
+  answers['/api/user/login'] = { success: false, errorMsg: ['nobody'] };
+  answers['/api/user/register'] = { success: false, errorMsg: ['wrong code'] };
+  await screen.submit();
+  expect(said()).toBe('wrong code');
+  answers['/api/user/login'] = signedIn;
+  void screen.submit();
+  await pass(2000);
+  expect([paths(), restart.mock.calls.length]).toEqual([['register', 'login', 'register', 'login', 'login'], 1]);
 });
 
 test.each([

@@ -75,6 +75,8 @@ export abstract class Wizard extends Screen {
   readonly code = new VerificationCode(this);
   /** The password that the back end has taken: from then on there is nothing left but to sign in with it. */
   private taken?: string;
+  /** One that it may have taken: the answer was lost. */
+  private unsure?: string;
   private isLast = () => true;
 
   isPoneAvailable(account: string): boolean {
@@ -131,7 +133,10 @@ export abstract class Wizard extends Screen {
     const { account: phone } = this;
     const { textQuHaoInputValue: dianHuaQuHao, msgCode, password } = this.state;
     const { endpoint, closes } = this.kind;
+    const who = { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) };
     this.isLast = takeTurn();
+    if (this.unsure === password && (await this.ask(endpoints.login, { ...who, lang: who.locale }))?.success)
+      this.taken = password;
     if (this.taken !== password) {
       const answer = await this.ask(endpoint, {
         lang: globals.curHouDuanYuYan,
@@ -143,6 +148,7 @@ export abstract class Wizard extends Screen {
         newpassword: password,
         qrnewpassword: password,
       });
+      if (!answer) this.unsure = password;
       // A second order is refused for what the first has done.
       if (!answer || this.taken === password) return;
       if (!answer.success) return this.refused(endpoint, answer);
@@ -151,7 +157,6 @@ export abstract class Wizard extends Screen {
       // No timer of the screen's own: whoever leaves it now is signed in all the same.
       await new Promise<void>(resolve => orderPause(1000, resolve));
     }
-    const who = { dianHuaQuHao, phone, password, locale: backEndLanguage(I18n.locale) };
     const signedIn = signIn(this, who, enterByRestart, () => this.isLast());
     if (closes && this.isOpen) this.place.close();
     await signedIn;

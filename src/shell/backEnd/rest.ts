@@ -41,6 +41,8 @@ export interface Endpoint {
   signInAgain?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
   /** An alert tells of a missing answer. A text is the number that it begins with. */
   alerts?: boolean | string;
+  /** No page shows whether it was done: without an answer an alert says that nobody knows. */
+  isUnseen?: true;
 }
 
 /** The body of a JSON string, for a text that stands in quotes. Texts to devices need the same. */
