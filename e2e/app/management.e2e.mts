@@ -264,3 +264,46 @@ test('a category is made, filled, renamed and deleted, and devices leave in one 
   await page.getByText('There is currently no device available, please add it').waitFor();
   expect(desk.errors).toEqual([]);
 });
+
+test('whoever takes "waiting..." away goes on with what they see, and a late answer changes none of it', async () => {
+  const desk = await openPerson();
+  const { page, button } = desk;
+  let answered = () => {};
+  /** The order is under way until `answered`, and its cover is taken away. */
+  const waitless = async (path: string, act: () => Promise<unknown>) => {
+    const answer = new Promise<void>(resolve => (answered = resolve));
+    await page.route(`**/${path}`, route => answer.then(() => route.continue()), { times: 1 });
+    await act();
+    await page.getByTestId('waiting-close').click();
+  };
+  await page.getByTestId('menu').click();
+  await page.getByText('设备管理').click();
+  await button('Workshop').last().click();
+  const name = (await page.getByRole('checkbox').first().textContent())!;
+  await page.getByRole('checkbox').first().click();
+  await button('移动设备').click();
+  await waitless('updateUserDeviceClassifyIdBatch', () => page.getByRole('dialog').getByText('Greenhouse').click());
+  await button('删除设备').click();
+  answered();
+  await desk.toast('Moved');
+  await page.getByRole('dialog').getByText(name, { exact: true }).waitFor();
+  await button('Confirm').click();
+  await desk.toast('Deleted');
+  const [moved, deleted] = (await desk.log()).flatMap(({ path, text }) => (path?.endsWith('Batch') ? text! : []));
+  expect(moved?.replace(/,userClassify.*/, '}')).toBe(deleted);
+  await desk.back();
+
+  await tab(desk, 'Home').click();
+  await page.getByText('Living room lamp').click();
+  await button('Share').click();
+  await button('Add').click();
+  await desk.fill('Please enter account', '13800138001');
+  await waitless('createDeviceShare', () => page.keyboard.press('Enter'));
+  await desk.fill('Please enter account', '13900000000');
+  answered();
+  await desk.toast('The device has been shared');
+  await page.keyboard.press('Enter');
+  await page.getByText('13900000000', { exact: true }).waitFor();
+  await page.getByText('13800138001', { exact: true }).waitFor();
+  expect(desk.faults()).toEqual([]);
+});

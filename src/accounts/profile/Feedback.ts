@@ -47,7 +47,7 @@ export class Feedback extends Screen {
       if (answer.success) this.toast(answer.successMsg?.[0]);
       else this.refused(endpoints.createLiuYan, answer);
       // A refused message closes the page too.
-      await this.closeIn(2000);
+      await this.closeIn(2000, () => yiJian === this.state.yiJian);
     });
   }
 }

@@ -48,7 +48,8 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
       },
     );
     if (!answer) return;
-    if (isCreate) {
+    // Whoever has taken the cover away may be typing the next one.
+    if (isCreate && ziZhangHao.phone === this.state.ziZhangHao.phone) {
       this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };
       this.state.isCreate = false;
     }

@@ -53,6 +53,16 @@ test('a new sub-account is made from what was typed, then offers its categories'
   expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...home, isFenPei: 1 }]);
 });
 
+test('the next sub-account, typed before the first one was answered, is not taken for it', async () => {
+  const { screen } = await edit({}, { '/api/user/createChildUser': { result: { businessId: 's1' } } });
+  screen.type('phone', 'ann');
+  void screen.submit();
+  screen.type('phone', 'ben');
+  await settle();
+  expect(screen.state).toMatchObject({ isCreate: true, ziZhangHao: { phone: 'ben' } });
+  expect(screen.state.ziZhangHao.businessId).toBeUndefined();
+});
+
 test('what is answered after the page was left still reaches the list', async () => {
   const { screen } = await edit({ ziZhangHao: record }, { '/api/user/updateChildUser': {} });
   const told = vi.fn();
@@ -106,10 +116,16 @@ test('the question before a deletion stays until the back end has answered', asy
   screen.begin();
   await settle();
   expect(screen.state.zhangHaoLieBiao).toEqual([record]);
-  screen.askToDelete('s1');
+  screen.state.deleteBusinessId = 's1';
   await screen.deleteChildUser();
-  expect(screen.state.shanChuShow).toBe(true);
+  expect(screen.state.deleteBusinessId).toBe('s1');
   answers['/api/user/deleteChildUser'] = { successMsg: ['gone'] };
+  // Somebody who gave up waiting asks for another one's end.
+  void screen.deleteChildUser();
+  screen.state.deleteBusinessId = 's2';
+  await settle();
+  expect(screen.state.deleteBusinessId).toBe('s2');
+  screen.state.deleteBusinessId = 's1';
   answers[paths.list] = { result: null };
   await screen.deleteChildUser();
   expect(asked.find(({ path }) => path === '/api/user/deleteChildUser')).toMatchObject({
@@ -117,5 +133,6 @@ test('the question before a deletion stays until the back end has answered', asy
     text: '{}',
   });
   await settle();
-  expect([screen.state.shanChuShow, screen.state.zhangHaoLieBiao, toasts.middle?.text]).toEqual([false, [], 'gone']);
+  expect(screen.state).toEqual({ deleteBusinessId: undefined, zhangHaoLieBiao: [] });
+  expect(toasts.middle?.text).toBe('gone');
 });

@@ -29,7 +29,6 @@ export class SubAccounts extends Screen {
     zhangHaoLieBiao: [] as ZiZhangHao[],
     /** Whose deletion waits for the user's word. */
     deleteBusinessId: undefined as string | undefined,
-    shanChuShow: false,
   });
 
   protected override open() {
@@ -42,16 +41,12 @@ export class SubAccounts extends Screen {
     if (answer) this.state.zhangHaoLieBiao = subAccountsOf(answer.result);
   }
 
-  askToDelete(businessId: string) {
-    this.state.deleteBusinessId = businessId;
-    this.state.shanChuShow = true;
-  }
-
-  async deleteChildUser(businessId = this.state.deleteBusinessId) {
+  async deleteChildUser() {
+    const { deleteBusinessId: businessId } = this.state;
     const answer = await this.ask(endpoints.deleteChildUser, { businessId });
     // Without an answer the dialog stays, to be tried again.
     if (!answer) return;
-    this.state.shanChuShow = false;
+    if (businessId === this.state.deleteBusinessId) this.state.deleteBusinessId = undefined;
     if (!answer.success) return this.refused(endpoints.deleteChildUser, answer);
     void this.queryChildUserDeviceClassify();
     this.toast(answer.successMsg?.[0]);

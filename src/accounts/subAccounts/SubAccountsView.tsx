@@ -38,18 +38,18 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
               key={record.businessId}
               record={record}
               onEdit={() => place.navigate('ShouQuanFenZuScreen', { ziZhangHao: record })}
-              onDelete={() => screen.askToDelete(record.businessId)}
+              onDelete={() => (state.deleteBusinessId = record.businessId)}
             />
           ))}
         </SettlingRows>
       </View>
       <CustomModal
         danger
-        visible={state.shanChuShow}
+        visible={state.deleteBusinessId !== undefined}
         title={t('SC1000136')}
         buttonAlone={t('SC1000139')}
         onConfirm={() => screen.deleteChildUser()}
-        onOutside={() => (state.shanChuShow = false)}
+        onOutside={() => (state.deleteBusinessId = undefined)}
       >
         {`${t('WODE子账号管理确认删除数据吗')}?`}
       </CustomModal>

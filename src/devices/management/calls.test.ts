@@ -40,7 +40,10 @@ test('what the back end does after its page was left still reaches the pages bel
     await afterLeaving(category(), screen => screen.xiuGaiFenLei()),
     await afterLeaving(category(), screen => screen.shanChuFenLei()),
     await afterLeaving(new CategoryList(testPlace()), screen => screen.batchUpdateSort([])),
-    await afterLeaving(new ManageDevices(testPlace<Record<string, unknown>>()), screen => screen.shanChuSheBei()),
+    await afterLeaving(new ManageDevices(testPlace<Record<string, unknown>>()), screen => {
+      screen.state.deleting = new Map([['1', 'Pump']]);
+      return screen.shanChuSheBei();
+    }),
     await afterLeaving(new ShareList(testPlace({ businessId: 'd1' })), screen => screen.quXiaoFenXiang('u1')),
   ]).toEqual([
     ['refFenLeiGuanLi', 'refSheBeiFenLei'],

@@ -19,7 +19,7 @@ export class AddCategory extends Screen {
       const answer = await this.callToChange(categoryCalls.createUserDeviceClassify, { name });
       if (!answer) return;
       this.toast(answer.successMsg?.[0]);
-      await this.closeIn(1000);
+      await this.closeIn(1000, () => name === this.state.xinJianSheBeiMingCheng);
     });
   }
 }

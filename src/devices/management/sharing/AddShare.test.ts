@@ -27,14 +27,17 @@ test('a device is shared with a number or an address', async () => {
   expect([toasts.middle?.text, place.opened, place.closed]).toEqual(['Please login again', [], 0]);
 
   answers[path('createDeviceShare')] = {};
+  void screen.xinZengFenXiangRen();
+  state.phonePad = '138 0013 8002';
+  await pass();
+  expect([told.splice(0), place.closed]).toEqual([['getSheBeiFenXiangToRen'], 0]);
   Object.assign(state, { textQuHaoInputValue: '+1', phonePad: 'a"b@c.de' });
   late('createDeviceShare', 100);
   void screen.xinZengFenXiangRen();
   screen.end();
   await pass(100);
   expect(sent('createDeviceShare')).toEqual([
-    '{businessId:"d1",shareUserPhone:"+86-13800138001"}',
-    '{businessId:"d1",shareUserPhone:"+86-13800138001"}',
+    ...Array.from({ length: 3 }, () => '{businessId:"d1",shareUserPhone:"+86-13800138001"}'),
     String.raw`{businessId:"d1",shareUserPhone:"+1-a\"b@c.de"}`,
   ]);
   expect(told).toEqual(['getSheBeiFenXiangToRen', 'refSheBeiFenXiangToRen']);

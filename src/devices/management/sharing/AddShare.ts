@@ -40,7 +40,8 @@ export class AddShare extends Screen<Params> {
       emit('getSheBeiFenXiangToRen');
       // The list, which would tell the device's page, may have closed too.
       if (!this.isOpen) emit('refSheBeiFenXiangToRen');
-      this.place.close();
+      // Whoever has taken the cover away may be typing the next account.
+      if (phonePad === this.state.phonePad) this.place.close();
     });
   }
 }

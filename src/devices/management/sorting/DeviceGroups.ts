@@ -1,7 +1,7 @@
 /** The devices of all categories, to be ticked one by one and then handled in one go. */
 import { categoriesOf, categoryCalls, type UserDeviceClassify } from '../../../accounts/categories';
 import { type Screen, watched } from '../../../navigation/Screen';
-import type { Endpoint, Value } from '../../../shell/backEnd/rest';
+import type { Endpoint } from '../../../shell/backEnd/rest';
 import { readList } from '../../kit/lists/readList';
 import { type DeviceRecord, devicesOf } from '../../record';
 import { calls } from '../calls';
@@ -12,14 +12,16 @@ export interface DeviceGroup extends UserDeviceClassify {
   devices?: DeviceRecord[];
 }
 
+/** Names of devices by `businessId`, in the order of ticking. */
+export type Ticked = ReadonlyMap<string, string>;
+
 export class DeviceGroups {
   readonly state = watched({
     sheBeiFenLeiData: [] as DeviceGroup[],
     /** The back end has told them: an account may have none. */
     isTold: false,
     isLost: false,
-    /** Names of the ticked devices by `businessId`, in the order of ticking. */
-    xuanZhongDeviceList: new Map<string, string>() as ReadonlyMap<string, string>,
+    xuanZhongDeviceList: new Map() as Ticked,
   });
 
   private reloads = 0;
@@ -63,19 +65,19 @@ export class DeviceGroups {
     this.state.xuanZhongDeviceList = ticked;
   }
 
-  yiDongSheBei({ businessId }: UserDeviceClassify, moved?: () => void): Promise<void> {
-    return this.batch(calls.updateUserDeviceClassifyIdBatch, { userClassifyBusinessId: businessId }, moved);
+  yiDongSheBei(devices: Ticked, { businessId }: UserDeviceClassify, moved?: () => void): Promise<void> {
+    return this.batch(calls.updateUserDeviceClassifyIdBatch, devices, businessId, moved);
   }
 
-  shanChuSheBei(): Promise<void> {
-    return this.batch(calls.deleteUserDeviceBatch);
+  shanChuSheBei(devices: Ticked): Promise<void> {
+    return this.batch(calls.deleteUserDeviceBatch, devices);
   }
 
   /** After a refusal the ticks stay, for another try. */
-  private batch(endpoint: Endpoint, values: Record<string, Value> = {}, done?: () => void): Promise<void> {
-    const deviceBusinessIds = [...this.state.xuanZhongDeviceList.keys()];
+  private batch(endpoint: Endpoint, devices: Ticked, userClassifyBusinessId?: string, done?: () => void) {
+    const values = { deviceBusinessIds: [...devices.keys()], userClassifyBusinessId };
     return this.screen.order(async () => {
-      const answer = await this.screen.call(endpoint, { deviceBusinessIds, ...values }, this.changedLate);
+      const answer = await this.screen.call(endpoint, values, this.changedLate);
       if (!answer) return;
       this.screen.toast(answer.successMsg?.[0]);
       done?.();

@@ -24,13 +24,16 @@ test('ticked devices are moved and deleted in the order of ticking, and stay tic
   groups.xuanZhongDevice('3', 'Fan');
   groups.xuanZhongDevice('3', 'Fan');
   await groups.getSheBeiByClassiftId('c1');
-  expect(screen.deleteSheBeiName).toBe('Lamp;Pump;Fan');
 
-  await screen.yiDongSheBei(shed);
+  const moveTicked = () => {
+    screen.state.moving = groups.state.xuanZhongDeviceList;
+    return screen.yiDongSheBei(shed);
+  };
+  await moveTicked();
   expect(toasts.middle?.text).toBe('No');
   expect(groups.state.xuanZhongDeviceList.size).toBe(3);
   answers[path('updateUserDeviceClassifyIdBatch')] = {};
-  await screen.yiDongSheBei(shed);
+  await moveTicked();
   await pass();
   const moved = '{deviceBusinessIds:["20","1","3"],userClassifyBusinessId:"c2"}';
   expect(sent('updateUserDeviceClassifyIdBatch')).toEqual([moved, moved]);
@@ -40,10 +43,11 @@ test('ticked devices are moved and deleted in the order of ticking, and stay tic
   groups.xuanZhongDevice('20', 'Lamp');
   screen.newCategory.state.xinJianSheBeiMingCheng = 'Den';
   void screen.newCategory.tianJiaXinFenLei();
-  expect(screen.state.selectFenLeiVisable).toBe(false);
+  expect(screen.state.moving).toBeUndefined();
   await pass();
-  expect([screen.state.selectFenLeiVisable, groups.state.xuanZhongDeviceList.size]).toEqual([true, 1]);
+  expect([...screen.state.moving!.keys()]).toEqual(['20']);
 
+  screen.state.deleting = groups.state.xuanZhongDeviceList;
   await screen.shanChuSheBei();
   expect(sent('deleteUserDeviceBatch')).toEqual(['{deviceBusinessIds:["20"]}']);
   expect(toasts.middle?.text).toBe('Gone');

@@ -3,17 +3,13 @@ import type { UserDeviceClassify } from '../../../accounts/categories';
 import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { NewCategory } from '../../kit/binding/NewCategory';
-import { DeviceGroups } from './DeviceGroups';
+import { DeviceGroups, type Ticked } from './DeviceGroups';
 
 export class ManageDevices extends Screen {
   groups = new DeviceGroups(this, () => this.tellBelow());
-  state = watched({ selectFenLeiVisable: false, shanChuSheBei: false });
+  /** What an open question is about: a late answer may take the ticks away meanwhile. */
+  state = watched({ moving: undefined as Ticked | undefined, deleting: undefined as Ticked | undefined });
   newCategory = new NewCategory(this, isAwaited => this.offerNewCategory(isAwaited));
-
-  /** The names of the ticked devices. */
-  get deleteSheBeiName(): string {
-    return [...this.groups.state.xuanZhongDeviceList.values()].join(';');
-  }
 
   protected override open() {
     void this.groups.getSheBeiFenLei();
@@ -26,16 +22,19 @@ export class ManageDevices extends Screen {
   /** The devices are still ticked, and the user goes on where the category was missing. */
   private async offerNewCategory(isAwaited: () => boolean) {
     await this.groups.getSheBeiFenLei(false);
-    if (isAwaited()) this.state.selectFenLeiVisable = true;
+    const { xuanZhongDeviceList } = this.groups.state;
+    if (isAwaited() && xuanZhongDeviceList.size) this.state.moving = xuanZhongDeviceList;
   }
 
   async yiDongSheBei(category: UserDeviceClassify) {
-    this.state.selectFenLeiVisable = false;
-    await this.groups.yiDongSheBei(category);
+    const { moving } = this.state;
+    this.state.moving = undefined;
+    if (moving) await this.groups.yiDongSheBei(moving, category);
   }
 
   async shanChuSheBei() {
-    this.state.shanChuSheBei = false;
-    await this.groups.shanChuSheBei();
+    const { deleting } = this.state;
+    this.state.deleting = undefined;
+    if (deleting) await this.groups.shanChuSheBei(deleting);
   }
 }

@@ -21,14 +21,14 @@ const ManageDevicesView = ({ screen }: { screen: ManageDevices }) => {
               text={t('移动设备')}
               picture="move"
               tone="quiet"
-              onPress={() => (state.selectFenLeiVisable = true)}
+              onPress={() => (state.moving = groups.state.xuanZhongDeviceList)}
               style={styles.button}
             />
             <Button
               text={t('删除设备')}
               picture="delete"
               tone="delete"
-              onPress={() => (state.shanChuSheBei = true)}
+              onPress={() => (state.deleting = groups.state.xuanZhongDeviceList)}
               style={styles.button}
             />
           </View>
@@ -37,20 +37,20 @@ const ManageDevicesView = ({ screen }: { screen: ManageDevices }) => {
     >
       <DeviceGroupCards groups={groups} />
       <CategoryDialog
-        visible={state.selectFenLeiVisable}
+        visible={state.moving !== undefined}
         categories={groups.state.sheBeiFenLeiData}
         onChoice={category => void screen.yiDongSheBei(category)}
-        onClose={() => (state.selectFenLeiVisable = false)}
+        onClose={() => (state.moving = undefined)}
         newCategory={screen.newCategory}
       />
       <Question
-        visible={state.shanChuSheBei}
+        visible={state.deleting !== undefined}
         title={t('SC1000136')}
         text={[t('SC1000140'), t('SC1000138')]}
-        name={screen.deleteSheBeiName}
+        name={[...(state.deleting?.values() ?? [])].join(';')}
         button={t('SC1000139')}
         onConfirm={() => screen.shanChuSheBei()}
-        onClose={() => (state.shanChuSheBei = false)}
+        onClose={() => (state.deleting = undefined)}
       />
     </Page>
   );

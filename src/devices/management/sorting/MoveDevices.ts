@@ -24,6 +24,6 @@ export class MoveDevices extends Screen<MoveDevicesParams> {
 
   async yiDongSheBei() {
     const { fenLeiData, moved } = this.params;
-    if (fenLeiData) await this.groups.yiDongSheBei(fenLeiData, moved);
+    if (fenLeiData) await this.groups.yiDongSheBei(this.groups.state.xuanZhongDeviceList, fenLeiData, moved);
   }
 }
