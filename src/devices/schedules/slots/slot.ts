@@ -61,14 +61,11 @@ export const timeText = (ms: number | undefined, weekMask: number): string =>
 /** What tells whether a device holds a slot as it was written: it may keep another second, and 255 for every day. */
 export const asText = (said: unknown): string =>
   readSlots([said])
-    .map(({ orgin, start, end, weekMask, mode, first, second, enabled }) => [
+    .map(({ orgin, start, end, weekMask, ...values }) => [
       orgin[0],
       ...[start, end].map(ms => timeText(ms, weekMask)),
       weekMask & 127,
-      mode,
-      first,
-      second,
-      enabled,
+      ...Object.values(values),
     ])
     .join();
 
