@@ -300,13 +300,9 @@ export class IndexWenShiDu01 extends ClimateController {
   }
 
   override jiDianQiZiSuoUpdate({ index }: Channel) {
-    const inching = this.inchings[index];
-    const { setting } = inching;
-    if (!inching.accepts(setting)) return;
-    this.link.command(() => {
-      inching.saved(setting);
+    this.inchings[index].save(this.link, (mode, seconds) => {
       this.busy.hold();
-      this.tellAsJson('/setselflock', 'setselflock', `["${index}","${setting.mode}","${setting.seconds}"]`);
+      this.tellAsJson('/setselflock', 'setselflock', `["${index}","${mode}","${seconds}"]`);
     });
   }
 }

@@ -109,12 +109,9 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   jiDianQiZiSuoUpdate() {
-    const { setting } = this.inching;
-    if (!this.inching.accepts(setting)) return;
-    this.link.command(() => {
+    this.inching.save(this.link, (mode, seconds) => {
       this.busy.caoZuoZhongEnable();
-      this.inching.saved(setting);
-      this.tell(`{"method":"wself","time":"${secMs()}","param":["${setting.mode}","${setting.seconds}"]}`);
+      this.tell(`{"method":"wself","time":"${secMs()}","param":["${mode}","${seconds}"]}`);
     });
   }
 

@@ -12,12 +12,21 @@ import { wifiUploadText } from '../kit/firmware/firmware';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { numberOf } from '../kit/readings/numberOf';
 import { secMs } from '../kit/line/secMs';
-import { Draft } from '../kit/entry/Draft';
+import { Inching } from '../kit/entry/Inching';
 import { within } from '../kit/entry/typed';
 import type { DeviceParams } from '../record';
 import { statusListLink } from './statusList';
 
 export type PcAction = 'poweron' | 'softoff' | 'forceoff' | 'restart';
+
+/** The time after which the computer is switched off: in minutes alone, and nothing confirms a save. */
+class AutoOff extends Inching {
+  override setFen(text: string) {
+    this.form.change({ baoChiShiJianFen: within(text, '1', '9999') });
+  }
+
+  protected override isSaved() {}
+}
 
 export class PcStick extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
@@ -35,14 +44,8 @@ export class PcStick extends Screen<DeviceParams> {
     weixinNotice: undefined as boolean | undefined,
     /** The stick's own key does nothing. */
     jinZhiShouDongGuanJi: undefined as boolean | undefined,
-    isShowZiSuo: false,
   });
-  readonly autoOff = new Draft({
-    /** Whether the computer is switched off after a while; nothing until the device has told. */
-    jiDianQiZiSuoZhuangTai: undefined as boolean | undefined,
-    /** After how many minutes, as typed. */
-    baoChiShiJianFen: '',
-  });
+  readonly autoOff = new AutoOff(this, () => this.link.command(() => this.tell('{"method":"find"}')));
   readonly busy = new Busy(this, { oneTimer: true, toast: true });
   readonly binding = new DeviceBinding(this, this.device);
   readonly schedules = new Schedules(this, this.device);
@@ -68,10 +71,7 @@ export class PcStick extends Screen<DeviceParams> {
       weixinNotice: notice === 1,
       jinZhiShouDongGuanJi: numberOf(keyLock) === 1,
     });
-    this.autoOff.reported({
-      jiDianQiZiSuoZhuangTai: numberOf(autoOff) === 1,
-      baoChiShiJianFen: Number.isNaN(numberOf(minutes)) ? '' : String(numberOf(minutes)),
-    });
+    this.autoOff.reported(numberOf(autoOff) === 1 ? 1 : 0, numberOf(minutes) * 60);
     this.busy.answered();
   }
 
@@ -109,33 +109,10 @@ export class PcStick extends Screen<DeviceParams> {
     showEarly(this.state, { weixinNotice: on }, () => this.link.command(() => this.tell(text())));
   }
 
-  openAutoOff() {
-    this.state.isShowZiSuo = true;
-    this.link.command(() => this.tell('{"method":"find"}'));
-  }
-
-  closeAutoOff() {
-    this.state.isShowZiSuo = false;
-    this.autoOff.drop();
-  }
-
-  setMinutes(text: string) {
-    this.autoOff.change({ baoChiShiJianFen: within(text, '1', '9999') });
-  }
-
-  /** Without minutes it is refused, also when it was only switched off. */
   jiDianQiZiSuoUpdate() {
-    const { jiDianQiZiSuoZhuangTai, baoChiShiJianFen } = this.autoOff.shown;
-    const minutes = Math.trunc(numberOf(baoChiShiJianFen) || 0);
-    if (!minutes) {
-      this.closeAutoOff();
-      return this.toast(t('SC1000205'));
-    }
-    this.link.command(() => {
-      this.closeAutoOff();
+    this.autoOff.save(this.link, (mode, seconds) => {
       this.busy.hold();
-      const mode = jiDianQiZiSuoZhuangTai ? 1 : 0;
-      this.tell(`{"method":"wself","time":${secMs()},"param":["${mode}","${minutes}"]}`);
+      this.tell(`{"method":"wself","time":${secMs()},"param":["${mode}","${seconds / 60}"]}`);
     });
   }
 

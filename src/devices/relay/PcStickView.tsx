@@ -16,6 +16,7 @@ import { PcStick } from './PcStick';
 
 const PcStickView = ({ screen }: { screen: PcStick }) => {
   const { state, autoOff, binding, schedules } = screen;
+  const { jiDianQiZiSuoZhuangTai, baoChiShiJianFen } = autoOff.form.shown;
   return (
     <Page>
       <DeviceCard screen={screen} />
@@ -31,7 +32,7 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
             tiles={[
               ...shareTile(binding),
               ...timerTiles(schedules),
-              { picture: 'inching', label: t('KAIJIBANG自动关机'), onPress: () => screen.openAutoOff() },
+              { picture: 'inching', label: t('KAIJIBANG自动关机'), onPress: () => autoOff.open() },
               logTile(screen),
             ]}
           />
@@ -65,17 +66,15 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
         <OfflineView isTold={state.zaiXian !== undefined} />
       )}
       <InchingDialog
-        visible={state.isShowZiSuo}
+        visible={autoOff.state.isShowZiSuo}
         title={t('KAIJIBANG自动关机设置')}
         note={t('KAIJIBANG时间范围')}
-        on={autoOff.shown.jiDianQiZiSuoZhuangTai}
-        onSwitch={on => autoOff.change({ jiDianQiZiSuoZhuangTai: on })}
+        on={jiDianQiZiSuoZhuangTai}
+        onSwitch={on => autoOff.form.change({ jiDianQiZiSuoZhuangTai: on })}
         timeLabel={t('KAIJIBANG延时')}
-        times={[
-          { value: autoOff.shown.baoChiShiJianFen, unit: t('SC1000309'), onChange: text => screen.setMinutes(text) },
-        ]}
+        times={[{ value: baoChiShiJianFen, unit: t('SC1000309'), onChange: text => autoOff.setFen(text) }]}
         onConfirm={() => screen.jiDianQiZiSuoUpdate()}
-        onClose={() => screen.closeAutoOff()}
+        onClose={() => autoOff.close()}
       />
       <RenameDialog binding={binding} />
       <DeleteConfirm binding={binding} />

@@ -108,15 +108,10 @@ export class RelaySwitch extends Screen<DeviceParams> {
   }
 
   jiDianQiZiSuoUpdate() {
-    const { setting } = this.inching;
-    if (!this.inching.accepts(setting)) return;
-    this.link.command(() => {
-      this.inching.saved(setting);
-      this.busy.hold();
-      this.link.publish(
-        `setselflock${this.mac}`,
-        `{"method":"update","MAC":"${this.mac}","param":["${setting.mode}","${setting.seconds}"]}`,
-      );
+    const { link, busy, mac } = this;
+    this.inching.save(link, (mode, seconds) => {
+      busy.hold();
+      link.publish(`setselflock${mac}`, `{"method":"update","MAC":"${mac}","param":["${mode}","${seconds}"]}`);
     });
   }
 

@@ -1,16 +1,10 @@
 /** Inching: a relay that is switched on opens again by itself after the hold time. The setting as its dialog edits it. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { mqttClient } from '../../../shell/links/mqtt';
+import type { DeviceLink } from '../line/DeviceLink';
 import { numberOf } from '../readings/numberOf';
 import { Draft } from './Draft';
 import { within } from './typed';
-
-/** As the devices write it. */
-export interface InchingSetting {
-  mode: 0 | 1;
-  seconds: number;
-}
 
 export class Inching {
   readonly state = watched({ isShowZiSuo: false });
@@ -21,29 +15,27 @@ export class Inching {
     baoChiShiJianFen: '',
     baoChiShiJian: '',
   });
-  /** What has gone out, and on which connection, until the device tells the same. */
-  private sent?: InchingSetting & { connection: number };
-  /** The open dialog's question has gone out, and may have been lost with the line. */
-  private isAsked = false;
+  /** The hold time that has gone out, or 0 for "off", until the device tells the same. */
+  private sent?: number;
 
   constructor(
     private readonly screen: Screen,
     /** Asks the device for its setting. */
     private readonly getJiDianQiZiSuo: () => void,
   ) {
-    screen.whenShown(() => screen.listen('mqttChongLian', () => this.isAsked && getJiDianQiZiSuo()));
+    // The open dialog's question may have been lost with the line.
+    screen.whenShown(() => screen.listen('mqttChongLian', () => this.state.isShowZiSuo && getJiDianQiZiSuo()));
   }
 
   open(): void {
     this.sent = undefined;
     this.form.drop();
     this.state.isShowZiSuo = true;
-    this.isAsked = mqttClient.isConnected();
     this.getJiDianQiZiSuo();
   }
 
   close(): void {
-    this.state.isShowZiSuo = this.isAsked = false;
+    this.state.isShowZiSuo = false;
     this.form.drop();
   }
 
@@ -62,25 +54,24 @@ export class Inching {
     return { baoChiShiJianFen, baoChiShiJian };
   }
 
-  /** What "Confirm" sends, with the time also while its fields are hidden; what is no number there counts as nothing. */
-  get setting(): InchingSetting {
+  /** As the devices write it, with the time also while its fields are hidden; what is no number there counts as nothing. */
+  get setting() {
     const { baoChiShiJianFen, baoChiShiJian } = this.times;
     const seconds = Math.trunc((numberOf(baoChiShiJianFen) || 0) * 60 + (numberOf(baoChiShiJian) || 0));
     return { mode: this.form.shown.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds };
   }
 
-  /** A hold time of 0 is refused, also when inching was only switched off. */
-  accepts({ seconds }: InchingSetting): boolean {
-    if (seconds > 0) return true;
+  /** "Confirm". A hold time of 0 is refused, also when inching was only switched off. */
+  save(link: DeviceLink, send: (mode: number, seconds: number) => void): void {
+    const { mode, seconds } = this.setting;
+    const order = () => {
+      this.close();
+      this.sent = mode * seconds;
+      send(mode, seconds);
+    };
+    if (seconds) return link.command(order);
     this.close();
     this.screen.toast(t('SC1000205'));
-    return false;
-  }
-
-  /** The setting has gone out. */
-  saved(setting: InchingSetting): void {
-    this.close();
-    this.sent = { ...setting, connection: mqttClient.connection };
   }
 
   /** A report may have been under way before the save, which may have been lost or missed. */
@@ -92,9 +83,12 @@ export class Inching {
       baoChiShiJianFen: String(Math.floor(total / 60)),
       baoChiShiJian: String(total % 60),
     });
-    const { sent } = this;
-    if (!sent || Boolean(sent.mode) !== isOn || (isOn && sent.seconds !== total)) return;
+    if (this.sent !== (isOn ? total : 0)) return;
     this.sent = undefined;
-    if (sent.connection === mqttClient.connection) this.screen.toast(t('SC1000206'));
+    this.isSaved();
+  }
+
+  protected isSaved(): void {
+    this.screen.toast(t('SC1000206'));
   }
 }
