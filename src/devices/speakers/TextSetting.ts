@@ -3,7 +3,7 @@ import type { Screen } from '../../navigation/Screen';
 import { t } from '../../shell/i18n';
 import { Draft } from '../kit/entry/Draft';
 
-const kinds = {
+export const kinds = {
   name: { foreign: /\W/g, longest: 10, tooLong: 'LANYA最多10个字符' },
   password: { foreign: /\D/g, longest: 4, tooLong: 'LANYA最多4个字符' },
 } as const;
@@ -13,16 +13,12 @@ export class TextSetting {
 
   constructor(
     private readonly screen: Screen,
-    private readonly kind: keyof typeof kinds,
+    readonly kind: (typeof kinds)[keyof typeof kinds],
     private readonly send: (text: string) => void,
   ) {}
 
   get text(): string {
     return this.form.shown.text;
-  }
-
-  get longest(): number {
-    return kinds[this.kind].longest;
   }
 
   told(text: string | undefined): void {
@@ -32,7 +28,7 @@ export class TextSetting {
   }
 
   type(typed: string): void {
-    const { foreign, longest, tooLong } = kinds[this.kind];
+    const { foreign, longest, tooLong } = this.kind;
     const text = typed.replace(foreign, '');
     if (text.length > longest) this.screen.toast(t(tooLong));
     else this.form.change({ text });

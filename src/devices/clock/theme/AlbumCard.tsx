@@ -41,7 +41,7 @@ export const AlbumCard = observer(({ screen }: { screen: Theme }) => {
           <PendingField
             edit={screen.speed}
             field="speed"
-            reported={state.album?.speed?.toString()}
+            reported={state.speed?.toString()}
             label={t('WEATHER播放速度')}
             unit="s"
             keyboardType="number-pad"

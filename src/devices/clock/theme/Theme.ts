@@ -23,6 +23,7 @@ export class Theme extends Screen<BelowClock> {
     selected: undefined as number | undefined,
     /** Nothing until the clock has told. */
     autoPlay: undefined as boolean | undefined,
+    speed: undefined as number | undefined,
     /** The names of the animation slots; an empty slot has none, and there are none until the clock has told. */
     gifData: [] as string[],
     gifIndex: undefined as number | undefined,
@@ -78,7 +79,8 @@ export class Theme extends Screen<BelowClock> {
   private takeAlbum(album: Album | undefined) {
     if (!album) return;
     this.newPlay.told();
-    Object.assign(this.state, { album, selected: undefined, autoPlay: album.autoPlay });
+    const { autoPlay, speed } = album;
+    Object.assign(this.state, { album, selected: undefined, autoPlay, speed });
   }
 
   openSlot(imgIndex: number) {
@@ -104,10 +106,8 @@ export class Theme extends Screen<BelowClock> {
 
   private setSpeed(typed: string) {
     const speed = Number(cut(typed, 0));
-    const { album } = this.state;
     if (!(speed >= 1 && speed <= 30)) return this.toast(t('WEATHER播放速度校验'));
-    if (!album) return this.play('play_speed', speed);
-    showEarly(this.state, { album: { ...album, speed } }, () => this.play('play_speed', speed));
+    showEarly(this.state, { speed }, () => this.play('play_speed', speed));
   }
 
   private play(method: string, value: number) {

@@ -61,7 +61,7 @@ const SettingField = observer(({ id, setting, stopsAtLimit, ...field }: SettingF
   <Field
     {...field}
     value={setting.text}
-    maxLength={stopsAtLimit ? setting.longest : undefined}
+    maxLength={stopsAtLimit ? setting.kind.longest : undefined}
     onChangeText={text => setting.type(text)}
     behind={<PillButton text={t('LANYA设置')} onPress={() => setting.save()} testID={`set-${id}`} />}
   />

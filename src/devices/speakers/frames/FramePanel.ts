@@ -1,7 +1,7 @@
 /** What a speaker has told in frames, and the controls for sources, loop modes, effects and settings, over any link. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import type { BluetoothLink } from '../../kit/line/BluetoothLink';
-import { TextSetting } from '../TextSetting';
+import { kinds, TextSetting } from '../TextSetting';
 import { readFrame, type Told } from './incoming';
 import { frames, heads, withSum } from './outgoing';
 
@@ -34,8 +34,8 @@ export class FramePanel {
     private readonly link: BluetoothLink,
     private readonly plan: PanelPlan,
   ) {
-    this.lanyaName = new TextSetting(screen, 'name', name => this.command(frames.name(name)));
-    this.lanyaMiMaValue = new TextSetting(screen, 'password', digits => this.command(frames.password(digits)));
+    this.lanyaName = new TextSetting(screen, kinds.name, name => this.command(frames.name(name)));
+    this.lanyaMiMaValue = new TextSetting(screen, kinds.password, digits => this.command(frames.password(digits)));
   }
 
   hasVersion(): boolean {

@@ -210,10 +210,9 @@ describe('frames', () => {
     expect(logged()).not.toMatch(/9753|8642|39 ?37|38 ?36/);
   });
 
-  test('the bands wait for the gains; each release sends them as they stood, and nothing undoes a reset', async () => {
+  test('each release of a band sends the gains as they stood, and nothing undoes a reset', async () => {
     const { screen, sent, say } = await connected();
     screen.openEqualizer();
-    screen.changeEQ(0, 5);
     await pass(2000);
     expect([sent(), screen.state.junHengQiDaKai]).toEqual([['7E 05 26'], true]);
     say(`7E 10 25 03${zeros(12)}`);

@@ -125,7 +125,6 @@ export class YinXiangControl extends Screen<SpeakerParams> {
   }
 
   changeEQ(band: number, gain: number): void {
-    if (!(band in this.gains.told)) return;
     this.gains.change({ [band]: gain });
     const [frame, { resets }] = [frames.gains(Object.values(this.gains.shown)), this];
     this.link.orderPause(1000, () => resets === this.resets && this.panel.write(frame));

@@ -5,7 +5,7 @@ import { chinese, t } from '../../../shell/i18n';
 import { Draft } from '../../kit/entry/Draft';
 import { BluetoothLink } from '../../kit/line/BluetoothLink';
 import { alertUnreachable, type SpeakerParams } from '../opening';
-import { TextSetting } from '../TextSetting';
+import { kinds, TextSetting } from '../TextSetting';
 import {
   byteLengthOf,
   decodeMessage,
@@ -47,8 +47,8 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
     trackHasMore: false,
     trackLoading: false,
   });
-  readonly btName = new TextSetting(this, 'name', name => this.send(JsonCmd.setDeviceName(name)));
-  readonly btPassword = new TextSetting(this, 'password', digits => this.send(JsonCmd.setPassword(digits)));
+  readonly btName = new TextSetting(this, kinds.name, name => this.send(JsonCmd.setDeviceName(name)));
+  readonly btPassword = new TextSetting(this, kinds.password, digits => this.send(JsonCmd.setPassword(digits)));
   /** By band. They go out together: one that was moved stands against the answers to earlier moves. */
   readonly gains = new Draft<Record<number, number>>([]);
 
@@ -195,7 +195,6 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   }
 
   togglePlay(): void {
-    if (this.state.playing === undefined) return;
     this.state.playing = !this.state.playing;
     this.send(this.state.playing ? JsonCmd.play() : JsonCmd.pause());
   }
@@ -255,7 +254,6 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
   }
 
   setBand(band: number, gain: number): void {
-    if (!(band in this.gains.told)) return;
     this.gains.change({ [band]: gain });
     this.send(JsonCmd.setEq(Object.values(this.gains.shown)));
   }
