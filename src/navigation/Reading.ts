@@ -16,13 +16,8 @@ interface Owner {
   limit(ms: number, giveUp: () => void): () => void;
 }
 
-interface Reader<Answer> {
-  told: (answer: Answer) => void;
-  lost?: () => void;
-}
-
 export class Reading<Answer extends object> {
-  private readers: Reader<Answer>[] = [];
+  private readonly readers: { told: (answer: Answer) => void; lost?: () => void }[] = [];
   /** What was asked before this tells nothing: it may be older than the change after which the page asks. */
   private turn = {};
   private losses = 0;

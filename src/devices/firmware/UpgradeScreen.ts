@@ -46,8 +46,6 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
 
   protected readonly link = new DeviceLink(this, {
     renewOn: [],
-    // The run does.
-    asksOnce: true,
     connectQjMqtt: () => this.connectQjMqtt(),
     reports: {
       [`ClientProducerToServer${this.macAddress}`]: report => {

@@ -233,7 +233,7 @@ test.each<[Page, asks: string, report: object, version: [topic: string, report: 
     vi.advanceTimersByTime(10_000);
     broker.sent.length = 0;
     emit('mqttChongLian');
-    expect(broker.sent.map(text => text.topic).join(' ')).toBe(asks);
+    expect(broker.sent.map(text => text.topic).join(' ')).toContain(asks);
     if (renewed) say(told, topic + mac);
     else vi.advanceTimersByTime(60_000);
     expect(state).toMatchObject(renewed ? { uiState: 'done', percent: 100 } : after);

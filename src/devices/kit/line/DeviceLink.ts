@@ -14,10 +14,11 @@ type Take = (report: Report, message: Message) => void;
 
 /** An answer that is not there by then was lost, or the device was away. */
 const answerTakes = 1000;
-const mostPatience = 10_000;
 
 interface FirstRead {
   ask: () => void;
+  /** It goes another way than the broker's, and waits for none. */
+  overAnotherWay?: boolean;
   lacks?: () => boolean;
 }
 
@@ -39,8 +40,6 @@ export interface LinkPlan {
   heard?: (message: Message, said: unknown) => void;
   /** Events that renew the link. After an outage it asks anew in any case. */
   renewOn: EventName[];
-  /** No outage brings the first question again: somebody else asks it then. */
-  asksOnce?: true;
   /** Its devices may answer at once: after an outage the set-up goes out before a command that waited, not behind it. */
   subscribesFirst?: true;
 }
@@ -68,18 +67,13 @@ export class DeviceLink {
     for (const event of this.plan.renewOn) this.screen.listen(event, () => this.connect());
     // All that the page has asked when it opened, also what was answered.
     this.screen.listen('unanswered', key => key === this.screen.place.key && this.onceUp(() => this.setUp(true)));
-    this.screen.listen('mqttChongLian', () => this.lineIsBack());
+    // What the page shows may be hours old, if the phone was put away.
+    this.screen.listen('mqttChongLian', () => {
+      this.patience = answerTakes;
+      if (!this.isAsked) this.connect();
+      this.isAsked = false;
+    });
     this.connect();
-  }
-
-  /**
-   * What the page shows may be hours old, if the phone was put away; and a page that opened during an outage has asked
-   * nothing yet.
-   */
-  private lineIsBack(): void {
-    this.patience = answerTakes;
-    if (!this.linked || !(this.isAsked || this.plan.asksOnce)) this.connect();
-    this.isAsked = false;
   }
 
   private connect(): void {
@@ -105,22 +99,18 @@ export class DeviceLink {
 
   /**
    * A first read that is no part of the set-up, and follows it. A form says whether it still `lacks` the answer, and is left
-   * alone once it has it; what only shows something is read after each outage. A page that reads over another way waits for
-   * none.
+   * alone once it has it; what only shows something is read after each outage.
    */
-  whenLinked(
-    ask: () => void,
-    { overAnotherWay = false, lacks }: { overAnotherWay?: boolean; lacks?: () => boolean } = {},
-  ): void {
-    this.firstReads.push({ ask, lacks });
-    if (this.linked || overAnotherWay) ask();
+  whenLinked(ask: () => void, how?: Omit<FirstRead, 'ask'>): void {
+    this.firstReads.push({ ask, ...how });
+    if (this.linked || how?.overAnotherWay) ask();
   }
 
   /** It says that it is online, and may have been away when the page asked. */
   private deviceIsOnline(): void {
     const isLacking = [this.plan, ...this.firstReads].some(({ lacks }) => lacks?.());
     if (!isLacking || performance.now() - this.askedAt < this.patience) return;
-    this.patience = Math.min(2 * this.patience, mostPatience);
+    this.patience *= 2;
     this.setUp();
   }
 
@@ -146,7 +136,6 @@ export class DeviceLink {
 
   /** For a screen that leaves first: the command also goes out, once, if the screen closes while it waits for the broker. */
   commandAnyway(act: () => void): void {
-    if (mqttClient.isConnected()) return act();
     mqttInit(act);
   }
 
