@@ -121,7 +121,11 @@ describe('the two-relay controller', () => {
     [json('/setjdqkg', 'setJdqKg', '[1,0]'), true, s => s.kaiGuan(s.temperature)],
     [json('/setjdqkg', 'setJdqKg', '[2,1]'), true, s => s.kaiGuan(s.humidity)],
     [loose('/updatesdstatus', 'updatesdstatus', '[1,2]'), true, s => s.choosePowerOn(s.humidity, 2)],
-    [json('/findselflock', 'findselflock', '"1"'), false, ({ inchings: [, second] }) => (second.open(), second.close())],
+    [
+      json('/findselflock', 'findselflock', '"1"'),
+      false,
+      ({ inchings: [, second] }) => (second.open(), second.close()),
+    ],
     [json('/setselflock', 'setselflock', '["0","0","125"]'), true, s => inched(s, s.temperature, '[0,0,125]')],
     [json('/setselflock', 'setselflock', '["1","1","59"]'), true, s => inched(s, s.humidity, '["1",1,59]')],
     [loose('/setrhtempmodel', 'setRhTempModel', '"Z"'), false, s => s.sheZhiMoShi(true)],

@@ -112,7 +112,7 @@ export class PcStick extends Screen<DeviceParams> {
   jiDianQiZiSuoUpdate() {
     this.autoOff.save(this.link, (mode, seconds) => {
       this.busy.hold();
-      this.tell(`{"method":"wself","time":${secMs()},"param":["${mode}","${seconds / 60}"]}`);
+      this.tell(`{"method":"wself","time":${secMs()},"param":["${mode}","${Math.trunc(seconds / 60)}"]}`);
     });
   }
 
