@@ -74,18 +74,26 @@ export const master =
     );
 
     /** The texts of a supply's own screens. With "add" null they come from the tile; its further pages name nobody. */
-    const ofOneSupply = (unit: Supply, then: () => void) => ({
+    const ofOneSupply = (unit: Supply, then: () => void): Record<string, Reaction> => ({
       find: then,
       ...unit.commands(then),
       ...unit.charging,
       ...groupTexts(device, unit),
+      // All on the bus keep to its rate. The master goes on with a slave under its new address.
+      BaudRate: then,
+      SlaveAdd({ param }) {
+        const from = unit.state[at.SlaveAdd]!;
+        if (isWhole(param)) bus.edits.listmodify(from, param);
+        if (watched === from) watched = unit.state[at.SlaveAdd];
+        then();
+      },
     });
     const handOn: Reaction = heard => {
       const { add, method = '' } = heard;
       if (isWhole(add) && add !== ALL) watched = add;
       const [unit] = bus.reach(add === null ? bus.home() : (add ?? watched ?? bus.home()));
       if (!unit || add === ALL) return;
-      const reactions: Record<string, Reaction> = ofOneSupply(unit, () => {
+      const reactions = ofOneSupply(unit, () => {
         changed();
         if (add === null) tellHome();
       });

@@ -69,6 +69,8 @@ test('a slave’s own screen hears only that slave; the tile has the one at home
 
   send({ method: 'ONOFF', param: 0, add: null });
   expect([last('pw_return').param[39], column(7)[1], column(7)[7]]).toEqual([1, 0, 1]);
+  for (const to of [2, 9]) send({ method: 'SlaveAdd', param: to, add: 7 });
+  expect([last('pw_return').param[39], column(16)]).toEqual([9, expect.objectContaining({ 2: 4800, 9: 2400 })]);
   send({ method: 'utc', param: 12, add: null });
   expect(last('front').param[1]).toBe(12);
 });

@@ -2,6 +2,7 @@
 import { type Screen, watched } from '../../navigation/Screen';
 import { keyboard } from '../../platform/input/keyboard';
 import { t } from '../../shell/i18n';
+import { ifLost } from '../../shell/links/early';
 import { Draft } from '../kit/entry/Draft';
 import { PendingEdit } from '../kit/entry/PendingEdit';
 import { bounded, decimalTextFilter, onWire } from '../kit/entry/typed';
@@ -77,16 +78,21 @@ export class Entries {
   }
 
   isOn({ toggle }: Value): boolean | undefined {
-    const code = toggle && this.line.textAt(toggle);
+    const code = toggle && this.textOf(toggle);
     return code === undefined ? undefined : !is(code, 0);
   }
 
-  /** It moves with the device's answer. Until then Confirm must not take the old state along. */
+  /** Neither the next tap nor Confirm may go by the old state, so it moves before the device has answered. */
   flip(row: Value): void {
     const on = this.isOn(row);
     if (!row.toggle || on === undefined) return;
-    this.form.change({ [entryOf(row.toggle)]: on ? '0.0' : '1.0' });
-    this.line.paramSetWithoutEnable(row.toggle.method, on ? 0 : 1);
+    const { toggle } = row;
+    const show = (text?: string) => this.form.change({ [entryOf(toggle)]: text });
+    show(on ? '0.0' : '1.0');
+    ifLost(
+      () => show(this.line.textAt(toggle)),
+      () => this.line.paramSetWithoutEnable(toggle.method, on ? 0 : 1),
+    );
   }
 
   confirm(): void {

@@ -191,8 +191,10 @@ test('what was typed stands against reports until it is sent or given up, and th
   entries.type(stop!, '7');
   entries.flip(stop!);
   say([4, 5, 1, 126], 'def_set');
-  expect([entries.textOf(drip!), entries.textOf(stop!), entries.isOn(stop!)]).toEqual(['4', '7', true]);
+  expect([entries.textOf(drip!), entries.textOf(stop!), entries.isOn(stop!)]).toEqual(['4', '7', false]);
   steps();
+  for (const _ of [1, 2]) entries.flip(stop!);
+  expect(steps()).toEqual([command('def_otpsw', '1'), command('def_otpsw', '0')]);
   entries.confirm();
   expect([steps(), entries.textOf(stop!)]).toEqual([[command('def_set', '[4,7,0.0]')], '5.0']);
 

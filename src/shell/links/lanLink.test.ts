@@ -62,7 +62,7 @@ async function started(family: LanFamily, reported: (report: Report) => void = (
   const transport = { connType: 1 as ConnType, changeConnType: (to: ConnType) => void (transport.connType = to) };
   const link = new LanLink(family, {
     macAddress: mac,
-    addr: 5,
+    addr: () => 5,
     connectQjMqtt: () => sent.push('set-up'),
     reported,
     ...(switching.has(family) && { transport }),

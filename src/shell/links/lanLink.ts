@@ -102,8 +102,8 @@ export type LanEndpoint = Pick<LanLink, 'remoteIP' | 'remotePort' | 'realIp' | '
 /** What the link needs of the screen that owns it. */
 export interface LanScreen {
   macAddress: string;
-  /** Second-generation power supplies only. */
-  addr?: Address;
+  /** Second-generation power supplies only, whose page may change it. */
+  addr?: () => Address;
   /** The screen's set-up on the broker; runs again when the broker was down as the link started. */
   connectQjMqtt: () => void;
   /** The device's status, as it came in a datagram. */
@@ -158,7 +158,7 @@ export class LanLink {
   }
 
   private get add(): Address {
-    return this.family.add === 255 ? 255 : (this.screen.addr ?? null);
+    return this.family.add === 255 ? 255 : (this.screen.addr?.() ?? null);
   }
 
   /** For "findport" and the MAC. */

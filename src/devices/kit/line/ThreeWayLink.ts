@@ -29,7 +29,7 @@ export interface HandedOver extends LanEndpoint {
 export interface ThreeWayPlan extends Pick<LinkPlan, 'connectQjMqtt' | 'lacks' | 'renewOn'> {
   macAddress: string;
   /** The bus address of a supply behind a master. */
-  addr?: number | null;
+  addr?: () => number | null;
   /** A page that takes the link of the screen beneath over starts from these, and learns no other LAN address. */
   from?: Partial<HandedOver>;
   /** What the device says on "PROWT", in a notification or in a datagram, where that way counts. */

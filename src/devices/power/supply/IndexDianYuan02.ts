@@ -34,14 +34,16 @@ export class IndexDianYuan02 extends SupplyScreen {
   readonly program = watched({ status: 0 });
   private hasSetBus = false;
   /** The supply's place on a master's bus. */
-  private readonly addr: Address = numberOf(this.params.addr) || numberOf(this.device.deviceAddress) || null;
+  private get addr(): Address {
+    return numberOf(this.params.addr) || numberOf(this.device.deviceAddress) || null;
+  }
   private readonly ownReports = new OwnReports(this.addr, Boolean(this.params.addr), () => this.refresh());
   readonly hasWeather =
     this.device.productBusinessId === settings.products.displayPowerSupplyProductId && !this.params.fromQunKong;
 
   private readonly link: ThreeWayLink = new ThreeWayLink(this, 'power', {
     macAddress: this.mac,
-    addr: this.addr,
+    addr: () => this.addr,
     renewOn: [],
     connectQjMqtt: () => this.connectQjDyMqtt(),
     lacks: () => !this.hasReported,
@@ -106,6 +108,11 @@ export class IndexDianYuan02 extends SupplyScreen {
     if (!this.ownReports.has(report)) return;
     const supply = this.takeIn(report, way, this.link.lan.udpIsConnect);
     this.busy.answered();
+    const { SlaveAdd } = supply ?? {};
+    const { addr, title } = this.params;
+    // This page has given the slave another address, and from now on its master reaches it there.
+    if (addr && SlaveAdd && SlaveAdd !== addr)
+      this.place.setParams({ addr: SlaveAdd, title: title?.replace(/\d+/, String(SlaveAdd).padStart(3, '0')) });
     // Over the LAN only the supply's word on a change is wanted: it may have missed it.
     if (way !== 3 || this.hasSetBus) this.takeBus(supply?.BaudRate, supply?.SlaveAdd);
     if (this.checkModbus(report) && way === 3) this.link.changeConnType(1);

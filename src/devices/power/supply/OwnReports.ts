@@ -10,29 +10,34 @@ import { readSupply } from '../../kit/readings/registers';
 const mostSilence = 5000;
 
 export class OwnReports {
-  private readonly addresses: Set<unknown>;
+  private readonly others = new Set<unknown>();
+  /** The address that the page has given the supply, until that is heard there or has stayed where it was. */
+  private next?: number;
+  private sinceMove = stopwatch();
   /** Since the supply was heard or asked. */
   private silence = stopwatch();
 
   constructor(
-    private readonly addr: number | null,
+    private addr: number | null,
     /** A master's list knows the address. A record may keep one that its supply no longer has. */
     private isSure: boolean,
     private readonly ask: () => void,
-  ) {
-    this.addresses = new Set([addr]);
-  }
+  ) {}
 
-  /** The page gives the supply another address, and the next reports may bear either. */
+  /** No master moves one to where another is. */
   moves(to: number): void {
-    this.addresses.add(to);
+    this.next = this.others.has(to) ? undefined : to;
+    this.sinceMove = stopwatch();
   }
 
   /** Where only others are heard, the supply is asked. */
   has({ method, param }: Report): boolean {
     const { SlaveAdd } = readSupply(param);
-    this.isSure ||= this.addresses.has(SlaveAdd);
-    const isOther = this.isSure && Boolean(SlaveAdd) && !this.addresses.has(SlaveAdd);
+    if (SlaveAdd && SlaveAdd === this.next) this.addr &&= SlaveAdd;
+    this.isSure ||= SlaveAdd === this.addr;
+    const isOther = this.isSure && Boolean(SlaveAdd) && SlaveAdd !== this.addr;
+    if (isOther) this.others.add(SlaveAdd);
+    else if (this.sinceMove() > mostSilence) this.next = undefined;
     const isOwn = method === 'pw_return' && (this.addr === null || !isOther);
     const isMissed = !isOwn && this.addr !== null && this.silence() > mostSilence;
     if (isOwn || isMissed) this.silence = stopwatch();

@@ -461,6 +461,18 @@ test("behind a master, another slave's status is passed over, and the own one as
   says(array({ ...big, 39: 2 }));
   says(array({ ...big, 0: 500, 39: 5 }));
   expect([screen.state.sheBeiDiZhi, screen.state.supply.voltage]).toEqual([5, 500]);
+
+  // From now on it is reached there. Where another supply is, none can go.
+  steps();
+  screen.editAddress();
+  screen.keypad.handleConfirm('7');
+  says(array({ ...big, 0: 700, 39: 7 }));
+  says(array({ ...big, 39: 5 }));
+  tap('lock');
+  expect([screen.state.sheBeiDiZhi, ...steps().map(step => /"\w+","param":\d+,"add":\d/.exec(step)?.[0])]).toEqual([
+    5,
+    ...['BaudRate","param":9600', 'SlaveAdd","param":7', 'LOCK","param":1'].map(order => `"${order},"add":5`),
+  ]);
   screen.end();
 
   // Its record keeps the address that it had then.
