@@ -136,6 +136,8 @@ test('the second tap after a dialog or a cover that was hit is taken, and each t
   counts(350, 100, 'Sure?');
   change('dialog');
   expect([counts(120, 300), counts(300, 300)]).toEqual([false, true]);
+  change();
+  counts(650, 100);
 
   for (const above of ['dialog', undefined] as const) {
     hand.isActing = false;
