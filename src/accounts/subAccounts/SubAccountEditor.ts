@@ -53,21 +53,23 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
       this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };
       this.state.isCreate = false;
     }
-    this.changed(answer.successMsg?.[0]);
+    await this.changed(answer.successMsg?.[0]);
   }
 
   /** Each tick is sent at once, and turns when the back end's lists have come again. */
-  async shouQuan(classifyBusinessId: string, isFenPei: 0 | 1) {
-    const answer = await this.callToChange(
-      isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
-      { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
-    );
-    if (answer) this.changed(answer.successMsg?.[0]);
+  shouQuan(classifyBusinessId: string, isFenPei: 0 | 1): Promise<void> {
+    return this.order(async () => {
+      const answer = await this.callToChange(
+        isFenPei ? endpoints.deleteChildUserDeviceClassify : endpoints.createChildUserDeviceClassify,
+        { classifyBusinessId, childBusinessId: this.state.ziZhangHao.businessId },
+      );
+      if (answer) await this.changed(answer.successMsg?.[0]);
+    });
   }
 
-  private changed(message?: string) {
-    void this.queryChildUserDeviceClassify();
+  private changed(message?: string): Promise<void> {
     this.toast(message);
+    return this.queryChildUserDeviceClassify();
   }
 
   async queryChildUserDeviceClassify() {

@@ -41,14 +41,16 @@ export class SubAccounts extends Screen {
     if (answer) this.state.zhangHaoLieBiao = subAccountsOf(answer.result);
   }
 
-  async deleteChildUser() {
-    const { deleteBusinessId: businessId } = this.state;
-    const answer = await this.ask(endpoints.deleteChildUser, { businessId });
-    // Without an answer the dialog stays, to be tried again.
-    if (!answer) return;
-    if (businessId === this.state.deleteBusinessId) this.state.deleteBusinessId = undefined;
-    if (!answer.success) return this.refused(endpoints.deleteChildUser, answer);
-    void this.queryChildUserDeviceClassify();
-    this.toast(answer.successMsg?.[0]);
+  deleteChildUser(): Promise<void> {
+    return this.order(async () => {
+      const { deleteBusinessId: businessId } = this.state;
+      const answer = await this.ask(endpoints.deleteChildUser, { businessId });
+      // Without an answer the dialog stays, to be tried again.
+      if (!answer) return;
+      if (businessId === this.state.deleteBusinessId) this.state.deleteBusinessId = undefined;
+      if (!answer.success) return this.refused(endpoints.deleteChildUser, answer);
+      this.toast(answer.successMsg?.[0]);
+      await this.queryChildUserDeviceClassify();
+    });
   }
 }

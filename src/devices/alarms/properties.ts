@@ -42,10 +42,12 @@ export class Properties {
     return this.change(calls.delete, { businessId });
   }
 
-  private async change(call: Endpoint, values: Record<string, Value>) {
-    const answer = await this.screen.call(call, values);
-    if (!answer) return;
-    void this.load();
-    this.screen.toast(answer.successMsg?.[0]);
+  private change(call: Endpoint, values: Record<string, Value>): Promise<void> {
+    return this.screen.order(async () => {
+      const answer = await this.screen.call(call, values);
+      if (!answer) return;
+      this.screen.toast(answer.successMsg?.[0]);
+      await this.load();
+    });
   }
 }

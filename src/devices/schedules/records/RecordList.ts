@@ -132,12 +132,14 @@ export class RecordList extends Screen<RecordListParams> {
     if (deleting) await this.send(calls.deleteDingShi, { businessId: deleting.businessId });
   }
 
-  private async send(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
-    const { userDeviceBusinessId } = this;
-    const answer = await this.callToChange(endpoint, { ...values, userDeviceBusinessId });
-    if (!answer) return;
-    this.toast(answer.successMsg?.[0]);
-    await this.getAllDingShi();
+  private send(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
+    return this.order(async () => {
+      const { userDeviceBusinessId } = this;
+      const answer = await this.callToChange(endpoint, { ...values, userDeviceBusinessId });
+      if (!answer) return;
+      this.toast(answer.successMsg?.[0]);
+      await this.getAllDingShi();
+    });
   }
 
   private get device() {
