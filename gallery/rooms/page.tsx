@@ -57,16 +57,12 @@ class Supply extends Screen {
     link: { command: send => send() },
     units: () => ({ model: 0x6000, 'F-C': 0 }),
     read: group => () => this.tell(group),
-    write: (group, record) => [
-      () => {
-        this.groups[group] = record;
-        this.tell(group);
-      },
-    ],
+    write: (group, record) => [() => this.tell(group, record)],
   });
 
-  private tell(group: number) {
-    this.form.replied({ param: this.groups[group] }, 1);
+  private tell(group: number, param = this.groups[group]!) {
+    this.groups[group] = param;
+    this.form.replied({ param }, 1);
   }
 }
 const supply = new Supply({ key: 'gallery', params: {} } as never);

@@ -3,6 +3,7 @@ import { Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';
+import { showEarly } from '../../../shell/links/early';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
@@ -126,8 +127,8 @@ export class SlaveList extends Screen<DeviceParams> {
     const { turnOn } = state.record;
     if (turnOn === 2) return this.toastAtTop(t('关机状态无法操作'));
     const next = turnOn === 0 || turnOn === 1 ? 1 - turnOn : turnOn;
-    const show = (to: number) => (state.record = { ...state.record, turnOn: to });
-    this.turned.turn(key, [turnOn, next], show, () => this.sendGroupCommand('listsw', [id, next]));
+    this.turned.made(key, next);
+    showEarly(state, { record: { ...state.record, turnOn: next } }, () => this.sendGroupCommand('listsw', [id, next]));
   }
 
   qingChuBaoJingMa(): void {

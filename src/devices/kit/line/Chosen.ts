@@ -4,13 +4,10 @@
  * time the device is asked, and then its word counts.
  */
 import type { Screen } from '../../../navigation/Screen';
-import { ifLost } from '../../../shell/links/early';
 import { Unconfirmed } from './Unconfirmed';
 
 interface Choice<Value> {
   value: Value;
-  /** What the device has said last. */
-  told?: Value;
   /** Those that have no answer yet. */
   taps: number;
   answer: Unconfirmed;
@@ -34,23 +31,6 @@ export class Chosen<Name extends PropertyKey, Value> {
     this.choices.set(name, { value, taps: taps + 1, answer });
   }
 
-  /**
-   * For a switch whose next tap means the opposite of what it shows: it shows `to` at once, and if the order is lost what the
-   * device has told.
-   */
-  turn(name: Name, [from, to]: readonly [Value, Value], show: (value: Value) => void, order: () => void): void {
-    const { told = from } = this.choices.get(name) ?? {};
-    this.made(name, to);
-    const choice = this.choices.get(name)!;
-    choice.told = told;
-    show(to);
-    ifLost(() => {
-      if (this.choices.get(name) !== choice) return;
-      this.forget(name);
-      show(choice.told!);
-    }, order);
-  }
-
   private standing(name: Name): Choice<Value> | undefined {
     const choice = this.choices.get(name);
     return choice?.answer.isInDoubt ? undefined : choice;
@@ -59,12 +39,9 @@ export class Chosen<Name extends PropertyKey, Value> {
   /** What shows after a report. One that was lost on the way shows no more, and stands no more. */
   after(name: Name, told: Value, shown?: Value): Value {
     const choice = this.standing(name);
-    if (!choice || choice.value !== shown || told === shown) {
-      this.forget(name);
-      return told;
-    }
-    choice.told = told;
-    return choice.value;
+    if (choice && choice.value === shown && told !== shown) return choice.value;
+    this.forget(name);
+    return told;
   }
 
   /** The same for a whole record. */

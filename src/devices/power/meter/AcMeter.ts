@@ -4,6 +4,7 @@ import { runInAction } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
+import { showEarly } from '../../../shell/links/early';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
@@ -111,8 +112,9 @@ export class AcMeter extends Screen<DeviceParams> {
 
   /** No cover keeps a quick hand off: a second tap means the opposite of the first, so the first shows at once. */
   turn(name: SwitchName, value: 0 | 1, param: string | number = value): void {
-    const show = (raw?: number) => (this.state.record = { ...this.state.record, [name]: raw });
-    this.turned.turn(name, [this.state.record[name], value], show, () => this.commonSingleMessage(name, param));
+    const record = { ...this.state.record, [name]: value };
+    this.turned.made(name, value);
+    showEarly(this.state, { record }, () => this.commonSingleMessage(name, param));
   }
 
   commonSingleMessage(method: string, param: string | number): void {

@@ -148,8 +148,9 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     const next = now === 0 ? 1 : 0;
     // The readings would stand beside the wrong unit until the supply has told them anew.
     if (name === 'F-C') return this.commonSingleMessage(name, next);
-    const show = (raw?: number) => (this.state.supply = { ...this.state.supply, [name]: raw });
-    this.flipped.turn(name, [now, next], show, () => this.commonSingleMessage(name, next));
+    const supply = { ...this.state.supply, [name]: next };
+    this.flipped.made(name, next);
+    showEarly(this.state, { supply }, () => this.commonSingleMessage(name, next));
   }
 
   confirm(method: keyof typeof questions): void {
