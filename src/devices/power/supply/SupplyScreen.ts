@@ -148,9 +148,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     const next = now === 0 ? 1 : 0;
     // The readings would stand beside the wrong unit until the supply has told them anew.
     if (name === 'F-C') return this.commonSingleMessage(name, next);
-    const supply = { ...this.state.supply, [name]: next };
     this.flipped.made(name, next);
-    showEarly(this.state, { supply }, () => this.commonSingleMessage(name, next));
+    this.sBaoHu(name, next);
   }
 
   confirm(method: keyof typeof questions): void {
@@ -169,10 +168,9 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   }
 
   /** The value shows at once; the next report says what the supply took. */
-  private sBaoHu(name: TypedName, raw: number): void {
-    const powerReadParam = Object.assign([...this.powerReadParam], { [registers[name].at]: raw });
-    const supply = readSupply(powerReadParam);
-    showEarly(this.state, { powerReadParam, supply }, () => this.commonSingleMessage(name, raw));
+  private sBaoHu(name: TypedName | SwitchName, raw: number): void {
+    const supply = { ...this.state.supply, [name]: raw };
+    showEarly(this.state, { supply }, () => this.commonSingleMessage(name, raw));
   }
 
   openSlider(name: SliderName): void {
