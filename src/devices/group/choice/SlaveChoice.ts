@@ -11,7 +11,7 @@ export interface Recipient {
   units: Units;
 }
 
-export const everybody = 255;
+const everybody = 255;
 const chipCount = 3;
 
 const same = (one: Candidate, other: Candidate | undefined) =>
