@@ -85,6 +85,8 @@ export class Roster {
         const time = times.get(record.id) ?? 0;
         times.set(record.id, time + 1);
         const key = `${record.id}/${time}`;
+        // A protection may have stopped the output as soon as it was on.
+        if (record.alarm) this.turned.forget(key);
         const slave = known.get(key) ?? new Slave(key, record);
         known.delete(key);
         slave.state.record = { ...record, turnOn: this.turned.after(key, record.turnOn, slave.state.record.turnOn) };

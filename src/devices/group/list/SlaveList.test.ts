@@ -113,6 +113,11 @@ describe('the cards', () => {
     expect(commands()).toEqual(['devlist [0]']);
     say(row(1), row(2));
     expect(isOn()).toBe(true);
+    toggle();
+    toggle();
+    say(row(1, { 6: 2, 7: 0 }), row(2));
+    expect(isOn()).toBe(false);
+    say(row(1), row(2));
     desk.broker.up = false;
     screen.toggleDevice(screen.roster.state.shown[0]!);
     expect(isOn()).toBe(true);

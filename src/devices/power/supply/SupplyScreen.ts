@@ -107,6 +107,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   protected takeIn({ param }: Report, way: ConnType, lanIsHeard: boolean): Supply | undefined {
     if (!Array.isArray(param)) return undefined;
     const supply = readSupply(param);
+    // A protection may have stopped the output as soon as it was on.
+    if (supply.alarm) this.flipped.forget('ONOFF');
     runInAction(() => {
       Object.assign(this.state, { powerReadParam: param, supply: this.flipped.over(supply, this.state.supply) });
       if (way === 3 || !lanIsHeard) this.recording.add(supply, way);

@@ -277,6 +277,8 @@ describe.each([
       [false, 'OFF', '0'],
       [false, 'ON', '1'],
     ]);
+    says(array({ 15: 2 }));
+    expect(seen()).toMatch(/^OFF/);
     says(array({ 16: 1 }));
     Object.assign(broker, { up: false, reachable: false });
     tap('output');
