@@ -244,12 +244,8 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   }
 
   /** The same with what a refusal calls for, as in `call`. */
-  async callToRead<T = unknown>(
-    endpoint: Endpoint,
-    values?: Record<string, Value>,
-    lost?: () => void,
-  ): Promise<ApiResult<T> | undefined> {
-    return this.accepted(endpoint, await this.askToRead<T>(endpoint, values, lost));
+  async callToRead<T = unknown>(...question: Parameters<Screen['askToRead']>): Promise<ApiResult<T> | undefined> {
+    return this.accepted(question[0], await this.askToRead<T>(...question));
   }
 
   refused(endpoint: Endpoint, answer: ApiResult): void {

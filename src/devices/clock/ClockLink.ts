@@ -55,8 +55,7 @@ export class ClockLink {
       reports: { ...presenceOf(mac), ...Object.fromEntries(topics.map(([word, take]) => [word + mac, take])) },
       heard({ destinationName }, said) {
         anyMessage?.();
-        if (said === undefined) return;
-        if (destinationName === `PROWT${mac}`) anyReport?.();
+        if (said !== undefined && destinationName === `PROWT${mac}`) anyReport?.();
       },
     });
   }
@@ -94,9 +93,5 @@ export class ClockLink {
 
   commonSingleMessage(method: string, value: number): void {
     this.command(() => this.set(method, value));
-  }
-
-  commonArrayMessage(method: string, values: readonly number[]): void {
-    this.command(() => this.set(method, `[${values.join(',')}]`));
   }
 }

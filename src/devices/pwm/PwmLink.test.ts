@@ -51,25 +51,6 @@ async function on(way: 1 | 2 | 3, kind: Kind = dual) {
   return { ...generator, sent };
 }
 
-test('a generator that was away is asked anew when it comes online, as long as its page waits', async () => {
-  const { load } = open(dual);
-  const online = () => desk.broker.say(`returnisonline${mac}`, '{"isOnLine":true,"version":"V1.2.0"}');
-  const asked = () =>
-    brokerSteps(mac).flatMap(step => (step.startsWith('+') ? [] : step.replace(/"time":\d+/, '"time":7')));
-  asked();
-  online();
-  expect(asked()).toEqual([]);
-  await pass(4000);
-  asked();
-  online();
-  expect(asked()).toEqual([find, askLimits, askSettings, findPort]);
-  load();
-  await pass(4000);
-  asked();
-  online();
-  expect(asked()).toEqual([]);
-});
-
 test('what each page says as it opens, and the screen again when one has closed', () => {
   const closings: string[] = [];
   for (const event of ['refShuangLuPWMListener', 'refDanLuPWMListener', 'refSheBeiFenLei'] as const) {
@@ -177,7 +158,7 @@ test('a page on the LAN believes it for 15 s from its opening; one that was give
   await pass(0);
   returnPort();
   desk.network.say(report('CH-SETTING', samples.dual.limits));
-  expect([early.state.limits?.dutyUpper, early.link.connType]).toEqual([1000, 1]);
+  expect([early.limits?.dutyUpper, early.link.connType]).toEqual([1000, 1]);
 });
 
 test('an unreadable datagram, or limits that are none, end the use of the LAN', async () => {

@@ -65,7 +65,7 @@ export class NightLight extends Screen<NightLightParams> {
     this.later(sendWindow, () => (this.colorChanging = false));
     ifLost(
       () => (this.state.color = this.colorZheng = before),
-      () => this.link.commonArrayMessage('lightcolor', [h, s, v]),
+      () => this.link.command(() => this.link.set('lightcolor', `[${h},${s},${v}]`)),
     );
   }
 

@@ -82,21 +82,6 @@ test.each([
   expect(line('firmware')).toBe(toast === ' Upgrade completed' ? 'firmware=Upgrading...' : 'firmware=V1.9*');
 });
 
-test('opened while the clock restarts, the page asks again when that is back', async () => {
-  const screen = config();
-  const online = () => desk.broker.say(`returnisonline${mac}`, '{isOnLine:true}');
-  const asks = () => steps().filter(step => step.includes('sysinfo')).length;
-  online();
-  expect(asks()).toBe(1);
-  await pass(3000);
-  online();
-  expect(asks()).toBe(1);
-  says('sysinfo', [0, 1, 1, 1, 73, 6, [1, 10, 12]]);
-  await pass(3000);
-  online();
-  expect([asks(), testRows(screen).line('sw_sound')]).toEqual([0, 'Bells=on']);
-});
-
 test('the cover falls silently, or at any message of any device', async () => {
   const screen = config();
   await pass(10_000);

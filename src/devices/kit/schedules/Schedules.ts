@@ -46,8 +46,6 @@ export class Schedules {
   });
   /** The latest read of the loop, while it is under way. */
   private loopRead?: object;
-  /** Its answer has not come yet, and may not for long. */
-  private isLoopLate = false;
   /** The loop's tile was tapped meanwhile. */
   private opensLoop = false;
 
@@ -102,7 +100,6 @@ export class Schedules {
     const all = await this.records({ type: '3' }, () => this.loopIsLate());
     if (read !== this.loopRead) return;
     this.loopRead = undefined;
-    this.isLoopLate = false;
     if (all) {
       const [first] = all;
       this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
@@ -114,7 +111,6 @@ export class Schedules {
   }
 
   private loopIsLate(): void {
-    this.isLoopLate = true;
     if (this.opensLoop) this.screen.toast(t('SC100087'));
     this.opensLoop = false;
   }
@@ -142,7 +138,7 @@ export class Schedules {
   /** Waits for a read that is under way: a loop that was just made must not be offered as a new one. */
   openLoop(): void {
     this.opensLoop = this.loopRead !== undefined;
-    if (this.opensLoop) return void (this.isLoopLate && this.getAllXunHuan());
+    if (this.opensLoop) return void this.getAllXunHuan();
     const { xunHuanBusinessId, xunHuanInfo } = this.state;
     if (!xunHuanBusinessId) return this.screen.toast(t('SC100087'));
     const deviceBusinessId = this.device.businessId;

@@ -20,7 +20,7 @@ import { Waiting } from '../../kit/page/Waiting';
 import { PwmSettingPage } from './PwmSettingPage';
 
 function LimitsView({ screen }: { screen: PwmSettingPage }) {
-  const { limits } = screen.state;
+  const { limits } = screen;
   if (!limits) return <Waiting />;
   return (
     <Page testID="limits">
@@ -88,7 +88,6 @@ function FullScale({ screen, analogMax }: { screen: PwmSettingPage; analogMax: n
   const label = t('模拟信号最大量程');
   const dragged = useDraggedText({
     textOf: String,
-    onValueChange: volts => screen.analogMaxMoved(volts),
     onSlidingComplete: volts => screen.setAnalogMax(volts),
   });
   return (

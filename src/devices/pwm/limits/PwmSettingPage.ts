@@ -1,8 +1,9 @@
 /** The limits of one channel of a generator. They are written whole, and shown as they were last reported. */
-import { type Place, Screen, watched } from '../../../navigation/Screen';
+import { type Place, Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
+import { Draft } from '../../kit/entry/Draft';
 import { Keypad } from '../../kit/entry/Keypad';
 import type { HandedOver } from '../../kit/line/ThreeWayLink';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
@@ -19,20 +20,18 @@ export interface LimitsParams extends HandedOver {
 }
 
 export class PwmSettingPage extends Screen<LimitsParams> {
-  readonly state = watched<{ limits: Limits | undefined }>({ limits: undefined });
+  /** Every write is whole, so it takes along what has gone out and has no answer yet: a quick third would undo the second. */
+  private readonly form = new Draft<Partial<Limits>>({});
   readonly keypad = new Keypad(this);
   readonly link = new PwmLink(this, {
     macAddress: this.params.macAddress ?? '',
     from: this.params,
     renewOn: [],
     asks: ['find', 'CH-SETTING', 'findport'],
-    lacks: () => !this.state.limits,
+    lacks: () => !this.limits,
     takes: { 'CH-SETTING': param => this.takeLimits(param) },
   });
   private readonly channel = this.params.channel ?? 0;
-  private reported: Limits | undefined;
-  /** Every write is whole, so it takes along what has gone out and has no answer yet: a quick third would undo the second. */
-  private changes: Partial<Limits> = {};
   private unanswered = 0;
   /** One that the generator has missed must not go out with the next change, long after. */
   private readonly newLimits = new Unconfirmed(this, () =>
@@ -58,27 +57,25 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private takeLimits(param: unknown[]): boolean {
     const read = readLimits(this.kind.layout, param);
     if (!read.every(Boolean)) return false;
-    this.reported = read[this.channel];
+    this.form.reported(read[this.channel]!);
     if (--this.unanswered <= 0 || this.newLimits.isInDoubt) this.forgetChanges();
-    else this.show();
     return true;
   }
 
   private forgetChanges(): void {
     this.newLimits.told();
-    this.changes = {};
+    this.form.drop();
     this.unanswered = 0;
-    this.show();
   }
 
   /** A slider stays where it was left, all else waits for the generator's word. */
-  private show(): void {
-    const { reported, changes } = this;
-    this.state.limits = reported && { ...reported, analogMax: changes.analogMax ?? reported.analogMax };
+  get limits(): Limits | undefined {
+    const { told, shown } = this.form;
+    return 'analogMax' in told ? ({ ...told, analogMax: shown.analogMax } as Limits) : undefined;
   }
 
   get ranges(): Range[] {
-    const { limits } = this.state;
+    const { limits } = this;
     return limits ? ranges[this.kind.name].map(rangeOf => rangeOf(limits)) : [];
   }
 
@@ -98,22 +95,16 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.write({ analogControlMode });
   }
 
-  /** The one value that is shown before it is reported: its thumb stays where it was left. */
-  analogMaxMoved(volts: number): void {
-    const { limits } = this.state;
-    if (limits) this.state.limits = { ...limits, analogMax: tenthsOf(volts) };
-  }
-
   setAnalogMax(volts: number): void {
-    this.write({ analogMax: tenthsOf(volts) });
+    this.write({ analogMax: rawOf(volts, 1) ?? 0 });
   }
 
   private write(change: Partial<Limits>, isCrossed?: Range['isCrossed']): void {
-    if (!this.reported) return;
-    const changes = { ...this.changes, ...change };
-    const next = { ...this.reported, ...changes };
+    const { limits } = this;
+    if (!limits) return;
+    const next = { ...limits, ...this.form.changes, ...change };
     if (isCrossed?.(next)) return this.toastAtTop(t('下限值只能低于上限值'));
-    this.changes = changes;
+    this.form.change(change);
     this.unanswered++;
     this.newLimits.changed();
     const { layout, limitWrites, limitBlank } = this.kind;
@@ -123,5 +114,3 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     );
   }
 }
-
-const tenthsOf = (volts: number) => rawOf(volts, 1) ?? 0;

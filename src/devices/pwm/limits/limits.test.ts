@@ -35,11 +35,10 @@ test('a write carries every accepted change that has no answer yet, and the boxe
   say('CH-SETTING', samples.dual.limits);
   expect(type(3, '90')).toBe('CH2-SETTING [0,50,0,100,-50,900,2,33]');
   for (let answer = 2; answer <= 4; answer++) say('CH-SETTING', samples.dual.limits);
-  page.analogMaxMoved(3.4);
   page.setAnalogControl(0);
   page.setAnalogMax(3.4);
   expect(outcome()).toBe('CH2-SETTING [1,100,2,100,50,950,0,33] CH2-SETTING [1,100,2,100,50,950,0,34]');
-  expect(page.state.limits).toMatchObject({ analogControlMode: 2, analogMax: 34 });
+  expect(page.limits).toMatchObject({ analogControlMode: 2, analogMax: 34 });
 });
 
 test('the single generator: pulse times unchecked, and untouched frequencies outside their gears', () => {
@@ -56,6 +55,6 @@ test('limits that are not whole are never taken, so never written back', () => {
     say('CH-SETTING', [first, broken]);
   say('CH-SETTING', 0);
   page.setAnalogControl(1);
-  expect([page.state.limits, outcome()]).toEqual([undefined, '']);
-  expect(atLimits(single, 0, first).page.state.limits).toBeUndefined();
+  expect([page.limits, outcome()]).toEqual([undefined, '']);
+  expect(atLimits(single, 0, first).page.limits).toBeUndefined();
 });
