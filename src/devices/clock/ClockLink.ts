@@ -46,7 +46,6 @@ export class ClockLink {
     this.busy = new Busy(screen, { toast: true });
     const topics = Object.entries({ PROWT: reports, ...otherTopics });
     this.line = new DeviceLink(screen, {
-      renewOn: [],
       connectQjMqtt: () => {
         for (const [word, qos] of Object.entries(subscribes)) this.line.subscribe(word + mac, qos);
         asks();

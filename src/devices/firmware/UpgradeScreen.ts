@@ -45,7 +45,6 @@ export abstract class UpgradeScreen extends Screen<UpgradeParams> {
   };
 
   protected readonly link = new DeviceLink(this, {
-    renewOn: [],
     connectQjMqtt: () => this.connectQjMqtt(),
     reports: {
       [`ClientProducerToServer${this.macAddress}`]: report => {

@@ -52,7 +52,6 @@ export class HeatingPad extends Screen<DeviceParams> {
     reported: report => this.reported(report),
   });
   private readonly link = new DeviceLink(this, {
-    renewOn: [],
     connectQjMqtt: () => this.connectQjMqtt(),
     lacks: () => !this.state.status,
     // Also one that can't be read is an answer.

@@ -11,7 +11,6 @@ export class Zones extends Screen<DeviceParams & { data: readonly unknown[] }> {
   protected override open() {
     const mac = this.params.shebeiValue!.macAddress;
     const link: DeviceLink = new DeviceLink(this, {
-      renewOn: [],
       connectQjMqtt: () => link.publish(`APPWT${mac}`, `{"method":"find","time":${DateUtils.getTimeStamp()}}`),
       reports: {
         [`PROWT${mac}`]: ({ param }) => {

@@ -21,7 +21,7 @@ function start(version: string) {
   const device = watched({ version, asked: 0 });
   const firmware = { version: () => device.version, latest: () => 'V1.2.0', ask: () => void device.asked++ };
   const wait = new Upgrade(page, firmware, 300_000);
-  const link = new DeviceLink(page, { connectQjMqtt() {}, reports: {}, renewOn: [] });
+  const link = new DeviceLink(page, { connectQjMqtt() {}, reports: {} });
   wait.request(link, { macAddress: 'M', guJianDownLoadUrl: 'http://f' }, { cover: true });
   return { wait, device, broker, link };
 }

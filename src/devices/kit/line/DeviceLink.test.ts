@@ -15,7 +15,7 @@ let opened = 0;
 function open(plan: Partial<LinkPlan> = {}) {
   const broker = testBroker();
   const page = new Page({ ...testPlace(), key: `page ${++opened}` });
-  const link = new DeviceLink(page, { connectQjMqtt() {}, reports: {}, renewOn: [], ...plan });
+  const link = new DeviceLink(page, { connectQjMqtt() {}, reports: {}, ...plan });
   page.begin();
   link.open();
   onTestFinished(() => page.end());

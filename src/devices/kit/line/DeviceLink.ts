@@ -39,7 +39,7 @@ export interface LinkPlan {
   /** Before these: every message of every topic, with what it says; nothing where it can't be read. */
   heard?: (message: Message, said: unknown) => void;
   /** Events that renew the link. After an outage it asks anew in any case. */
-  renewOn: EventName[];
+  renewOn?: EventName[];
   /** Its devices may answer at once: after an outage the set-up goes out before a command that waited, not behind it. */
   subscribesFirst?: true;
 }
@@ -64,7 +64,7 @@ export class DeviceLink {
       mqttClient.removeListener('messageReceived', this.received);
       mqttClient.release(this);
     });
-    for (const event of this.plan.renewOn) this.screen.listen(event, () => this.connect());
+    for (const event of this.plan.renewOn ?? []) this.screen.listen(event, () => this.connect());
     // All that the page has asked when it opened, also what was answered.
     this.screen.listen('unanswered', key => key === this.screen.place.key && this.onceUp(() => this.setUp(true)));
     // What the page shows may be hours old, if the phone was put away.

@@ -42,7 +42,6 @@ export class SettingsLink {
     const presence = `returnisonline${moduleAddress(mac)}`;
     this.busy = new Busy(screen, plan.silent ? { oneTimer: 'anew' } : { oneTimer: 'anew', toast: true });
     this.link = new DeviceLink(screen, {
-      renewOn: [],
       connectQjMqtt: () => {
         for (const topic of [`PROWT${mac}`, presence, `returnupdate${mac}`, `ClientProducerToServer${mac}`])
           this.link.subscribe(topic, 1);

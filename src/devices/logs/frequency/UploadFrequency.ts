@@ -35,7 +35,6 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   ) {
     super(place);
     this.link = new DeviceLink(this, {
-      renewOn: [],
       connectQjMqtt: () => this.link.subscribe(dialect.from + this.mac, 0),
       reports: { ...presenceOf(this.mac), [dialect.from + this.mac]: report => this.reported(report) },
     });

@@ -41,7 +41,6 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
   private readonly mac = macOf(this.params.macAddress);
   private readonly utcIndex = nearestTimezone(-new Date().getTimezoneOffset() / 60);
   private readonly link = new DeviceLink(this, {
-    renewOn: [],
     connectQjMqtt: () => {
       this.link.subscribe(`returnisonline${this.mac}`, 0);
       this.link.subscribe(`PROWT${this.mac}`, 1);

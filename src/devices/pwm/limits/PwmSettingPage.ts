@@ -26,7 +26,6 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   readonly link = new PwmLink(this, {
     macAddress: this.params.macAddress ?? '',
     from: this.params,
-    renewOn: [],
     asks: ['find', 'CH-SETTING', 'findport'],
     lacks: () => !this.limits,
     takes: { 'CH-SETTING': param => this.takeLimits(param) },

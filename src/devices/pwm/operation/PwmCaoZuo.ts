@@ -30,7 +30,6 @@ export class PwmCaoZuo extends Screen<OperationParams> {
   readonly link: PwmLink = new PwmLink(this, {
     macAddress: this.mac,
     from: this.params,
-    renewOn: [],
     subscribes: { topics: ['PROWT', 'returnisonline', 'returnupdate', 'ClientProducerToServer'], qos: 1 },
     asks: ['SETTING'],
     lacks: () => !this.state.settingParam,

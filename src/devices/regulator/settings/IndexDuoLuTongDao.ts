@@ -37,7 +37,6 @@ export class IndexDuoLuTongDao extends Screen<SettingsParams> {
     shanChuSheBei: false,
   });
   private readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: [],
     connectQjMqtt: () => this.connectQjDyMqtt(),
     lacks: () => !this.state.tongDaoInfo.length || !this.state.chuanGanQiList.length,
     reports: {

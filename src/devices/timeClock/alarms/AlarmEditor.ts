@@ -32,7 +32,6 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   private isSubmit?: ClockAlarmRecord;
 
   readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: [],
     connectQjMqtt: () => this.link.subscribe(`ReturnAlarm${this.mac}`, 0),
     reports: { [`ReturnAlarm${this.mac}`]: { add: ({ alarm }) => this.added(alarm) } },
   });
