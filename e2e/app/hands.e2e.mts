@@ -219,9 +219,7 @@ test.concurrent('an impatient second tap adds no second record', async () => {
   await desk.tap('Timer 1');
   await desk.tap('Add');
   await desk.answer({ path: '/api/device/createDingShi', delay: 1500 });
-  await desk.tap('Save');
-  await page.waitForTimeout(500);
-  await desk.tap('Save');
+  await desk.tapTwice(desk.button('Save'), { apart: 500 });
   await desk.button('Add').waitFor();
   expect((await desk.log()).filter(({ path }) => path?.endsWith('createDingShi'))).toHaveLength(1);
 });
@@ -247,8 +245,17 @@ test.concurrent('whoever leaves a screen as soon as it comes taps on at once', a
     });
     await tile.click(tileCorner);
     await left;
-    await relay.waitFor({ state: 'detached' });
-    await shield.waitFor({ state: 'detached', timeout: 700 });
+    // Counted in pictures, since a busy machine draws fewer. Left to its own timer the shield would stay for some eighty.
+    const picturesLater = await page.evaluate(async () => {
+      const gone = async (id: string) => {
+        let pictures = 0;
+        for (; document.querySelector(`[data-testid=${id}]`); pictures++) await new Promise(requestAnimationFrame);
+        return pictures;
+      };
+      await gone('relay');
+      return gone('shield');
+    });
+    expect(picturesLater).toBeLessThan(45);
   }
   expect(desk.faults()).toEqual([]);
 });

@@ -74,7 +74,7 @@ test.concurrent('a thermostat is set, and its screen follows; then it is renamed
   await person.device(floor, { silent: false });
 
   await person.visit('smsNotice-icon', page.getByText('Receive SMS phone number'));
-  await person.visit('log', page.getByTestId('row'));
+  await person.visit('log', page.getByTestId('startTime'));
   await person.visit('share', page.getByText('The device is not shared to any user'));
 
   await row('name').click();
@@ -180,7 +180,7 @@ test.concurrent("a level controller's page sets its mode and leads to its own lo
   const { page, turn, visit, toSettings, back, errors } = await openInGreenhouse(tank, 'en');
   await toSettings();
   await turn('mode-M', true);
-  await visit('log', page.getByTestId('row'));
+  await visit('log', page.getByTestId('startTime'));
   await visit('records', page.getByTestId('row'));
   await back();
   await page.getByTestId('relay').waitFor();
