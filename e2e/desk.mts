@@ -99,7 +99,7 @@ async function signIn(page: Page, url: string, account: keyof typeof accounts) {
 
 interface Navigation {
   navigate: (name: string, params: object) => void;
-  dispatch: (action: { type: string }) => void;
+  dispatch: (action: { type: string; payload?: object }) => void;
 }
 /** What the tabs were drawn with, and a screen of the app would use. */
 async function navigationOf(page: Page) {
@@ -215,6 +215,8 @@ export async function openDesk({
         route,
         params,
       ] as const),
+    closeOne: async () =>
+      (await navigationOf(page)).evaluate(navigation => navigation.dispatch({ type: 'POP', payload: { count: 1 } })),
     /** Closes all that lies above the tabs. */
     closeAll: async () =>
       (await navigationOf(page)).evaluate(navigation => navigation.dispatch({ type: 'POP_TO_TOP' })),

@@ -1,10 +1,13 @@
 /** Runs in the page. */
 
-/** The texts and the switches of the screen in front. The tiles beneath it, above the tabs, hear the device too. */
+/** The texts and the switches of the screen in front. Those beneath it, down to the list's tiles, hear the device too. */
 export function look(): string[] {
-  const beneath = document.querySelector('[data-testid^=tab-]')?.closest('[aria-hidden=true]');
-  if (!beneath) return [];
-  const inFront = [...document.querySelectorAll('#root *')].filter(element => !beneath.contains(element));
+  const tabs = document.querySelector('[data-testid^=tab-]')?.closest('[aria-hidden=true]');
+  if (!tabs) return [];
+  const beneath = [...tabs.parentElement!.parentElement!.children].slice(0, -1);
+  const inFront = [...document.querySelectorAll('#root *')].filter(
+    element => !beneath.some(screen => screen.contains(element)),
+  );
   return inFront.flatMap(element => [
     ...[...element.childNodes].flatMap(node => node.nodeValue ?? []),
     ...(element instanceof HTMLInputElement ? [element.value] : []),

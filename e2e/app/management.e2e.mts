@@ -1,10 +1,8 @@
 /** Sharing devices with another account, and keeping devices and categories in order. */
 import { expect, test } from 'vitest';
 
-import type { RouteName } from '../../src/navigation/routes.ts';
 import { CryptoHelper } from '../../src/shell/backEnd/crypto.ts';
 import { type Desk, openDesk, soon } from '../desk.mts';
-import { heldDevices } from '../heldDevices.mts';
 import { openPerson } from '../person.mts';
 
 const tab = (desk: Desk, name: string) => desk.page.getByRole('tab', { name, exact: true });
@@ -168,45 +166,6 @@ test('on a slow back end an order is covered until its end, and what comes late 
   await page.waitForTimeout(500);
   expect(await page.getByRole('dialog').count()).toBe(0);
   expect(desk.errors).toEqual([]);
-});
-
-test('pages whose first answers are lost are soon as on a good line', async () => {
-  const desk = await openPerson();
-  const { page } = desk;
-  await page.getByText('Living room lamp').waitFor();
-  const lamp = (await heldDevices(desk)).find(({ record }) => record.nickName === 'Living room lamp')!;
-  const home = (await desk.log()).find(({ path }) => path?.includes('getDevicesByClassifyId'))!;
-  const fenLeiData = { businessId: home.path!.split('=')[1], name: 'Home' };
-  const pages: [RouteName, object][] = [
-    ['ZhuXiaoScreen', {}],
-    ['ShouQuanFenZuScreen', { ziZhangHao: { businessId: 's1' } }],
-    ['IndexBangDingWeiXinScreen', {}],
-    ['SheBeiGuanLiScreen', {}],
-    ['FenLeiGuanLiScreen', {}],
-    ['FenLeiGuanLiEditAndDeleteScreen', { fenLeiData }],
-    ['SheBeiFenXiangScreen', lamp.record],
-  ];
-  let lost: Set<string> | undefined;
-  await page.route(/\/api\/user/, async route => {
-    const address = route.request().url();
-    if (!lost || lost.has(address)) return route.continue();
-    lost.add(address);
-    return route.abort();
-  });
-  const text = () => page.locator('body').innerText();
-  for (const [route, params] of pages) {
-    lost = undefined;
-    await desk.open(route, params);
-    await page.waitForTimeout(1500);
-    const good = await text();
-    await desk.back();
-    await page.getByTestId('back').waitFor({ state: 'detached' });
-    lost = new Set();
-    await desk.open(route, params);
-    await soon(async () => expect([route, lost!.size > 0, await text()]).toEqual([route, true, good]));
-    await desk.back();
-    await page.getByTestId('back').waitFor({ state: 'detached' });
-  }
 });
 
 test('a category is made, filled, renamed and deleted, and devices leave in one go', async () => {

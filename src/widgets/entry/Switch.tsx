@@ -67,7 +67,8 @@ export function Switch({
       testID={testID}
       role="switch"
       aria-label={label}
-      aria-checked={on}
+      // What nobody knows is not read out as "off".
+      aria-checked={told}
       disabled={disabled}
       aria-disabled={disabled || undefined}
       hitSlop={reach}
