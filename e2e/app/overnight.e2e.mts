@@ -38,7 +38,7 @@ const changes: Record<string, [Change, shows: RegExp]> = {
   SheBeiCaoZuoWenShiDu01: [{ temperature: 77 }, /7[67]\./],
   SheBeiCaoZuoWenShiDu02: [{ temperature: 77 }, /7[67]\./],
   SheBeiCaoZuoYaoKong: [['APPWT', { method: 'wechat', param: 1 }], /Wechat\|Email:: true/],
-  SheBeiCaoZuoYeWeiDingZhiScreen: [{ reading: 33, hold: true }, /33/],
+  SheBeiCaoZuoYeWeiDingZhiScreen: [{ reading: 33, hold: true }, /(?<!:)33/],
 };
 
 const shares = [0, 1, 2];
