@@ -36,11 +36,8 @@ export class NoticeItems extends Screen<CreditParams> {
 
   async load() {
     const { state } = this;
-    await readList(
-      state,
-      lost => this.askToRead(getSysConfig, { configKey: this.params.productBusinessId }, lost),
-      result => (state.itemsNotice = itemsOf(result)),
-    );
+    const configKey = this.params.productBusinessId;
+    await readList(this, state, getSysConfig, { configKey }, result => (state.itemsNotice = itemsOf(result)));
     state.isLost = !state.itemsNotice;
     if (state.isLost) return;
     for (const channel of Object.values(noticeChannels)) void this.entriesOf(channel).load();

@@ -92,11 +92,9 @@ export class Purchase extends Screen<CreditParams> {
 
   getServiceProductByProductBusinessId() {
     const values = { ...this.params, businessType: this.kind.businessType };
-    return readList(
-      this.state,
-      lost => this.callToRead(calls.products, values, lost),
-      result => (this.state.services = recordsOf<ServiceProduct>(result, fields)),
-    );
+    return readList(this, this.state, calls.products, values, result => {
+      this.state.services = recordsOf<ServiceProduct>(result, fields);
+    });
   }
 
   /** Every tap starts a whole purchase, but for the second one of a slip. */

@@ -71,7 +71,6 @@ export class GuestLink {
     this.state = watched({ connType });
     this.lan = socket ?? LanLink.holder;
     this.broker = new DeviceLink(screen, {
-      renewOn: [],
       subscribesFirst: this.kind.subscribesFirst,
       connectQjMqtt: plan.connectQjMqtt,
       lacks: plan.lacks,

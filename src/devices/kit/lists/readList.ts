@@ -1,13 +1,16 @@
 /** Reads a list of the back end for a page that has `ListState` in its place: an answer that went lost is no empty list. */
-import type { ApiResult } from '../../../shell/backEnd/rest';
+import type { Screen } from '../../../navigation/Screen';
+import type { Endpoint, Value } from '../../../shell/backEnd/rest';
 
 export async function readList(
+  screen: Screen,
   state: { isLost: boolean },
-  ask: (lost: () => void) => Promise<ApiResult | undefined>,
+  endpoint: Endpoint,
+  values: Record<string, Value>,
   read: (result: unknown) => void,
 ): Promise<void> {
   state.isLost = false;
-  const answer = await ask(() => (state.isLost = true));
+  const answer = await screen.callToRead(endpoint, values, () => (state.isLost = true));
   state.isLost = !answer;
   if (answer) read(answer.result);
 }

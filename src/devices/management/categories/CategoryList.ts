@@ -34,8 +34,7 @@ export class CategoryList extends Screen<Params> {
   }
 
   getSheBeiFenLei(): Promise<void> {
-    const ask = (lost: () => void) => this.callToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
-    return readList(this.state, ask, result => {
+    return readList(this, this.state, categoryCalls.getAllUserDeviceClassify, {}, result => {
       const { isShuJuBianGeng, sheBeiFenLeiData } = this.state;
       const told = categoriesOf(result);
       const moved = isShuJuBianGeng ? sheBeiFenLeiData : [];

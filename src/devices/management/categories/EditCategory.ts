@@ -41,8 +41,9 @@ export class EditCategory extends Screen<Params> {
 
   getSheBeiByClassiftId(): Promise<void> {
     const classifyId = this.state.fenLeiData.businessId;
-    const ask = (lost: () => void) => this.callToRead(categoryCalls.getDevicesByClassifyId, { classifyId }, lost);
-    return readList(this.state, ask, result => (this.state.devices = devicesOf(result)));
+    return readList(this, this.state, categoryCalls.getDevicesByClassifyId, { classifyId }, result => {
+      this.state.devices = devicesOf(result);
+    });
   }
 
   /** What makes a name is the back end's to judge. */

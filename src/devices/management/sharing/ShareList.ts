@@ -45,8 +45,7 @@ export class ShareList extends Screen<Params> {
 
   getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.params;
-    const ask = (lost: () => void) => this.callToRead(deviceCalls.getDeviceShareUsers, { businessId }, lost);
-    return readList(this.state, ask, result => {
+    return readList(this, this.state, deviceCalls.getDeviceShareUsers, { businessId }, result => {
       this.state.fenXiangRen = recordsOf<DeviceShareUser>(result, { businessId: text, phone: text });
     });
   }

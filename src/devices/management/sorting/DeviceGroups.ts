@@ -35,8 +35,7 @@ export class DeviceGroups {
   getSheBeiFenLei(clearsTicks = true): Promise<void> {
     this.reloads++;
     if (clearsTicks) this.state.xuanZhongDeviceList = new Map();
-    const ask = (lost: () => void) => this.screen.callToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
-    return readList(this.state, ask, result =>
+    return readList(this.screen, this.state, categoryCalls.getAllUserDeviceClassify, {}, result =>
       Object.assign(this.state, { sheBeiFenLeiData: categoriesOf(result), isTold: true }),
     );
   }

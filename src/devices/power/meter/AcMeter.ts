@@ -51,7 +51,6 @@ export class AcMeter extends Screen<DeviceParams> {
   });
 
   private readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: [],
     connectQjMqtt: () => this.connectQjMqtt(),
     lacks: () => this.state.record.relay === undefined,
     heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.wait.answered(),

@@ -41,7 +41,6 @@ export class ModuleLine {
     const mac = (this.mac = page.params.macAddress ?? '');
     this.busy = new Busy(page, { oneTimer: 'anew' });
     this.link = new DeviceLink(page, {
-      renewOn: [],
       connectQjMqtt: () => this.connectQjDyMqtt(),
       lacks: () => this.module.state.shiQuValue === '--',
       reports: {

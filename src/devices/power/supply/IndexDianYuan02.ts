@@ -44,7 +44,6 @@ export class IndexDianYuan02 extends SupplyScreen {
   private readonly link: ThreeWayLink = new ThreeWayLink(this, 'power', {
     macAddress: this.mac,
     addr: () => this.addr,
-    renewOn: [],
     connectQjMqtt: () => this.connectQjDyMqtt(),
     lacks: () => !this.hasReported,
     reports: this.moduleReports,

@@ -49,9 +49,8 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
 
   getCommand(): Promise<void> {
     const offered = offeredCodes(this.params.productClassifyBusinessId, this.fenLu);
-    const ask = (lost: () => void) =>
-      this.callToRead(calls.getDeviceCommand, { businessId: this.userDeviceBusinessId }, lost);
-    return readList(this.commands, ask, result => {
+    const businessId = this.userDeviceBusinessId;
+    return readList(this, this.commands, calls.getDeviceCommand, { businessId }, result => {
       this.commands.commandList = recordsOf(result, { businessId: text, code: text, name: text }).flatMap(row => {
         const code = offered.find(one => one === row.code);
         return code && row.businessId ? { ...row, code } : [];

@@ -77,7 +77,6 @@ export class RecordList extends Screen<RecordListParams> {
   private readonly runs = `returntimerstate${this.params.macAddress}`;
 
   private readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: [],
     connectQjMqtt: () => this.link.subscribe(this.runs, 0),
     reports: {},
     // Whatever can be read tells of a run, be it a record or not.
@@ -113,8 +112,7 @@ export class RecordList extends Screen<RecordListParams> {
     const { userDeviceBusinessId, kind } = this;
     const fenLu = text(this.params.fenLu);
     const values = { userDeviceBusinessId, ...kind.asks, fenLu };
-    const ask = (lost: () => void) => this.callToRead(kind.load, values, lost);
-    return readList(this.state, ask, result => (this.state.dingShiList = readRecords(result)));
+    return readList(this, this.state, kind.load, values, result => (this.state.dingShiList = readRecords(result)));
   }
 
   updateState({ type, zhiXingCommandBusinessid, businessId, state }: DingShiRecord): Promise<void> {

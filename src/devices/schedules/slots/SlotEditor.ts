@@ -52,7 +52,6 @@ export class SlotEditor extends Screen<SlotEditorParams> {
   private readonly topics = topicsOf(this.params.macAddress);
 
   private readonly link: DeviceLink = new DeviceLink(this, {
-    renewOn: [],
     connectQjMqtt: () => {
       this.link.publish(this.topics.toDevice, texts.findtempOfEditor());
       this.link.subscribe(this.topics.fromDevice, 0);
