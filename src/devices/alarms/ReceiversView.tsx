@@ -4,7 +4,6 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { asScreen } from '../../navigation/asScreen';
 import { chinese, joined, t } from '../../shell/i18n';
-import { Appear } from '../../widgets/Appear';
 import { Button } from '../../widgets/buttons/Button';
 import { Field } from '../../widgets/entry/Field';
 import { CustomModal } from '../../widgets/overlay/dialogs';
@@ -16,21 +15,16 @@ import { colors, font, radius, space } from '../../widgets/theme';
 import { Touch } from '../../widgets/Touch';
 import { Balance } from '../kit/credits/Balance';
 import { twoLineOrder } from '../kit/credits/OrderRows';
-import { DataLoading, GrowingListView } from '../kit/lists/GrowingListView';
+import { GrowingListView } from '../kit/lists/GrowingListView';
+import { ListState } from '../kit/lists/ListState';
 import { Receivers } from './Receivers';
 
 const hint = chinese(
   '提示:通知自己的账号只需要到我的(个人中心界面进行微信绑定)，如需要对他人微信账号进行通知，请通知对方注册维墨拉账号后并在我的界面进行微信绑定，然后再到此界面添加对方注册维墨拉的手机号。',
 );
 
-const Chips = observer(({ screen: { state } }: { screen: Receivers }) => {
-  if (!state.propertiesList)
-    return (
-      <Appear after={500}>
-        <DataLoading />
-      </Appear>
-    );
-  return state.propertiesList.length ? (
+const Chips = observer(({ screen: { state } }: { screen: Receivers }) =>
+  state.propertiesList?.length ? (
     <ScrollView
       nestedScrollEnabled
       keyboardShouldPersistTaps="handled"
@@ -48,8 +42,10 @@ const Chips = observer(({ screen: { state } }: { screen: Receivers }) => {
         ))}
       </SettlingRows>
     </ScrollView>
-  ) : null;
-});
+  ) : (
+    <ListState list={state.propertiesList} />
+  ),
+);
 
 const Adding = observer(({ screen, label }: { screen: Receivers; label: string }) => {
   const { state } = screen;

@@ -13,9 +13,9 @@ import { DataLoading } from './GrowingListView';
 export interface ListStateProps {
   /** Nothing until it has been told: only then is an empty one known to be empty. */
   list: readonly unknown[] | undefined;
-  /** The last request for it brought nothing. */
-  isLost: boolean;
-  onRetry: () => void;
+  /** The last request for it brought nothing. Not for a list that goes on asking by itself below another one. */
+  isLost?: boolean;
+  onRetry?: () => void;
   picture?: PictureName;
   /** Of an empty list. */
   lines?: readonly string[];

@@ -4,17 +4,14 @@ import { StyleSheet, View } from 'react-native';
 
 import { categoryName } from '../../../accounts/categories';
 import { t } from '../../../shell/i18n';
-import { Empty } from '../../../widgets/Empty';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { TickMark } from '../../../widgets/entry/Tick';
 import { Touch } from '../../../widgets/Touch';
-import { Appear } from '../../../widgets/Appear';
 import { useSettling } from '../../../widgets/settling';
 import { SettlingRow } from '../../../widgets/SettlingRows';
-import { DataLoading } from '../../kit/lists/GrowingListView';
 import { ListState } from '../../kit/lists/ListState';
 import type { DeviceRecord } from '../../record';
 import type { DeviceGroup, DeviceGroups } from './DeviceGroups';
@@ -67,12 +64,7 @@ const GroupCard = ({ group, groups, moved }: GroupCardProps) => {
           <DeviceLine device={device} groups={groups} />
         </SettlingRow>
       ))}
-      {zhanKai && !devices ? (
-        <Appear after={500}>
-          <DataLoading />
-        </Appear>
-      ) : null}
-      {zhanKai && devices?.length === 0 ? <Empty picture="devices" lines={[t('该分类下暂无设备')]} /> : null}
+      {zhanKai ? <ListState list={devices} picture="devices" lines={[t('该分类下暂无设备')]} /> : null}
     </Card>
   );
 };
