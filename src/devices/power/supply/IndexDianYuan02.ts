@@ -106,7 +106,8 @@ export class IndexDianYuan02 extends SupplyScreen {
     if (method === 'AiStatus' && way === 1 && !Number.isNaN(status)) this.program.status = status;
     if (!this.ownReports.has(report)) return;
     const supply = this.takeIn(report, way, this.link.lan.udpIsConnect);
-    this.busy.answered();
+    // The new rate is answered before the new address.
+    if (!this.ownReports.isMoving) this.busy.answered();
     const { SlaveAdd } = supply ?? {};
     const { addr, title } = this.params;
     // This page has given the slave another address, and from now on its master reaches it there.

@@ -30,6 +30,11 @@ export class OwnReports {
     this.sinceMove = stopwatch();
   }
 
+  /** What is opened now would look for the supply where it may no longer be. */
+  get isMoving(): boolean {
+    return this.addr !== null && this.next !== undefined && this.next !== this.addr;
+  }
+
   /** Where only others are heard, the supply is asked. */
   has({ method, param }: Report): boolean {
     const { SlaveAdd } = readSupply(param);

@@ -461,8 +461,9 @@ test("behind a master, another slave's status is passed over, and the own one as
   screen.editAddress();
   screen.keypad.handleConfirm('5');
   says(array({ ...big, 39: 2 }));
+  expect(covered()).toBe(true);
   says(array({ ...big, 0: 500, 39: 5 }));
-  expect([screen.state.sheBeiDiZhi, screen.state.supply.voltage]).toEqual([5, 500]);
+  expect([screen.state.sheBeiDiZhi, screen.state.supply.voltage, covered()]).toEqual([5, 500, false]);
 
   // From now on it is reached there. Where another supply is, none can go.
   steps();
