@@ -60,7 +60,6 @@ export abstract class ClimateController extends Screen<DeviceParams> {
 
   abstract chooseUnit(unit: Unit): void;
   abstract sheZhiMoShi(automatic: boolean): void;
-  /** Asks for the opposite of what the relay last said. */
   abstract kaiGuan(channel: Channel): void;
   protected abstract upShangDianStatus(channel: Channel, code: PowerOnCode): void;
   protected abstract jiaoZheng(channel: Channel, offset: string): void;

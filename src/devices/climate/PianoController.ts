@@ -1,9 +1,7 @@
 /** The heater and dehumidifier of a piano. It reports one list, converts its own units, and a field goes out when it is left. */
-import { reaction } from 'mobx';
-
 import { DateUtils } from '../../shell/dates';
 import { t, type TextKey } from '../../shell/i18n';
-import { ifLost, showEarly } from '../../shell/links/early';
+import { ifLost } from '../../shell/links/early';
 import type { Report } from '../../shell/links/report';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { PendingEdit } from '../kit/entry/PendingEdit';
@@ -11,6 +9,7 @@ import { decimalTextFilter, onWire } from '../kit/entry/typed';
 import { failureText, hasFailed, wifiStages } from '../kit/firmware/firmware';
 import type { Upgrade } from '../kit/firmware/Upgrade';
 import { commandText } from '../kit/line/commandText';
+import { flip, takeIn, turn } from '../kit/line/turn';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
 import { rawOf, scaled, shifted } from '../kit/readings/decimals';
@@ -75,7 +74,6 @@ export class IndexWenShiDu02 extends ClimateController {
       ],
     },
   };
-  private reportedUnit?: Unit;
   /** As it stands in its field when that is left. */
   override readonly edit = new PendingEdit<BoundField>(this, {
     filter: (field, text) => decimalTextFilter(text, { decimals: 1, negative: field === 'otp' }),
@@ -102,20 +100,12 @@ export class IndexWenShiDu02 extends ClimateController {
   protected override open() {
     super.open();
     this.edit.open();
-    // A unit that the device never took must not stay: the next stop temperature would be tested in it.
-    this.own(
-      reaction(
-        () => this.busy.state.kaiGuanZheZhao,
-        covered => covered || (this.state.unit = this.reportedUnit),
-      ),
-    );
   }
 
   private reported(status: unknown[]) {
-    if (status[place.unit] !== undefined) this.reportedUnit = status[place.unit] === 'C' ? 'C' : 'F';
-    Object.assign(this.state, {
+    takeIn(this.state, {
       isZiDong: status[place.mode] === 'A',
-      unit: this.reportedUnit,
+      ...(status[place.unit] !== undefined && { unit: status[place.unit] === 'C' ? 'C' : 'F' }),
       jiTing: is(status[place.stop], 1),
       sensorMissing: is(status[place.sensorMissing], 1),
     });
@@ -124,7 +114,7 @@ export class IndexWenShiDu02 extends ClimateController {
       const value = (position: number | undefined) => scaled(status[position ?? -1], 1, 1);
       const powerOn = numberOf(status[at.powerOn]);
       const kaiGuan = isOn(status[at.relay]);
-      Object.assign(channel.state, {
+      takeIn(channel.state, {
         kaiGuan,
         work: kaiGuan === undefined ? loading : kaiGuan ? on : off,
         reading: value(at.reading),
@@ -152,16 +142,16 @@ export class IndexWenShiDu02 extends ClimateController {
   /** Only the sign changes; the numbers come with the next status. */
   chooseUnit(unit: Unit) {
     this.busy.caoZuoZhongEnable();
-    showEarly(this.state, { unit }, () => this.commonSingleMessage('unit', unit));
+    turn(this, this.state, 'unit', unit, () => this.commonSingleMessage('unit', unit));
   }
 
   sheZhiMoShi(automatic: boolean) {
-    this.commonSingleMessage('oprate', automatic ? 'A' : 'M');
+    turn(this, this.state, 'isZiDong', automatic, () => this.commonSingleMessage('oprate', automatic ? 'A' : 'M'));
   }
 
   kaiGuan({ state, index }: Channel) {
     if (state.alarm) this.toast(t('GANGQIN无法操作'));
-    else if (state.kaiGuan !== undefined) this.commonArrayMessage('relay', [index, state.kaiGuan ? 0 : 1]);
+    else flip(this, state, 'kaiGuan', to => this.commonArrayMessage('relay', [index, to]));
   }
 
   protected upShangDianStatus({ index }: Channel, code: PowerOnCode) {
@@ -174,8 +164,7 @@ export class IndexWenShiDu02 extends ClimateController {
   }
 
   override switchStop() {
-    const { jiTing } = this.state;
-    if (jiTing !== undefined) this.commonSingleMessage('stop', jiTing ? 0 : 1);
+    flip(this, this.state, 'jiTing', to => this.commonSingleMessage('stop', to));
   }
 
   private setstartendtemp(text: string) {

@@ -5,6 +5,7 @@ import type { Report } from '../../shell/links/report';
 import { Inching } from '../kit/entry/Inching';
 import type { PowerOnCode } from '../kit/entry/PowerOnDialog';
 import { bounded, decimalTextFilter } from '../kit/entry/typed';
+import { flip, takeIn, turn } from '../kit/line/turn';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { Unconfirmed } from '../kit/line/Unconfirmed';
 import { numberOf } from '../kit/readings/numberOf';
@@ -126,7 +127,8 @@ export class IndexWenShiDu01 extends ClimateController {
         this.versionReported(report);
       },
       [`${this.mac}/returnversion`]: report => this.versionReported(report),
-      [`${this.mac}/returnrhtempmodel`]: ({ model }) => model !== undefined && (this.state.isZiDong = model === 'Z'),
+      [`${this.mac}/returnrhtempmodel`]: ({ model }) =>
+        model !== undefined && takeIn(this.state, { isZiDong: model === 'Z' }),
       [`${this.mac}/returntempunit`]: this.answer('unit', unit => {
         this.newUnit.told();
         this.showIn(unit === 'C' ? 'C' : 'F');
@@ -162,17 +164,16 @@ export class IndexWenShiDu01 extends ClimateController {
 
   private readingsReported(param: unknown) {
     const readings = [this.shown(this.temperature, at(param, 0)), asTold(at(param, 1))];
-    for (const { state, index } of this.channels) {
-      state.reading = readings[index] ?? state.reading;
-      const relay = at(param, 2 + index);
-      if (relay !== undefined) state.kaiGuan = is(relay, 1);
-    }
+    for (const { state, index } of this.channels) state.reading = readings[index] ?? state.reading;
+    this.relaysReported([at(param, 2), at(param, 3)]);
     this.setSheBeiGongZuoStatus();
   }
 
   private relaysReported(param: unknown) {
-    for (const { state, index } of this.channels)
-      if (is(at(param, index), 0) || is(at(param, index), 1)) state.kaiGuan = is(at(param, index), 1);
+    for (const { state, index } of this.channels) {
+      const relay = numberOf(at(param, index));
+      if (relay === 0 || relay === 1) takeIn(state, { kaiGuan: relay === 1 });
+    }
   }
 
   private rangeReported(channel: Channel, param: unknown) {
@@ -245,17 +246,18 @@ export class IndexWenShiDu01 extends ClimateController {
   }
 
   sheZhiMoShi(automatic: boolean) {
-    this.link.command(() => this.tell('/setrhtempmodel', 'setRhTempModel', automatic ? '"Z"' : '"S"'));
+    const send = () => this.tell('/setrhtempmodel', 'setRhTempModel', automatic ? '"Z"' : '"S"');
+    turn(this, this.state, 'isZiDong', automatic, () => this.link.command(send));
   }
 
   /** Only this command counts the channels from 1. */
   kaiGuan({ state, index }: Channel) {
-    if (state.kaiGuan === undefined) return;
-    const order = `[${index + 1},${state.kaiGuan ? 0 : 1}]`;
-    this.link.command(() => {
-      this.tellAsJson('/setjdqkg', 'setJdqKg', order);
-      this.busy.caoZuoZhongEnable();
-    });
+    flip(this, state, 'kaiGuan', to =>
+      this.link.command(() => {
+        this.tellAsJson('/setjdqkg', 'setJdqKg', `[${index + 1},${to}]`);
+        this.busy.caoZuoZhongEnable();
+      }),
+    );
   }
 
   protected upShangDianStatus({ index }: Channel, code: PowerOnCode) {

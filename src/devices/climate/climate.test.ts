@@ -152,9 +152,9 @@ describe('the two-relay controller', () => {
     const screen = reporting();
     act(screen);
     expect([steps(), covered(screen)]).toEqual([[text], cover]);
-    screen.busy.answered();
+    const another = reporting();
     broker.up = false;
-    act(screen);
+    act(another);
     await vi.advanceTimersByTimeAsync(1);
     expect(steps().filter(step => step === text)).toHaveLength(1);
   });

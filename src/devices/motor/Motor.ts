@@ -8,12 +8,13 @@ import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { PowerOn } from '../kit/entry/PowerOn';
+import { flip, turn } from '../kit/line/turn';
 import type { DeviceParams } from '../record';
 import { getdutyShow, setFreqBySliderValue } from './codes';
 import { MotorDialogs } from './MotorDialogs';
 import { MotorFields } from './MotorFields';
 import { MotorLine } from './MotorLine';
-import { type Output, outputs, ticks } from './status';
+import { type Output, outputs, switches } from './status';
 
 export class Motor extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
@@ -50,14 +51,9 @@ export class Motor extends Screen<DeviceParams> {
     this.line.commonSingleMessage('pon', status);
   }
 
-  setButtonLock(on: boolean) {
-    if (!this.state.zaiXian) return this.toast(t('SC1000169'));
-    showEarly(this.state, { buttonLock: Number(on) }, () => this.line.commonSingleMessage('lock', Number(on)));
-  }
-
-  setWeiXinNotice(on: boolean) {
-    this.busy.caoZuoZhongEnable();
-    showEarly(this.state, { weixinNotice: on }, () => this.line.commonSingleMessage('wechat', Number(on)));
+  switchLock() {
+    if (this.state.zaiXian) this.flip('lock');
+    else this.toast(t('SC1000169'));
   }
 
   /** The duties keep their whole percent until the controller tells its own. */
@@ -74,19 +70,16 @@ export class Motor extends Screen<DeviceParams> {
   }
 
   /** A control of the panels whose position waits for the report. */
-  set(method: 'pwm_sw' | '0_10v' | 'control' | 'comp', value: number | string) {
+  set(method: 'control' | 'comp', value: number | string) {
     if (this.state.hasStatus) this.line.commonSingleMessage(method, value);
   }
 
   kaiGuan() {
-    this.set('pwm_sw', this.state.kaiGuan ? 'close' : 'open');
+    flip(this, this.state, 'kaiGuan', to => this.line.commonSingleMessage('pwm_sw', to ? 'open' : 'close'));
   }
 
-  tick(method: keyof typeof ticks) {
-    if (!this.state.hasStatus) return;
-    const field = ticks[method];
-    const ticked = this.state[field] === 1 ? 0 : 1;
-    showEarly(this.state, { [field]: ticked }, () => this.line.commonSingleMessage(method, ticked));
+  flip(method: keyof typeof switches) {
+    flip(this, this.state, switches[method], to => this.line.commonSingleMessage(method, to));
   }
 
   /** 1 while the output brakes, or turns forward; nothing until both its levels are known. */
@@ -100,7 +93,7 @@ export class Motor extends Screen<DeviceParams> {
     if (!this.state.hasStatus || side === this.sideOf(output)) return;
     const active = this.state[outputs[output].active];
     const level = side ? active : Number(active !== 1);
-    showEarly(this.state, { [outputs[output].level]: level }, () => this.line.commonSingleMessage(output, side));
+    turn(this, this.state, outputs[output].level, level, () => this.line.commonSingleMessage(output, side));
   }
 
   /** One thing is edited at a time: what was typed into a field goes out first. */

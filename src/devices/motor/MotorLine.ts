@@ -5,6 +5,7 @@ import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Busy } from '../kit/line/Busy';
+import { takeIn } from '../kit/line/turn';
 import { commandText } from '../kit/line/commandText';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { is, textOf } from '../kit/readings/readings';
@@ -81,7 +82,7 @@ export class MotorLine {
 
   private reported({ param, ERR }: Report) {
     this.state.tongXunYiChang = !is(ERR, 0);
-    if (isStatus(param)) Object.assign(this.state, readStatus(param), { hasStatus: true });
+    if (isStatus(param)) takeIn(this.state, { ...readStatus(param), hasStatus: true });
     this.busy.answered();
   }
 

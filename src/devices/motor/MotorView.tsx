@@ -34,7 +34,7 @@ const Settings = observer(({ motor }: { motor: Motor }) => {
       <SwitchRow
         label={`${t('SHEBEICAOZUO按键锁')}:`}
         on={state.hasStatus ? state.buttonLock === 1 : undefined}
-        onSwitch={on => motor.setButtonLock(on)}
+        onSwitch={() => motor.switchLock()}
         testID="key-lock"
       />
       <Row
@@ -57,7 +57,7 @@ const Settings = observer(({ motor }: { motor: Motor }) => {
         <SwitchRow
           label={`${t('SHEBEICAOZUO微信通知')}:`}
           on={state.hasStatus ? state.weixinNotice : undefined}
-          onSwitch={on => motor.setWeiXinNotice(on)}
+          onSwitch={() => motor.flip('wechat')}
           last
           testID="notice"
         />

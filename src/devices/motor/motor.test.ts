@@ -80,11 +80,11 @@ describe('texts out', () => {
     vi.advanceTimersByTime(100);
   };
   test.each<[sent: string[], act: () => void, status?: Record<number, unknown>]>([
-    [['pwm_sw close'], () => motor.kaiGuan()],
+    [['pwm_sw close', 'pwm_sw open'], () => [motor.kaiGuan(), say('PROWT', `{param:${listOf()}}`), motor.kaiGuan()]],
     [['pwm_sw open'], () => motor.kaiGuan(), { 4: 0 }],
     [['mode 1'], () => [0, 1].forEach(mode => motor.setMode(mode ? 1 : 0))],
-    [['lock 0'], () => motor.setButtonLock(false)],
-    [['wechat 0'], () => motor.setWeiXinNotice(false)],
+    [['lock 0'], () => motor.switchLock()],
+    [['wechat 0'], () => motor.flip('wechat')],
     [['pon 0'], powerOn],
     [['fre [113,1]'], () => motor.releaseFreq(1013)],
     [['duty 61'], () => motor.releaseDuty(61)],
@@ -106,8 +106,8 @@ describe('texts out', () => {
     [['d-n 0'], () => type('dutyLower', '.')],
     [['st_time 999'], () => type('softStart', '1234')],
     [['sp_time 7'], () => type('softStop', '7.9')],
-    [['dly_sw 0', 'dly_sw 1'], () => [motor.tick('dly_sw'), motor.tick('dly_sw')]],
-    [['opt_sw 1', 'st_sw 0', 'sp_sw 1'], () => [motor.tick('opt_sw'), motor.tick('st_sw'), motor.tick('sp_sw')]],
+    [['dly_sw 0', 'dly_sw 1'], () => [motor.flip('dly_sw'), motor.flip('dly_sw')]],
+    [['opt_sw 1', 'st_sw 0', 'sp_sw 1'], () => [motor.flip('opt_sw'), motor.flip('st_sw'), motor.flip('sp_sw')]],
     [['brake 0'], () => [motor.setSide('brake', 1), motor.setSide('brake', 0), motor.setSide('brake', 0)]],
     [['dir 1', 'dir 0'], () => [motor.setSide('dir', 1), motor.setSide('dir', 0)]],
     [['brake_t 0'], level('brake', 0)],
@@ -164,10 +164,10 @@ describe('texts out', () => {
 
   test('before the first status only the user’s own choices go out', () => {
     brokerSteps(mac);
-    motor.setButtonLock(true);
+    motor.switchLock();
     expect(toasted()).toBe('Device not available online');
     motor.kaiGuan();
-    motor.tick('st_sw');
+    motor.flip('st_sw');
     motor.setSide('dir', 1);
     motor.set('comp', 2);
     enter('freq', '5', 1);
@@ -213,7 +213,7 @@ describe('reports', () => {
 
   test.each(['{}', '{ERR:1,param:[]}', '{ERR:2,param:"x"}', '{param:[{}]}'])('%s changes no reading', text => {
     report({ 31: 19200 });
-    motor.kaiGuan();
+    motor.set('control', 1);
     say('PROWT', text);
     expect(motor.state).toMatchObject({ duty: 45, kaiGuan: true, boTeLv: 19200, tongXunYiChang: true });
     expect(isCovered()).toBe(false);

@@ -30,13 +30,13 @@ const Reading = ({
 );
 
 export const StatusPanel = observer(({ motor }: { motor: Motor }) => {
-  const { freq, duty, workMode, kaiGuan, hasStatus } = motor.state;
+  const { freq, duty, workMode, kaiGuan } = motor.state;
   return (
     <Card>
       <CardHead title={t('INDEXWENDU01状态')} />
       <View style={styles.status}>
         <Reading value={freq.value} unit={freq.unit ? 'Khz' : 'Hz'} caption={t('SHEBEICAOZUO频率')} testID="freq" />
-        <RelayButton small on={hasStatus ? kaiGuan : undefined} onPress={() => motor.kaiGuan()} />
+        <RelayButton small on={kaiGuan} onPress={() => motor.kaiGuan()} />
         <Reading value={getdutyShow(duty, workMode)} unit="%" caption={t('SC1000219')} testID="duty" />
       </View>
     </Card>
@@ -143,7 +143,7 @@ export const DutyPanel = observer(({ motor }: { motor: Motor }) => {
         <Switch
           on={state.hasStatus ? analog : undefined}
           label={t('DIANJI模拟量控制')}
-          onPress={() => motor.set('0_10v', Number(!analog))}
+          onPress={() => motor.flip('0_10v')}
         />
       </CardHead>
       {row('SHEBEICAOZUO下限', 'dutyLower', state.dutyLowerLimit)}

@@ -1,7 +1,7 @@
 /** The motor controller's status list as a record with names. What the list doesn't tell is NaN, or has no value. */
 import { numberOf } from '../kit/readings/numberOf';
 import { places } from '../kit/readings/places';
-import { at } from '../kit/readings/readings';
+import { at, isOn } from '../kit/readings/readings';
 import { getFreqSliderValueByFreq, parseFreq, type Quantity } from './codes';
 
 function numberAt(list: unknown, position: number): number {
@@ -28,7 +28,7 @@ export function readStatus(list: unknown) {
     freqSliderValue: sliderValue(1),
     duty: n(3),
     /** The output runs. */
-    kaiGuan: n(places.motor.on) === 1,
+    kaiGuan: isOn(n(places.motor.on)),
     dutyLowerLimit: n(5),
     dutyTopLimit: n(6),
     freqLowerLimit: frequency(7),
@@ -62,8 +62,11 @@ export function readStatus(list: unknown) {
   };
 }
 
-/** The field of the status that each tick shows. */
-export const ticks = {
+/** The field of the status that each switch shows. */
+export const switches = {
+  '0_10v': 'moNiLiang',
+  lock: 'buttonLock',
+  wechat: 'weixinNotice',
   dly_sw: 'yanShiKaiGuan',
   opt_sw: 'zuiDaKaiGuan',
   st_sw: 'ruanQiDongKaiGuan',

@@ -9,7 +9,7 @@ import { PendingField } from '../kit/entry/PendingField';
 import { TickRow } from '../kit/page/TickRow';
 import type { Motor } from './Motor';
 import { timeUnitOf } from './MotorDialogs';
-import { shown, ticks } from './status';
+import { shown, switches } from './status';
 
 const times = [
   { tick: 'dly_sw', name: 'SHEBEICAOZUO延时启动时间', field: 'yanShiTime' },
@@ -20,12 +20,12 @@ const softTimes = [
   { tick: 'sp_sw', name: 'SHEBEICAOZUO软停止', key: 'softStop', field: 'ruanTingZhiTime' },
 ] as const;
 
-function tickOf(motor: Motor, method: keyof typeof ticks, name: TextKey) {
-  const told = motor.state[ticks[method]];
+function tickOf(motor: Motor, method: keyof typeof switches, name: TextKey) {
+  const told = motor.state[switches[method]];
   return {
     on: Number.isNaN(told) ? undefined : Boolean(told),
     text: `${t(name)}: `,
-    onPress: () => motor.tick(method),
+    onPress: () => motor.flip(method),
   };
 }
 

@@ -46,8 +46,6 @@ interface Program extends Loop {
   stop: string;
   /** Its time stands still. */
   isPaused: boolean;
-  /** Its button offers to go on. */
-  resumes: boolean;
   /** Between two cycles. */
   waits: boolean;
 }
@@ -58,6 +56,8 @@ export interface RegulatorStatus extends Numbers {
   /** "C", "F" or "%". */
   unit: string | undefined;
   program: Program | undefined;
+  /** Its button offers to go on. */
+  resumes: boolean;
   programSeconds: number;
   loop: Loop | undefined;
   loopSeconds: number;
@@ -87,11 +87,11 @@ function runningOf(ai: unknown, lop: unknown, resumes: boolean) {
     start: shown(at(ai, 4)),
     stop: shown(at(ai, 5)),
     isPaused: is(at(ai, 6), 1),
-    resumes,
     waits: is(at(ai, 8), 2) || is(at(ai, 8), 4),
   };
   return {
     program: runs(ai) ? program : undefined,
+    resumes,
     programSeconds: numberOf(at(ai, 2)),
     loop: runs(lop) ? { name: maybeText(at(lop, 0)) ?? '--', cycles: shown(at(lop, 2)) } : undefined,
     loopSeconds: numberOf(at(lop, 1)),

@@ -1,10 +1,10 @@
 /** A relay controller that reports its whole state as one list, and can tell its owner of changes. */
 import { Screen, watched } from '../../navigation/Screen';
-import { showEarly } from '../../shell/links/early';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { Busy } from '../kit/line/Busy';
+import { takeIn, turn } from '../kit/line/turn';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { wifiUploadText } from '../kit/firmware/firmware';
@@ -47,7 +47,7 @@ export class OfflineController extends Screen<DeviceParams> {
 
   readonly link = statusListLink(this, status => this.reported(status), {
     [`returnpwmduty${this.mac}`]: report => {
-      Object.assign(this.state, pwmOf(report));
+      takeIn(this.state, pwmOf(report));
       this.busy.answered();
     },
   });
@@ -64,7 +64,8 @@ export class OfflineController extends Screen<DeviceParams> {
 
   private reported(status: unknown[]) {
     const [relay, powerOn, notice, inching, holdTime, , , lamp] = status;
-    Object.assign(this.state, { kaiGuan: relay === 1, weixinNotice: notice === 1, zhiShiDeng: lampOf(lamp) });
+    const switches = { kaiGuan: relay === 1, weixinNotice: notice === 1, zhiShiDeng: lampOf(lamp) };
+    takeIn(this.state, switches);
     this.powerOn.state.shangDianStatus = numberOf(powerOn);
     this.inching.reported(inching, holdTime);
     this.busy.answered();
@@ -87,21 +88,21 @@ export class OfflineController extends Screen<DeviceParams> {
 
   setZhanKongBiSwich(on: boolean) {
     this.busy.caoZuoZhongEnable();
-    this.link.command(() => sendPwmSwitch(this, on));
+    turn(this, this.state, 'zhanKongBiQiYong', on, () => this.link.command(() => sendPwmSwitch(this, on)));
   }
 
-  /** This switch alone moves at once. */
   setWeiXinNotice(on: boolean) {
     this.busy.caoZuoZhongEnable();
     const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":"${secMs()}"}`;
-    showEarly(this.state, { weixinNotice: on }, () => this.link.command(() => this.tell(text())));
+    turn(this, this.state, 'weixinNotice', on, () => this.link.command(() => this.tell(text())));
   }
 
   setZhiShiDeng(lamp: 0 | 1) {
-    this.link.command(() => {
+    const send = () => {
       this.busy.caoZuoZhongEnable();
       this.tell(`{"method":"led",param: ${lamp}, "time":"${secMs()}"}`);
-    });
+    };
+    turn(this, this.state, 'zhiShiDeng', lamp === 0, () => this.link.command(send));
   }
 
   upShangDianStatus(status: number) {

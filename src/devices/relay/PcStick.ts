@@ -3,9 +3,9 @@ import { Screen, watched } from '../../navigation/Screen';
 import { alert } from '../../shell/alerts';
 import { emit } from '../../shell/events';
 import { t, type TextKey } from '../../shell/i18n';
-import { showEarly } from '../../shell/links/early';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { Busy } from '../kit/line/Busy';
+import { takeIn, turn } from '../kit/line/turn';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
 import { wifiUploadText } from '../kit/firmware/firmware';
@@ -65,7 +65,7 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   private reported([doing, boot, notice, keyLock, autoOff, minutes]: unknown[]) {
-    Object.assign(this.state, {
+    takeIn(this.state, {
       dangQianZhuangTai: numberOf(doing),
       shangDianZiDongKaiJi: numberOf(boot) === 1,
       weixinNotice: notice === 1,
@@ -96,17 +96,17 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   setBoot(on: boolean) {
-    showEarly(this.state, { shangDianZiDongKaiJi: on }, () => this.setDevice('boot', on ? '1' : '0'));
+    turn(this, this.state, 'shangDianZiDongKaiJi', on, () => this.setDevice('boot', on ? '1' : '0'));
   }
 
   setKeyLock(on: boolean) {
-    showEarly(this.state, { jinZhiShouDongGuanJi: on }, () => this.setDevice('manual', on ? '1' : '0'));
+    turn(this, this.state, 'jinZhiShouDongGuanJi', on, () => this.setDevice('manual', on ? '1' : '0'));
   }
 
   setWeiXinNotice(on: boolean) {
     this.busy.hold();
     const text = () => `{"method":"wechat","param":${on ? 1 : 0}, "time":${secMs()}}`;
-    showEarly(this.state, { weixinNotice: on }, () => this.link.command(() => this.tell(text())));
+    turn(this, this.state, 'weixinNotice', on, () => this.link.command(() => this.tell(text())));
   }
 
   jiDianQiZiSuoUpdate() {

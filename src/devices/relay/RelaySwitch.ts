@@ -6,6 +6,7 @@ import { deviceOf } from '../kit/binding/deviceOf';
 import { Busy } from '../kit/line/Busy';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { Schedules } from '../kit/schedules/Schedules';
+import { takeIn, turn } from '../kit/line/turn';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
@@ -62,7 +63,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
       },
       [`returnnowstatus${this.mac}`]: report => {
         this.busy.answered();
-        this.state.kaiGuan = report.switch === 'open';
+        takeIn(this.state, { kaiGuan: report.switch === 'open' });
       },
       [`returnversion${this.mac}`]: ({ version }) => (this.state.guJianVersion ||= textOf(version) ?? ''),
       [`returnupdate${this.mac}`]: ({ update }) => this.upgrade.result(update),
@@ -76,7 +77,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
         this.busy.answered();
       },
       [`returnpwmduty${this.mac}`]: report => {
-        Object.assign(this.state, pwmOf(report));
+        takeIn(this.state, pwmOf(report));
         this.busy.answered();
       },
     },
@@ -122,7 +123,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
 
   setZhanKongBiSwich(on: boolean) {
     this.busy.hold();
-    this.link.command(() => sendPwmSwitch(this, on));
+    turn(this, this.state, 'zhanKongBiQiYong', on, () => this.link.command(() => sendPwmSwitch(this, on)));
   }
 
   guJianShengJi() {

@@ -1,10 +1,12 @@
 /** What single relays and offline controllers are told, and say, in the same words. */
+import type { Screen } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
 import type { Busy } from '../kit/line/Busy';
+import { flip } from '../kit/line/turn';
 import type { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
 
-export interface RelayScreen {
+export interface RelayScreen extends Screen {
   readonly mac: string;
   /** `kaiGuan`: nothing until the relay has told. */
   readonly state: { kaiGuan: boolean | undefined };
@@ -12,14 +14,15 @@ export interface RelayScreen {
   readonly busy: Busy;
 }
 
-/** Only the relay's own report turns the picture. Nothing is the opposite of a state that nobody knows. */
-export function toggle({ mac, state, link, busy }: RelayScreen): void {
-  if (state.kaiGuan === undefined) return;
-  const to = state.kaiGuan ? 'close' : 'open';
-  link.command(() => {
-    link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);
-    busy.caoZuoZhongEnable();
-  });
+export function toggle(screen: RelayScreen): void {
+  const { mac, state, link, busy } = screen;
+  flip(screen, state, 'kaiGuan', to =>
+    link.command(() => {
+      const word = to ? 'open' : 'close';
+      link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${word}"}`);
+      busy.caoZuoZhongEnable();
+    }),
+  );
 }
 
 export function askInching({ mac, link }: RelayScreen): void {

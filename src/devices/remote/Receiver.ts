@@ -3,7 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { clamp } from '../../shell/clamp';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { ifLost, showEarly } from '../../shell/links/early';
+import { ifLost } from '../../shell/links/early';
 import { escaped } from '../../shell/backEnd/rest';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
@@ -11,6 +11,7 @@ import { Schedules } from '../kit/schedules/Schedules';
 import { ValueEdit } from '../kit/entry/ValueEdit';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Busy } from '../kit/line/Busy';
+import { takeIn, turn } from '../kit/line/turn';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
 import { secMs } from '../kit/line/secMs';
@@ -95,8 +96,7 @@ export class Receiver extends Screen<DeviceParams> {
 
   private reported([notice, keysOff, megahertz, running, learned, learning]: unknown[]) {
     const { state } = this;
-    state.keyDisable = is(keysOff, 1);
-    state.weixinNotice = notice === 1;
+    takeIn(state, { keyDisable: is(keysOff, 1), weixinNotice: notice === 1 });
     state.freq = shifted(megahertz, 0);
     state.runningOrder = numberOf(running) || 0;
     this.stopRunning?.();
@@ -158,12 +158,11 @@ export class Receiver extends Screen<DeviceParams> {
   }
 
   setKeyDisable(on: boolean) {
-    this.commonSingleMessage('key', Number(on));
+    turn(this, this.state, 'keyDisable', on, () => this.commonSingleMessage('key', Number(on)));
   }
 
-  /** This switch alone moves at once. */
   setWeiXinNotice(on: boolean) {
-    showEarly(this.state, { weixinNotice: on }, () => this.commonSingleMessage('wechat', Number(on)));
+    turn(this, this.state, 'weixinNotice', on, () => this.commonSingleMessage('wechat', Number(on)));
   }
 
   editFreq() {

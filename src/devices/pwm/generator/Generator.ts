@@ -1,13 +1,13 @@
-/** The screen of a PWM generator with one or two channels. A control only sends: what it shows is the last report. */
+/** The screen of a PWM generator with one or two channels. All but its switches shows the last report. */
 import { runInAction } from 'mobx';
 
 import { type Place, Screen, watched } from '../../../navigation/Screen';
-import { stopwatch } from '../../../platform/waiting';
 import { emit } from '../../../shell/events';
 import { joined, t } from '../../../shell/i18n';
 import { maybeText } from '../../../shell/backEnd/records';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
+import { flip, takeIn, turn } from '../../kit/line/turn';
 import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
 import type { Kind } from '../kinds';
@@ -27,9 +27,6 @@ import { PwmLink } from '../PwmLink';
 import { type Mode, modes, type Panel } from './modes';
 import { type Source, type Value, type ValueName, values } from './values';
 
-/** Reports are older than a quick hand: for so long what it has ordered may be so, though none has told it yet. */
-const answerTakes = 10_000;
-
 export class Generator extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly keypad = new Keypad(this);
@@ -43,8 +40,6 @@ export class Generator extends Screen<DeviceParams> {
   private settingParam: Settings | undefined;
   private guJianVersion = '';
   private zaiXian = false;
-  /** The last order for each switch. */
-  private readonly orders = new Map<string, { value: number; age: () => number }>();
 
   constructor(
     place: Place<DeviceParams>,
@@ -93,8 +88,8 @@ export class Generator extends Screen<DeviceParams> {
   private takeStatus(param: unknown[]): true {
     const { status, channels } = readStatus(this.kind.layout, param);
     runInAction(() => {
-      Object.assign(this.sheBeiData, status);
-      this.channels.forEach((channel, n) => Object.assign(channel, channels[n]));
+      takeIn(this.sheBeiData, status);
+      this.channels.forEach((channel, n) => takeIn(channel, channels[n]!));
       this.state.reported = true;
     });
     return true;
@@ -139,19 +134,8 @@ export class Generator extends Screen<DeviceParams> {
     return { dutyCycle: dutyWhile(channel.enable), phase: [0, channel.phase][status.workMode] ?? 180 * n };
   }
 
-  /** Sends the opposite of what a switch shows. */
-  flip(method: string, on: boolean): void {
-    this.turn(method, on ? 0 : 1);
-  }
-
-  private turn(method: string, value: 0 | 1): void {
-    this.orders.set(method, { value, age: stopwatch() });
-    this.link.sheBeiSet(method, value);
-  }
-
-  private isOrdered(method: string, value: 0 | 1): boolean {
-    const order = this.orders.get(method);
-    return order?.value === value && order.age() < answerTakes;
+  flip(method: string, name: string, shown: Record<string, number> = this.sheBeiData): void {
+    flip(this, shown, name, to => this.link.sheBeiSet(method, to));
   }
 
   handleChangeMode(mode: number): void {
@@ -160,11 +144,11 @@ export class Generator extends Screen<DeviceParams> {
 
   /** Whoever taps STOP gets a STOP. A START does nothing to an output that runs and goes on running. */
   run(wanted: boolean): void {
-    const { power, runState } = this.sheBeiData;
-    const isPowered = power === 1;
-    const runsOn = isPowered && runState === 1 && !this.isOrdered('ONOFF', 0);
-    if (!isPowered && !this.isOrdered('DEVICE', 1)) this.toastAtTop(t('无法启动电源未接通'));
-    else if (!wanted || !runsOn) this.turn('ONOFF', wanted ? 1 : 0);
+    const { sheBeiData: status } = this;
+    const runState = Number(wanted);
+    if (status.power !== 1) this.toastAtTop(t('无法启动电源未接通'));
+    else if (!wanted || status.runState !== 1)
+      turn(this, status, 'runState', runState, () => this.link.sheBeiSet('ONOFF', runState));
   }
 
   slid(panel: Panel, name: ValueName, to: number): void {

@@ -16,12 +16,12 @@ export const MotorPanel = observer(({ screen }: { screen: Generator }) => {
   const [powered, running, auto] = [power === 1, runState === 1, autoStart === 1];
   return (
     <Card style={styles.card}>
-      <Touch role="switch" on={auto} onPress={() => screen.flip('PON', auto)} style={styles.auto} testID="PON">
+      <Touch role="switch" on={auto} onPress={() => screen.flip('PON', 'autoStart')} style={styles.auto} testID="PON">
         <View style={[styles.lamp, auto && styles.lit]} />
         <Text style={[styles.autoText, auto && { color: colors.good }]}>{t('上电自动启动')}</Text>
       </Touch>
       <View style={styles.controls}>
-        <Breaker powered={powered} onPress={() => screen.flip('DEVICE', powered)} />
+        <Breaker powered={powered} onPress={() => screen.flip('DEVICE', 'power')} />
         <Round
           text={t('启动')}
           tone="good"

@@ -60,9 +60,9 @@ const ValueControl = observer(({ screen, panel, narrow, name }: Props & { name: 
         <View style={styles.toggle}>
           <Text style={[styles.caption, narrow && styles.narrowCaption]}>{toggle.label}</Text>
           <Switch
-            on={toggle.on}
+            on={toggle.shown[toggle.name] === 1}
             label={panel.named ? `${panel.heading()} ${toggle.label}` : toggle.label}
-            onPress={() => screen.flip(toggle.method, toggle.on)}
+            onPress={() => screen.flip(toggle.method, toggle.name, toggle.shown)}
             testID={toggle.method}
           />
         </View>
@@ -103,7 +103,7 @@ const RunButton = observer(({ screen, panel }: Props) => {
       role="switch"
       label={`${name} ${text}`}
       on={on}
-      onPress={() => screen.flip(`${name}-EN`, on)}
+      onPress={() => screen.flip(`${name}-EN`, 'enable', channel)}
       style={[styles.run, on && { backgroundColor: colors.accentGround }]}
       testID={`${name}-EN`}
     >

@@ -90,13 +90,14 @@ const RunTime = observer(({ screen }: { screen: Generator }) => (
 ));
 
 const Output = observer(({ screen, n }: Props) => {
-  const on = screen.sheBeiData[n ? 'o2' : 'o1'] === 1;
+  const output = n ? 'o2' : 'o1';
+  const on = screen.sheBeiData[output] === 1;
   const name = `O${n + 1}`;
   return (
     <Touch
       role="switch"
       on={on}
-      onPress={() => screen.flip(name, on)}
+      onPress={() => screen.flip(name, output)}
       reach={4}
       style={[styles.output, n === 1 && styles.mirrored]}
       testID={name}

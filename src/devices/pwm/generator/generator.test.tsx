@@ -135,8 +135,8 @@ test('every STOP goes out, and each START but to an output that runs on; a quick
   const refusal = 'Cannot operate while powered off. Please turn on.';
   expect(taps(1, 0, true, false, true)).toBe('ONOFF 1, ONOFF 0, ONOFF 1');
   expect(taps(1, 1, true, false, true)).toBe(', ONOFF 0, ONOFF 1');
-  expect(taps(0, 1, true, false)).toBe(`${refusal}, ${refusal}`);
-  screen.flip('DEVICE', false);
+  expect(taps(0, 0, true, false)).toBe(`${refusal}, ${refusal}`);
+  screen.flip('DEVICE', 'power');
   screen.run(true);
   expect(outcome()).toBe('DEVICE 1 ONOFF 1');
 });

@@ -190,16 +190,18 @@ export type ValueName = keyof typeof values;
 
 export interface Toggle {
   label: string;
-  on: boolean;
+  shown: Record<string, number>;
+  name: string;
   method: string;
 }
 
 /** The switches that stand above a value's box. */
 export const switches: Partial<Record<ValueName, (source: Source) => Toggle>> = {
-  phaseShift: ({ status }) => ({ label: t('相位偏移B相对A'), on: status.phaseSwitch === 1, method: 'SWOFFSET' }),
+  phaseShift: ({ status }) => ({ label: t('相位偏移B相对A'), shown: status, name: 'phaseSwitch', method: 'SWOFFSET' }),
   pulseCount: ({ name, channel }) => ({
     label: t('脉冲数'),
-    on: channel.fixedPulseEnable === 1,
+    shown: channel,
+    name: 'fixedPulseEnable',
     method: `${name}-FSW`,
   }),
 };

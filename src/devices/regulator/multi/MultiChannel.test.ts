@@ -39,7 +39,7 @@ test('is offline once that is said, until the controller speaks again', () => {
 test('any readable message lowers the cover, and only a list of channels changes them', () => {
   const { screen } = hosts.card();
   const after = (text: string) => {
-    screen.flip('beep');
+    screen.wenDuSheBeiSetZong('beep', 0);
     desk.broker.say(`PROWT${mac}`, text);
     return [screen.busy.state.kaiGuanZheZhao, screen.channels.length, screen.info.beep];
   };

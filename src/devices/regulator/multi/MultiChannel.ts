@@ -9,6 +9,7 @@ import type { Report } from '../../../shell/links/report';
 import { deviceOf, followed } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
+import { flip, takeIn } from '../../kit/line/turn';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at } from '../../kit/readings/readings';
@@ -77,7 +78,7 @@ export class MultiChannel extends Screen<DeviceParams> {
     this.state.isOffline = false;
     if (method !== 'front' || !Array.isArray(param)) return;
     const { state } = this;
-    Object.assign(this.info, infoOf(info));
+    takeIn(this.info, infoOf(info));
     if (param.length > state.panels.length) state.panels = param.map((_, ch) => state.panels[ch] ?? this.panelOf(ch));
     state.channelCount = param.length;
     param.forEach((channel: unknown, ch) => {
@@ -98,7 +99,6 @@ export class MultiChannel extends Screen<DeviceParams> {
       set,
       steer: set,
       tell: (method, value) => this.commands.tell(method, `[${ch},${value}]`),
-      find: () => this.commands.find(),
       faultBlocks: () => true,
       isAllOff: () => this.info.e_stop === 0,
       restarts: 'changed',
@@ -113,7 +113,7 @@ export class MultiChannel extends Screen<DeviceParams> {
   }
 
   flip(key: 'beep' | 'lock'): void {
-    this.wenDuSheBeiSetZong(key, this.info[key] === 1 ? 0 : 1);
+    flip(this, this.info, key, to => this.wenDuSheBeiSetZong(key, to));
   }
 
   nameOf(ch: number): string {

@@ -1,16 +1,13 @@
 /** A regulator's inching as its dialog edits it: the switch goes out at once, the keep time with Confirm. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { showEarly } from '../../../shell/links/early';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/typed';
-import { Chosen } from '../../kit/line/Chosen';
+import { takeIn, turn } from '../../kit/line/turn';
 import { cut, scaled, shifted } from '../../kit/readings/decimals';
 import type { Param } from '../Commands';
 
 export interface KeepTimePlan {
   tell(method: 'insh_sw' | 'insh_time', value: Param): void;
-  /** Asks for the status, which tells the switch too. */
-  find(): void;
   /** Asks for both when the dialog opens, where no status has told them lately. */
   getJiDianQiZiSuo?: () => void;
 }
@@ -24,18 +21,13 @@ export class KeepTime {
   /** In seconds; nothing until the device has told. */
   readonly form = new Draft({ baoChiShiJian: undefined as string | undefined });
 
-  private readonly switched: Chosen<'isOn', boolean | undefined>;
-
   constructor(
-    screen: Screen,
+    private readonly screen: Screen,
     private readonly plan: KeepTimePlan,
-  ) {
-    this.switched = new Chosen(screen, () => plan.find());
-  }
+  ) {}
 
   reported(mode: number, tenths: number): void {
-    const isOn = Number.isNaN(mode) ? undefined : mode !== 0;
-    this.state.isOn = this.switched.after('isOn', isOn, this.state.isOn);
+    takeIn(this.state, { isOn: Number.isNaN(mode) ? undefined : mode !== 0 });
     this.form.reported({ baoChiShiJian: scaled(tenths, 1, 1) });
   }
 
@@ -50,8 +42,7 @@ export class KeepTime {
   }
 
   jiDianQiZiSuoKaiGuan(on: boolean): void {
-    this.switched.made('isOn', on);
-    showEarly(this.state, { isOn: on }, () => this.plan.tell('insh_sw', on ? 1 : 0));
+    turn(this.screen, this.state, 'isOn', on, () => this.plan.tell('insh_sw', on ? 1 : 0));
   }
 
   /** Writes the keep time in latching mode too, but none that nobody knows. */

@@ -177,3 +177,14 @@ test.each<[ListName, string, object, number, number]>([
     ]);
   }
 });
+
+test.each(['single', 'card'] as const)('%s: what was under way does not turn a quick second tap round', host => {
+  const { panel, report } = hosts[host](program(9));
+  for (const tap of ['switchRelay', 'switchDelay', 'pauseProgram'] as const) {
+    panel[tap]();
+    report(program(9));
+    panel[tap]();
+    const params = sent().map(step => /[01](?=\D*,"time)/.exec(step)?.[0]);
+    expect(params, tap).toEqual(['1', '0']);
+  }
+});

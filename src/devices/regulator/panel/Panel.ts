@@ -1,14 +1,12 @@
 /** One regulated value in its three modes: a single regulator's mode card, and each card of a multi-channel controller. */
-import { compareStructural } from 'mobx';
-
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { Countdown } from '../../../widgets/countdown/Countdown';
 import type { Keypad, KeypadRow } from '../../kit/entry/Keypad';
+import { flip, takeIn } from '../../kit/line/turn';
 import type { Count } from '../../kit/readings/counts';
 import { unitSign } from '../../kit/readings/degrees';
 import { rounded } from '../../kit/readings/decimals';
-import { isOn } from '../../kit/readings/readings';
 import type { Param } from '../Commands';
 import { type Counts, type ListName, type RegulatorStatus, singleStatusOf } from '../status';
 import { KeepTime, type KeepTimePlan } from './KeepTime';
@@ -38,12 +36,6 @@ export interface PanelPlan extends KeepTimePlan {
   countFor(list: ListName): Count | undefined;
 }
 
-/** Writes only what differs, so that a report redraws only that. */
-function update<T extends object>(state: T, next: Partial<T>): void {
-  for (const key of Object.keys(next) as (keyof T)[])
-    if (!compareStructural(state[key], next[key])) state[key] = next[key]!;
-}
-
 const noCounts: Counts = Object.fromEntries([...Object.keys(lists), 'actions'].map(name => [name, undefined]));
 
 export class Panel {
@@ -71,13 +63,13 @@ export class Panel {
     const { program, programSeconds, loop, loopSeconds } = this.status;
     this.time(this.programTime, status.program, status.programSeconds, program && programSeconds);
     this.time(this.loopTime, status.loop, status.loopSeconds, loop && loopSeconds);
-    update(this.status, status);
+    takeIn(this.status, status);
     this.wenDuParam = wenDuParam;
     this.state.isHeard = true;
   }
 
   counted(counts: Counts): void {
-    update(this.counts, counts);
+    takeIn(this.counts, counts);
   }
 
   private time(
@@ -109,7 +101,7 @@ export class Panel {
     const { status, plan, screen } = this;
     if (status.fault !== 0 && plan.faultBlocks()) screen.toast(t('INDEXWENDU01处于报警状态'), 1500);
     else if (status.power === 0 || plan.isAllOff?.()) screen.toast(t('关机状态无法操作'), 1500);
-    else plan.set('relay', status.output === 1 ? 0 : 1);
+    else flip(this.screen, status, 'output', to => plan.set('relay', to));
   }
 
   setDirection(heats: boolean): void {
@@ -118,8 +110,7 @@ export class Panel {
   }
 
   switchDelay(): void {
-    const on = isOn(this.status.delayOn);
-    if (on !== undefined) this.plan.set('sw_dly', on ? 0 : 1);
+    flip(this.screen, this.status, 'delayOn', to => this.plan.set('sw_dly', to));
   }
 
   setPowerOn(state: number): void {
@@ -128,8 +119,8 @@ export class Panel {
   }
 
   pauseProgram(): void {
-    const { program } = this.status;
-    if (program) this.plan.steer('AiPause', program.resumes ? 0 : 1);
+    const { status } = this;
+    if (status.program) flip(this.screen, status, 'resumes', to => this.plan.steer('AiPause', to));
   }
 
   /** Also one that was started a moment ago, of which no report has told yet. */

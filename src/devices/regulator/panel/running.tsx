@@ -37,7 +37,7 @@ export const LoopBox = ({ panel, loop }: { panel: Panel; loop: Loop }) => (
 );
 
 export const ProgramBox = observer(({ panel }: { panel: Panel }) => {
-  const { program } = panel.status;
+  const { program, resumes } = panel.status;
   const { unitSign } = panel;
   return (
     <View style={[styles.box, styles.program]} testID="program">
@@ -53,8 +53,8 @@ export const ProgramBox = observer(({ panel }: { panel: Panel }) => {
       <View style={styles.buttons}>
         <Button
           tone="quiet"
-          picture={program?.resumes ? 'play' : 'pause'}
-          text={t(program?.resumes ? '继续' : 'DIANYUANAI暂停')}
+          picture={resumes ? 'play' : 'pause'}
+          text={t(resumes ? '继续' : 'DIANYUANAI暂停')}
           onPress={() => panel.pauseProgram()}
           style={[styles.button, styles.half]}
         />

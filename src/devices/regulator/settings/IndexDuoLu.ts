@@ -5,9 +5,8 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { clamp } from '../../../shell/clamp';
 import { emit } from '../../../shell/events';
 import { chinese, joined, t, type TextKey } from '../../../shell/i18n';
-import { showEarly } from '../../../shell/links/early';
 import { renameDevice } from '../../kit/binding/calls';
-import { Chosen } from '../../kit/line/Chosen';
+import { takeIn, turn } from '../../kit/line/turn';
 import { numberOf } from '../../kit/readings/numberOf';
 import { shareRow } from '../../kit/settings/links';
 import type { SettingsParams } from '../../kit/settings/params';
@@ -39,7 +38,6 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
   });
   /** Where the sliders stand: as they were left, until the device has told that or nothing at all. */
   private readonly thumbs = watched({ light_lv: 0, sleep: 0 });
-  private readonly slid = new Chosen<DisplaySetting, number>(this, () => this.line.tell('setting', ''));
   readonly info = new ProductInfo(this, thermostatProduct);
   readonly line: SettingsLink = new SettingsLink(this, this.info, {
     ask: () => {
@@ -67,9 +65,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
     const [city, zone, , , , backlight, minutes] = param;
     const cityName = cityNameOf(city) ?? this.state.cityName;
     Object.assign(this.state, { cityName, zone: numberOf(zone), xiuMianShiJian: numberOf(minutes) });
-    const { thumbs, slid } = this;
-    thumbs.light_lv = slid.after('light_lv', levelOf(backlight), thumbs.light_lv);
-    thumbs.sleep = slid.after('sleep', levelOf(minutes), thumbs.sleep);
+    takeIn(this.thumbs, { light_lv: levelOf(backlight), sleep: levelOf(minutes) });
   }
 
   async xiuGaiTongDaoNickName(): Promise<void> {
@@ -115,10 +111,8 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
   }
 
   private sliderRow(method: DisplaySetting, label: TextKey, text?: string): SliderRow {
-    const onSlidingComplete = (level: number) => {
-      this.slid.made(method, level);
-      showEarly(this.thumbs, { [method]: level }, () => this.line.tell(method, level));
-    };
+    const onSlidingComplete = (level: number) =>
+      turn(this, this.thumbs, method, level, () => this.line.tell(method, level));
     const look = { id: method, label: t(label), text, textWidth: 52 };
     return { ...look, kind: 'slider', value: this.thumbs[method], maximumValue: highestLevel, onSlidingComplete };
   }

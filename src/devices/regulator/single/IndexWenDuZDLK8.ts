@@ -13,6 +13,7 @@ import { Schedules } from '../../kit/schedules/Schedules';
 import { Keypad } from '../../kit/entry/Keypad';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
+import { flip, takeIn } from '../../kit/line/turn';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { moduleAddress } from '../../kit/line/moduleAddress';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -96,7 +97,6 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     set: (method, value) => this.commands.wenDuSheBeiSet(method, value),
     steer: (method, value) => this.commands.commonArrayMessage(method, [value]),
     tell: (method, value) => this.commands.tell(method, value),
-    find: () => this.commands.find(),
     getJiDianQiZiSuo: () => this.commands.tell('rself', '"0"'),
     faultBlocks: () => this.alarms.shutdown !== 0,
     keepsHeating: () => hasStartAndStop(this.panel.status.kind),
@@ -147,7 +147,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     if (!Array.isArray(param)) return false;
     const status = singleStatusOf(report);
     this.panel.reported(status, param);
-    Object.assign(this.alarms, alarmsOf(param));
+    takeIn(this.alarms, alarmsOf(param));
     this.daoChuData.push(liveRow(status.reading));
     return true;
   }
@@ -171,10 +171,8 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     this.commands.wenDuSheBeiSet('e_stop', on);
   }
 
-  /** Nothing is the opposite of a state that nobody knows. */
   flip(name: AlarmSwitch): void {
-    const state = this.alarms[name];
-    if (!Number.isNaN(state)) this.commands.wenDuSheBeiSet(alarmSwitches[name], state === 1 ? 0 : 1);
+    flip(this, this.alarms, name, to => this.commands.wenDuSheBeiSet(alarmSwitches[name], to));
   }
 
   gengDuoCaoZuo(): void {

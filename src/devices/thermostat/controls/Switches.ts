@@ -1,22 +1,23 @@
 /** The controls of a thermostat that send a choice, or the opposite of what the device has reported. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
+import { turn } from '../../kit/line/turn';
 import { highAlarmReached, type ThermostatStatus } from '../line/status';
 import type { ThermostatLine } from '../line/ThermostatLine';
 
-/** By their method: when each is on, and what switches it on and off. */
+/** By their method: what shows whether each is on, and what switches it on and off. */
 const toggles = {
-  sw_otp: [status => status.highAlarmOn, '1', '0'],
-  sw_ltp: [status => status.lowAlarmOn, '1', '0'],
-  sw_dly: [status => status.delayOn, '1', '0'],
-  beep: [status => status.buzzerOn, '1', '0'],
-  stop: [status => status.stopped, '1', '0'],
-  mode: [status => status.direction === 'H', 'H', 'C'],
-  relay: [status => status.relay === 1, 'open', 'close'],
-  hot_relay: [status => status.twoRelays.heatOn, 'open', 'close'],
-  cold_relay: [status => status.twoRelays.coolOn, 'open', 'close'],
-  led: [status => status.ledOn, '0', '1'],
-} satisfies Record<string, [isOn: (status: ThermostatStatus) => boolean, on: string, off: string]>;
+  sw_otp: ['highAlarmOn', '1', '0'],
+  sw_ltp: ['lowAlarmOn', '1', '0'],
+  sw_dly: ['delayOn', '1', '0'],
+  beep: ['buzzerOn', '1', '0'],
+  stop: ['stopped', '1', '0'],
+  mode: ['heats', 'H', 'C'],
+  relay: ['relayOn', 'open', 'close'],
+  hot_relay: ['heatOn', 'open', 'close'],
+  cold_relay: ['coolOn', 'open', 'close'],
+  led: ['ledOn', '0', '1'],
+} satisfies Record<string, [shown: keyof ThermostatStatus, on: string, off: string]>;
 export type Toggle = keyof typeof toggles;
 
 export class Switches {
@@ -34,12 +35,13 @@ export class Switches {
 
   /** Nothing before the first status. */
   isOn(toggle: Toggle): boolean | undefined {
-    const { status } = this.line.state;
-    return status && toggles[toggle][0](status);
+    return this.line.state.status?.[toggles[toggle][0]];
   }
 
   set(toggle: Toggle, on: boolean): void {
-    this.line.wenDuSheBeiSet(toggle, toggles[toggle][on ? 1 : 2]);
+    const [shown, ...words] = toggles[toggle];
+    const { status } = this.line.state;
+    if (status) turn(this.screen, status, shown, on, () => this.line.wenDuSheBeiSet(toggle, words[on ? 0 : 1]!));
   }
 
   flip(toggle: Toggle): void {

@@ -8,6 +8,7 @@ import type { Report } from '../../../shell/links/report';
 import { onWire } from '../../kit/entry/typed';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
+import { takeIn } from '../../kit/line/turn';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { Loading } from '../../kit/line/Loading';
 import { places } from '../../kit/readings/places';
@@ -84,7 +85,7 @@ export class ThermostatLine {
   private isTold = false;
 
   constructor(
-    private readonly screen: Screen,
+    readonly screen: Screen,
     private readonly device: DeviceRecord,
     private readonly dialect: Dialect,
     private readonly listeners: LineListeners = {},
@@ -190,7 +191,8 @@ export class ThermostatLine {
     this.state.tongXunYiChang = !is(ERR, 0);
     if (!Array.isArray(param)) return undefined;
     this.wenDuParam = param;
-    const status = (this.state.status = statusOf(param));
+    const status = statusOf(param);
+    takeIn((this.state.status ??= watched(status)), status);
     if (exported) this.daoChuData.push(liveRow(status.panel.reading));
     return status;
   }

@@ -14,6 +14,7 @@ export function statusOf(param: readonly unknown[]) {
   return {
     /** 1 energised, 0 released. */
     relay: number(place.relay),
+    relayOn: number(place.relay) === 1,
     /** "A" automatic, "M" manual. */
     mode: textOf(param[place.mode]),
     /** When power returns: 0 off, 1 on, 2 as before. */
@@ -23,6 +24,7 @@ export function statusOf(param: readonly unknown[]) {
     unit: textOf(param[place.unit]),
     /** "H" heating, "C" cooling. */
     direction: textOf(param[place.direction]),
+    heats: textOf(param[place.direction]) === 'H',
     setPoint: number(place.setPoint),
     hysteresis: number(place.hysteresis),
     offset: number(place.offset),
@@ -43,7 +45,9 @@ export function statusOf(param: readonly unknown[]) {
     noticeOn: isOn(place.noticeOn),
     ledOn: number(place.ledOff) === 0,
     /** With two relays; `relay` is then 0 at rest, 1 heating, 2 cooling. */
-    twoRelays: { power: textOf(param[place.power]), heatOn: isOn(place.heatOn), coolOn: isOn(place.coolOn) },
+    wattage: textOf(param[place.power]),
+    heatOn: isOn(place.heatOn),
+    coolOn: isOn(place.coolOn),
     /** With a program. Its segments count from 1, and 0 is one that has not started. */
     preAlarm: number(place.preAlarm),
     running: { segment: number(place.segment), minutesLeft: number(place.minutesLeft) },

@@ -62,7 +62,7 @@ const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
     <>
       {status?.mode === 'A' ? (
         <AutoPanel {...parts} calibration={calibration} work={<WorkMark work={twoRelaysWork(status.relay)} />}>
-          <Row label={t('WENDU功率')} value={`${status.twoRelays.power ?? '---'} W`} testID="power" />
+          <Row label={t('WENDU功率')} value={`${status.wattage ?? '---'} W`} testID="power" />
         </AutoPanel>
       ) : null}
       {status?.mode === 'M' ? <TwoRelays screen={screen} /> : null}

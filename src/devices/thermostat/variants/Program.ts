@@ -2,6 +2,7 @@
 import { watched } from '../../../navigation/Screen';
 import { chinese } from '../../../shell/i18n';
 import { unitSign } from '../../kit/readings/degrees';
+import { flip, takeIn } from '../../kit/line/turn';
 import { numberOf } from '../../kit/readings/numberOf';
 import { rawOf } from '../../kit/readings/decimals';
 import { at, is } from '../../kit/readings/readings';
@@ -22,7 +23,6 @@ type Part = keyof typeof parts;
 export type SegmentField = `${Part}${Segment}`;
 
 const segmentOf = (row: unknown) => ({
-  enabled: is(at(row, 0), 1),
   hours: numberOf(at(row, 1)),
   minutes: numberOf(at(row, 2)),
   step: numberOf(at(row, 3)) / 10,
@@ -32,20 +32,20 @@ export class Program {
   /** Nothing until the device has told. A write shows only with its next reply. */
   readonly state = watched({ sanDuanWenDuShuJu: undefined as ReturnType<typeof segmentOf>[] | undefined });
 
+  readonly enabled = watched<Record<Segment, boolean | undefined>>({ 1: undefined, 2: undefined, 3: undefined });
+
   constructor(private readonly line: ThermostatLine) {}
 
   reported(param: unknown): void {
-    if (Array.isArray(param) && param.length === segments.length && param.every(Array.isArray))
-      this.state.sanDuanWenDuShuJu = param.map(segmentOf);
-  }
-
-  isEnabled(segment: Segment): boolean | undefined {
-    return this.state.sanDuanWenDuShuJu?.[segment - 1]?.enabled;
+    if (!Array.isArray(param) || param.length !== segments.length || !param.every(Array.isArray)) return;
+    this.state.sanDuanWenDuShuJu = param.map(segmentOf);
+    const [first, second, third] = param.map(row => is(at(row, 0), 1));
+    takeIn(this.enabled, { 1: first, 2: second, 3: third });
   }
 
   flip(segment: Segment): void {
-    const enabled = this.isEnabled(segment);
-    if (enabled !== undefined) this.line.wenDuSheBeiSetArray('WListEnable', [segment, enabled ? 0 : 1]);
+    const { line } = this;
+    flip(line.screen, this.enabled, segment, to => line.wenDuSheBeiSetArray('WListEnable', [segment, to]));
   }
 
   fieldOf(key: SegmentField): FieldRow {

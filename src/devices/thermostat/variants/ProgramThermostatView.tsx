@@ -53,7 +53,7 @@ const StatusCard = observer(({ screen: { line, switches, values, fields, calibra
   );
 });
 
-function RunCard({ screen, status: { running } }: Props) {
+const RunCard = observer(({ screen, status: { running } }: Props) => {
   const { hours, minutes } = convertMinutesToHoursAndMinutes(running.minutesLeft);
   return (
     <Card>
@@ -65,10 +65,10 @@ function RunCard({ screen, status: { running } }: Props) {
       <StopRow switches={screen.switches} runningPicture="play" />
     </Card>
   );
-}
+});
 
 const SegmentCard = observer(({ screen: { program, fields }, status, segment }: Props & { segment: Segment }) => {
-  const enabled = program.isEnabled(segment);
+  const enabled = program.enabled[segment];
   return (
     <Card>
       <CardHead title={segmentTitles[segment]}>
@@ -76,7 +76,7 @@ const SegmentCard = observer(({ screen: { program, fields }, status, segment }: 
       </CardHead>
       <Row label={chinese('每')} value={<TypedValue fields={fields} name={`minutes${segment}`} />} />
       <Row
-        label={chinese(status.direction === 'H' ? '温度增加' : '温度减少')}
+        label={chinese(status.heats ? '温度增加' : '温度减少')}
         value={<TypedValue fields={fields} name={`step${segment}`} />}
       />
       <Row last label={chinese('工作时长')} value={<TypedValue fields={fields} name={`hours${segment}`} />} />

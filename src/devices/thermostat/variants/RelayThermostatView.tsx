@@ -27,7 +27,7 @@ import { TimelinePage } from './Timeline';
 const sensorWords = [chinese('正常'), chinese('传感器异常'), chinese('高温报警')];
 
 /** Always in ℃, whatever unit the device names. */
-function InfoPanel({ status }: { status: ThermostatStatus | undefined }) {
+const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }) => {
   const { reading = '--', setPoint, fluctuation = '--', period = '--', runSeconds, alarmSeconds } = status?.panel ?? {};
   return (
     <>
@@ -50,7 +50,7 @@ function InfoPanel({ status }: { status: ThermostatStatus | undefined }) {
       </Card>
     </>
   );
-}
+});
 
 const Controls = observer(({ screen }: { screen: IndexWenDu04 }) => {
   const { line, switches, values, fields, calibration, inching, timers } = screen;

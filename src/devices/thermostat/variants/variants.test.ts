@@ -231,11 +231,14 @@ test.each<[Changes, 'hot_relay' | 'cold_relay', string]>([
   expect(outcome()).toBe(result);
 });
 
-test('each dialect writes its commands to the byte', () => {
-  running(HeatCool).switches.flip('led');
-  expect(brokerSteps(mac)).toEqual([command('led', '1')]);
-  running(Programmed).program.flip(3);
-  expect(brokerSteps(mac)).toEqual([command('WListEnable', '[3,0]')]);
+test('each dialect writes its commands to the byte, and no report that was under way turns a quick second tap round', () => {
+  const twice = (tap: () => void) => [tap(), say('PROWT', statusText()), say('PROWT', program), tap()];
+  const relays = running(HeatCool).switches;
+  twice(() => relays.switchRelay('hot_relay'));
+  expect(brokerSteps(mac)).toEqual([command('hot_relay', '"close"'), command('hot_relay', '"open"')]);
+  const segments = running(Programmed).program;
+  twice(() => segments.flip(3));
+  expect(brokerSteps(mac)).toEqual([command('WListEnable', '[3,0]'), command('WListEnable', '[3,1]')]);
   const { switches } = running(Relay);
   switches.setPowerOn('1');
   switches.flip('mode');
@@ -277,7 +280,7 @@ test('a program is no status, and nothing of it acts before it has come', () => 
   expect([fields.reported('hours1'), brokerSteps(mac)]).toEqual([undefined, []]);
   line.busy.hold();
   say('PROWT', program);
-  expect([fields.reported('step1'), fields.reported('minutes3'), segments.isEnabled(2)]).toEqual(['1.5', '10', false]);
+  expect([fields.reported('step1'), fields.reported('minutes3'), segments.enabled[2]]).toEqual(['1.5', '10', false]);
   expect([line.state.status, line.loading.state.jiaZaiZhong, line.busy.state.kaiGuanZheZhao]).toEqual([
     undefined,
     true,

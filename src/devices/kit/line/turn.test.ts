@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest';
+
+import { Screen, watched } from '../../../navigation/Screen';
+import { testBroker, testPlace } from '../../../testing/desk';
+import { DeviceLink } from './DeviceLink';
+import { flip, takeIn } from './turn';
+
+class Page extends Screen {}
+
+test.each([
+  [0, 1],
+  [false, true],
+])('each tap on a switch means the opposite of what shows, whatever older reports say: %s', async (off, on) => {
+  vi.useFakeTimers();
+  const broker = testBroker();
+  const page = new Page(testPlace());
+  page.begin();
+  const ask = vi.fn();
+  const link = new DeviceLink(page, { connectQjMqtt: ask, reports: {} });
+  link.open();
+  const shown = watched<{ output?: typeof on }>({ output: undefined });
+  const sent: number[] = [];
+  const tap = () => flip(page, shown, 'output', to => link.command(() => sent.push(to)));
+  const reports = (output: typeof on) => (takeIn(shown, { output }), shown.output);
+  tap();
+  expect([reports(off), sent]).toEqual([off, []]);
+  tap();
+  expect([shown.output, reports(off)]).toEqual([on, on]);
+  tap();
+  // The last one that is older than the first tap, and the answers to both.
+  expect([reports(off), reports(on), reports(off), sent]).toEqual([off, off, off, [1, 0]]);
+
+  // One that is refused, or acts later, shows as it is as soon as the device can have answered.
+  tap();
+  ask.mockClear();
+  reports(off);
+  vi.advanceTimersByTime(3000);
+  expect([ask.mock.calls.length, shown.output]).toEqual([1, off]);
+
+  Object.assign(broker, { up: false, reachable: false });
+  tap();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([shown.output, sent]).toEqual([off, [1, 0, 1]]);
+});

@@ -1,0 +1,55 @@
+/**
+ * Switches, whose next tap means the opposite of what they show. So a tap shows at once, and stands against reports that were
+ * under way before it. If nothing has confirmed it in time, the last report shows again and the device is asked.
+ */
+import { compareStructural } from 'mobx';
+
+import type { Screen } from '../../../navigation/Screen';
+import { emit } from '../../../shell/events';
+import { ifLost } from '../../../shell/links/early';
+import { isOn } from '../readings/readings';
+
+type Choice = { to: unknown; told: unknown; isQuick: boolean };
+
+/** An answer needs no longer, also on a slow line. What the device refuses, or does later, may not be hidden for long. */
+const answerTakes = 3000;
+/** By the watched record that shows them, and by name. */
+const unconfirmed = new WeakMap<object, Record<PropertyKey, Choice | undefined>>();
+
+/** Shows what was tapped, and gives the command for it. The record's reports go through `takeIn`. */
+export function turn<T extends object, N extends keyof T>(page: Screen, shown: T, name: N, to: T[N], send: () => void) {
+  const choices = unconfirmed.get(shown) ?? {};
+  unconfirmed.set(shown, choices);
+  const before = choices[name];
+  const choice = (choices[name] = { told: shown[name], ...before, to, isQuick: Boolean(before) });
+  const takeBack = () => {
+    if (choices[name] !== choice) return false;
+    choices[name] = undefined;
+    shown[name] = choice.told as T[N];
+    return choice.isQuick || choice.told !== to;
+  };
+  shown[name] = to;
+  page.limit(answerTakes, () => takeBack() && emit('unanswered', page.place.key));
+  ifLost(takeBack, send);
+}
+
+/** The same for the opposite of what shows. Nothing is the opposite of a state that nobody knows. */
+export function flip<T extends object>(page: Screen, shown: T, name: keyof T, send: (to: 0 | 1) => void) {
+  const on = isOn(Number(shown[name]));
+  if (on === undefined) return;
+  const to = on ? 0 : 1;
+  turn(page, shown, name, (typeof shown[name] === 'boolean' ? !on : to) as T[keyof T], () => send(to));
+}
+
+/** A report on the record, or on a part of it. Only what differs is written, and drawn again. */
+export function takeIn<T extends object>(shown: T, told: Partial<T>) {
+  const choices = unconfirmed.get(shown) ?? {};
+  for (const name of Object.keys(told) as (keyof T)[]) {
+    const choice = choices[name];
+    if (choice) choice.told = told[name];
+    // What confirms a quick second tap may be older than the first.
+    if (choice && (choice.isQuick || choice.to !== told[name])) continue;
+    choices[name] = undefined;
+    if (!compareStructural(shown[name], told[name])) shown[name] = told[name]!;
+  }
+}
