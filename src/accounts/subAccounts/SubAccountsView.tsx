@@ -17,6 +17,7 @@ import { SubAccounts, type ZiZhangHao } from './SubAccounts';
 
 const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
   const { state, place } = screen;
+  const deleting = state.zhangHaoLieBiao.find(({ businessId }) => businessId === state.deleteBusinessId);
   return (
     <Page
       fixed={
@@ -45,13 +46,13 @@ const SubAccountsView = ({ screen }: { screen: SubAccounts }) => {
       </View>
       <CustomModal
         danger
-        visible={state.deleteBusinessId !== undefined}
+        visible={deleting !== undefined}
         title={t('SC1000136')}
         buttonAlone={t('SC1000139')}
         onConfirm={() => screen.deleteChildUser()}
         onOutside={() => (state.deleteBusinessId = undefined)}
       >
-        {`${t('WODE子账号管理确认删除数据吗')}?`}
+        {`${deleting?.userName}\n${t('WODE子账号管理确认删除数据吗')}?`}
       </CustomModal>
     </Page>
   );

@@ -193,7 +193,10 @@ export class ChargingScreen extends Screen<SidePageParams> {
     for (const setting of settings) this.endEdit(setting);
     // Where the tap itself takes the focus away, the refusal has come just before it.
     if (!this.isOpen || performance.now() - this.refusedAt < refusalShows) return;
-    if (!this.isKnown) return this.read();
+    if (!this.isKnown) {
+      this.toast(t('SC1000351'));
+      return this.read();
+    }
     const record = Object.values(this.form.shown);
     for (const setting of settings) {
       const value = record[setting.at];
