@@ -14,17 +14,18 @@ import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
+import { flip, takeIn } from '../kit/line/turn';
 import type { DeviceParams } from '../record';
 import { type PadStatus, statusOf } from './status';
 
-/** By their method: when each is on, and whether it is switched on with the countdown. 0 switches it off. */
+/** By their method: what shows whether each is on. */
 const buttons = {
-  switch: { isOn: status => status.isOn },
-  sleep: { isOn: status => status.sleeps },
-  lock: { isOn: status => status.isLocked },
-  t_on: { isOn: status => status.timer?.starts, timed: true },
-  t_off: { isOn: status => status.timer?.stops, timed: true },
-} satisfies Record<string, { isOn: (status: PadStatus) => boolean | undefined; timed?: true }>;
+  switch: 'isOn',
+  sleep: 'sleeps',
+  lock: 'isLocked',
+  t_on: 'starts',
+  t_off: 'stops',
+} satisfies Record<string, keyof PadStatus>;
 export type PadButton = keyof typeof buttons;
 
 export class HeatingPad extends Screen<DeviceParams> {
@@ -93,8 +94,9 @@ export class HeatingPad extends Screen<DeviceParams> {
   private readonly reported = action(({ param }: Report) => {
     if (!Array.isArray(param)) return;
     this.data = param;
-    this.state.status = statusOf(param);
-    if (!this.state.tempSliding) this.state.temp = this.state.status.setPoint;
+    const status = statusOf(param);
+    takeIn((this.state.status ??= watched(status)), status);
+    if (!this.state.tempSliding) this.state.temp = status.setPoint;
   });
 
   private commonSingleMessage(method: string, value: number) {
@@ -105,12 +107,13 @@ export class HeatingPad extends Screen<DeviceParams> {
   }
 
   isOn(button: PadButton): boolean {
-    return this.state.status !== undefined && buttons[button].isOn(this.state.status) === true;
+    return this.state.status?.[buttons[button]] === true;
   }
 
   press(button: PadButton): void {
-    if (!this.state.status) return;
-    this.commonSingleMessage(button, this.isOn(button) ? 0 : 'timed' in buttons[button] ? this.state.countdown : 1);
+    const { status, countdown } = this.state;
+    const on = button === 't_on' || button === 't_off' ? countdown : 1;
+    if (status) flip(this, status, buttons[button], to => this.commonSingleMessage(button, to && on));
   }
 
   slide(temp: number): void {

@@ -22,6 +22,8 @@ export const statusOf = (param: readonly unknown[]) => ({
   setPoint: numberOf(param[place.setPoint]),
   sleeps: isSet(param[place.sleep]),
   isLocked: isSet(param[place.lock]),
+  starts: is(param[place.timer], 1),
+  stops: is(param[place.timer], 2),
   timer: timerOf(param[place.timer], param[place.hours], param[place.minutes]),
   zones: Array.from({ length: 10 }, (_, zone) => textOf(param[place.zones + zone])),
   fault: numberOf(param[place.fault]),

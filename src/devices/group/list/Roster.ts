@@ -2,7 +2,7 @@
 import { compareShallow, computed, runInAction } from 'mobx';
 
 import { watched } from '../../../navigation/Screen';
-import type { Chosen } from '../../kit/line/Chosen';
+import { takeIn } from '../../kit/line/turn';
 import { type Reading, readingOf, type SlaveRecord } from '../slaveRecord';
 import { tempUnit } from '../units';
 
@@ -21,7 +21,7 @@ export class Slave {
     record: SlaveRecord,
   ) {
     this.id = record.id;
-    this.state = watched({ record, isHomeDev: false, collapsed: true });
+    this.state = watched({ record, turnOn: record.turnOn, isHomeDev: false, collapsed: true });
   }
 
   toggleCollapse(): void {
@@ -31,8 +31,8 @@ export class Slave {
   /** All that a folded card shows. */
   readonly face = computed(
     () => {
-      const { record, isHomeDev } = this.state;
-      const { name, on, turnOn, mode, alarm } = record;
+      const { record, turnOn, isHomeDev } = this.state;
+      const { name, on, mode, alarm } = record;
       return {
         name,
         isHomeDev,
@@ -68,11 +68,6 @@ export class Roster {
   });
   private slaves: readonly Slave[] = [];
 
-  constructor(
-    /** The outputs, by a card's key. */
-    private readonly turned: Chosen<string, number>,
-  ) {}
-
   get devices(): SlaveRecord[] {
     return this.slaves.map(({ state }) => state.record);
   }
@@ -85,15 +80,12 @@ export class Roster {
         const time = times.get(record.id) ?? 0;
         times.set(record.id, time + 1);
         const key = `${record.id}/${time}`;
-        // A protection may have stopped the output as soon as it was on.
-        if (record.alarm) this.turned.forget(key);
         const slave = known.get(key) ?? new Slave(key, record);
-        known.delete(key);
-        slave.state.record = { ...record, turnOn: this.turned.after(key, record.turnOn, slave.state.record.turnOn) };
-        slave.state.isHomeDev = record.id === homeDev;
+        slave.state.record = record;
+        // A protection may have stopped the output as soon as it was on.
+        takeIn(slave.state, { turnOn: record.turnOn, isHomeDev: record.id === homeDev }, record.alarm !== '');
         return slave;
       });
-      for (const gone of known.keys()) this.turned.forget(gone);
       const counts = {
         all: records.length,
         online: records.filter(({ on }) => on).length,

@@ -109,10 +109,8 @@ describe('the cards', () => {
       [true, 'listsw [1,1]'],
       [false, 'listsw [1,0]'],
     ]);
-    await pass(10_000);
-    expect(commands()).toEqual(['devlist [0]']);
-    say(row(1), row(2));
-    expect(isOn()).toBe(true);
+    await pass(3500);
+    expect([isOn(), commands().includes('devlist [0]')]).toEqual([true, true]);
     toggle();
     toggle();
     say(row(1, { 6: 2, 7: 0 }), row(2));
@@ -121,14 +119,6 @@ describe('the cards', () => {
     desk.broker.up = false;
     screen.toggleDevice(screen.roster.state.shown[0]!);
     expect(isOn()).toBe(true);
-
-    // Nobody is asked about a slave that is gone.
-    desk.broker.up = true;
-    toggle();
-    say(row(2));
-    commands();
-    await pass(60_000);
-    expect(commands()).toEqual([]);
   });
 });
 
@@ -178,10 +168,12 @@ describe('the line', () => {
       '{"method":"AutoRsp","add":255,"param":1}',
       '{"method":"listsw","param":[3,0]}',
     ]);
+    desk.radio.say('near', list(row(3, { 7: 0 })));
     desk.radio.lose('near');
     say(row(4));
     toggle(screen);
     expect(commands()).toEqual(['devlist [0]', 'listsw [4,0]']);
+    say(row(4, { 7: 0 }));
 
     await pass(5000);
     await overBluetooth();

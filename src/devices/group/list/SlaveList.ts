@@ -3,13 +3,12 @@ import { Screen } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { chinese, t } from '../../../shell/i18n';
-import { showEarly } from '../../../shell/links/early';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
-import { Chosen } from '../../kit/line/Chosen';
 import { sayIfLost } from '../../kit/line/sayIfLost';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
+import { turn } from '../../kit/line/turn';
 import { numberOf } from '../../kit/readings/numberOf';
 import { decimalsOf } from '../../kit/readings/registers';
 import { aboutDevice } from '../../kit/settings/params';
@@ -27,11 +26,7 @@ export type Tab = 'dataGroups' | 'batch' | 'programs';
 export class SlaveList extends Screen<DeviceParams> {
   readonly device = deviceOf(this);
   readonly mac = this.device.macAddress;
-  /** A slave's own screen would lose the master's attention to a request. */
-  private readonly turned = new Chosen<string, number>(this, () => {
-    if (this.wayBelowSlave === undefined && this.link.connType === 1) this.getDeviceList();
-  });
-  readonly roster = new Roster(this.turned);
+  readonly roster = new Roster();
 
   private readonly bus: Bus = {
     has: address => this.roster.devices.some(({ id }) => id === address),
@@ -122,13 +117,11 @@ export class SlaveList extends Screen<DeviceParams> {
     return left;
   }
 
-  /** No cover keeps a quick hand off, so a tap shows at once: the next one means the opposite. */
-  toggleDevice({ key, id, state }: Slave): void {
-    const { turnOn } = state.record;
+  toggleDevice({ id, state }: Slave): void {
+    const { turnOn } = state;
     if (turnOn === 2) return this.toastAtTop(t('关机状态无法操作'));
     const next = turnOn === 0 || turnOn === 1 ? 1 - turnOn : turnOn;
-    this.turned.made(key, next);
-    showEarly(state, { record: { ...state.record, turnOn: next } }, () => this.sendGroupCommand('listsw', [id, next]));
+    turn(this, state, 'turnOn', next, () => this.sendGroupCommand('listsw', [id, next]));
   }
 
   qingChuBaoJingMa(): void {

@@ -41,14 +41,17 @@ export function flip<T extends object>(page: Screen, shown: T, name: keyof T, se
   turn(page, shown, name, (typeof shown[name] === 'boolean' ? !on : to) as T[keyof T], () => send(to));
 }
 
-/** A report on the record, or on a part of it. Only what differs is written, and drawn again. */
-export function takeIn<T extends object>(shown: T, told: Partial<T>) {
+/**
+ * A report on the record, or on a part of it; where it `isSure`, it is no older than the last tap. Only what differs is written,
+ * and drawn again.
+ */
+export function takeIn<T extends object>(shown: T, told: Partial<T>, isSure = false) {
   const choices = unconfirmed.get(shown) ?? {};
   for (const name of Object.keys(told) as (keyof T)[]) {
     const choice = choices[name];
     if (choice) choice.told = told[name];
     // What confirms a quick second tap may be older than the first.
-    if (choice && (choice.isQuick || choice.to !== told[name])) continue;
+    if (choice && !isSure && (choice.isQuick || choice.to !== told[name])) continue;
     choices[name] = undefined;
     if (!compareStructural(shown[name], told[name])) shown[name] = told[name]!;
   }

@@ -4,7 +4,6 @@ import { runInAction } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
-import { showEarly } from '../../../shell/links/early';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
@@ -13,8 +12,8 @@ import { deviceOf } from '../../kit/binding/deviceOf';
 import { daoChuShuJu } from '../../kit/history/csv';
 import { commandText } from '../../kit/line/commandText';
 import { Busy } from '../../kit/line/Busy';
-import { Chosen } from '../../kit/line/Chosen';
 import { DeviceLink } from '../../kit/line/DeviceLink';
+import { takeIn, turn } from '../../kit/line/turn';
 import { scaled } from '../../kit/readings/decimals';
 import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
@@ -35,7 +34,7 @@ export class AcMeter extends Screen<DeviceParams> {
     shangChuanTiaoShu: 0,
     chartOption: undefined as ChartOption | undefined,
   });
-  private readonly turned = new Chosen<SwitchName, number | undefined>(this, () => this.find());
+  readonly switches = watched<{ [N in SwitchName]?: number }>({});
   private guJianVersion = '';
   private dianYaData: readonly ChartPoint[] = [];
   private dianLiuData: readonly ChartPoint[] = [];
@@ -97,7 +96,9 @@ export class AcMeter extends Screen<DeviceParams> {
     this.dianLiuData = withPoint(this.dianLiuData, now, scaled(record.current, 3, 3));
     this.daoChuData.push(meterRow(record, now));
     runInAction(() => {
-      this.state.record = this.turned.over(record, this.state.record);
+      const { relay, beep, charge, lock } = record;
+      takeIn(this.switches, { relay, beep, charge, lock });
+      this.state.record = record;
       this.state.shangChuanTiaoShu++;
       this.state.chartOption = meterOption(this.dianYaData, this.dianLiuData);
     });
@@ -109,11 +110,8 @@ export class AcMeter extends Screen<DeviceParams> {
     this.turn('relay', word === 'open' ? 1 : 0, `"${word}"`);
   }
 
-  /** No cover keeps a quick hand off: a second tap means the opposite of the first, so the first shows at once. */
   turn(name: SwitchName, value: 0 | 1, param: string | number = value): void {
-    const record = { ...this.state.record, [name]: value };
-    this.turned.made(name, value);
-    showEarly(this.state, { record }, () => this.commonSingleMessage(name, param));
+    turn(this, this.switches, name, value, () => this.commonSingleMessage(name, param));
   }
 
   commonSingleMessage(method: string, param: string | number): void {

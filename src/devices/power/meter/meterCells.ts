@@ -33,5 +33,5 @@ export const meterCells = (meter: AcMeter): Cell[] =>
   controls.map(([id, label, face]) => ({
     id,
     label: t(label),
-    ...faceOf(meter.state.record[id], raw => face(raw, meter)),
+    ...faceOf({ ...meter.state.record, ...meter.switches }[id], raw => face(raw, meter)),
   }));

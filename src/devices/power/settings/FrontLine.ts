@@ -5,9 +5,9 @@ import { clamp } from '../../../shell/clamp';
 import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { failureText, hasFailed, stages } from '../../kit/firmware/firmware';
-import { Chosen } from '../../kit/line/Chosen';
 import { GuestLink } from '../../kit/line/GuestLink';
 import { refreshText } from '../../kit/line/refreshText';
+import { takeIn, turn } from '../../kit/line/turn';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is } from '../../kit/readings/readings';
 import { registers } from '../../kit/readings/registers';
@@ -58,15 +58,13 @@ export class FrontLine {
     wechatValue: undefined as number | undefined,
     backlightValue: undefined as number | undefined,
     sleepTimeValue: undefined as number | undefined,
+    /** The slider under the finger, and where it is drawn to: no reply moves it. */
+    held: undefined as { name: SliderName; value: number } | undefined,
   });
   private readonly link: GuestLink;
   private readonly addr: Address;
-  /** The slider under the finger, which no reply moves. */
-  private held: SliderName | undefined;
-  private readonly slid: Chosen<SliderName, number | undefined>;
 
   constructor(private readonly page: Screen<SettingsPageParams> & { info: ProductInfo }) {
-    this.slid = new Chosen(page, () => this.askFront());
     const { macAddress: mac = '', addr, shebeiValue } = page.params;
     this.addr = numberOf(addr) || numberOf(shebeiValue?.deviceAddress) || null;
     this.link = new GuestLink(page, 'settings', {
@@ -112,10 +110,11 @@ export class FrontLine {
     if (!isTimezone(zone)) return;
     const cityName = cityNameOf([chinese, english]) || defaultCityName();
     Object.assign(this.state, { zone: numberOf(zone), cityName, wechatValue: numberOf(wechat) });
-    for (const name of ['backlightValue', 'sleepTimeValue'] as const) {
-      const told = numberOf(param[sliders[name].at]) || sliders[name].minimumValue;
-      if (name !== this.held) this.state[name] = this.slid.after(name, told, this.state[name]);
-    }
+    const valueOf = (name: SliderName) => numberOf(param[sliders[name].at]) || sliders[name].minimumValue;
+    takeIn(this.state, {
+      backlightValue: valueOf('backlightValue'),
+      sleepTimeValue: valueOf('sleepTimeValue'),
+    });
   }
 
   private send(text: () => string): void {
@@ -142,7 +141,9 @@ export class FrontLine {
 
   sliderRow(name: SliderName): SliderRow {
     const { id, label, method, minimumValue, maximumValue } = sliders[name];
-    const value = this.state[name];
+    const { state } = this;
+    const value = state.held?.name === name ? state.held.value : state[name];
+    const hold = (now: number) => (state.held = { name, value: now });
     return {
       kind: 'slider',
       id,
@@ -151,14 +152,12 @@ export class FrontLine {
       maximumValue,
       value: clamp(value ?? minimumValue, minimumValue, maximumValue),
       text: String(value ?? '--'),
-      onSlidingStart: () => (this.held = name),
-      onValueChange: now => (this.state[name] = now),
-      onSlidingCancel: () => (this.held = undefined),
+      onSlidingStart: hold,
+      onValueChange: hold,
+      onSlidingCancel: () => (state.held = undefined),
       onSlidingComplete: now => {
-        this.held = undefined;
-        this.state[name] = now;
-        this.slid.made(name, now);
-        this.commonSingleMessage(method, now);
+        state.held = undefined;
+        turn(this.page, state, name, now, () => this.commonSingleMessage(method, now));
       },
     };
   }

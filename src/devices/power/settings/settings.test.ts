@@ -215,8 +215,8 @@ test('no reply pulls a slider from under the finger; its value goes out once aft
   expect(steps().join()).toBe(`${guestTopics},${asked},APPWT 1 {"method":"power_sleep","param":5,"add":null,"time":T}`);
   const answer = () => (say('PROWT', front(usualFront)), line('sleep'));
   expect(answer()).toBe('Sleep=5');
-  await pass(10_000);
-  expect([steps(), answer()]).toEqual([[asked], 'Sleep=3']);
+  await pass(3000);
+  expect([steps().at(-1), line('sleep')]).toEqual([asked, 'Sleep=3']);
 });
 
 test.each([

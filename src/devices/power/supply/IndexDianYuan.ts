@@ -131,7 +131,7 @@ export class IndexDianYuan extends SupplyScreen {
     this.link.publish(`wifimodulewrite${this.mac}`, texts.rd);
   }
 
-  protected refresh(): void {
+  private refresh(): void {
     this.link.publish(`PowerRefresh${this.mac}`, texts.refresh(this.mac));
   }
 

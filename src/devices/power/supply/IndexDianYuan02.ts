@@ -37,7 +37,9 @@ export class IndexDianYuan02 extends SupplyScreen {
   private get addr(): Address {
     return numberOf(this.params.addr) || numberOf(this.device.deviceAddress) || null;
   }
-  private readonly ownReports = new OwnReports(this.addr, Boolean(this.params.addr), () => this.refresh());
+  private readonly ownReports = new OwnReports(this.addr, Boolean(this.params.addr), () => {
+    this.link.send(findText(this.addr));
+  });
   readonly hasWeather =
     this.device.productBusinessId === settings.products.displayPowerSupplyProductId && !this.params.fromQunKong;
 
@@ -128,10 +130,6 @@ export class IndexDianYuan02 extends SupplyScreen {
 
   commonSingleMessage(method: string, value: number): void {
     this.send(() => texts.command(method, value, this.addr));
-  }
-
-  protected refresh(): void {
-    this.link.send(findText(this.addr));
   }
 
   private find(): void {

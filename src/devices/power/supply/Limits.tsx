@@ -62,7 +62,7 @@ const Box = observer(({ screen, name, bare }: Props & { name: TypedName; bare: b
 });
 
 export const Limits = observer(({ screen }: Props) => {
-  const atPowerUp = screen.state.supply['S-INI'];
+  const atPowerUp = screen.switches['S-INI'];
   const caption = t(registers['S-INI'].caption);
   return (
     <Card style={styles.card}>

@@ -10,7 +10,7 @@ import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
-import { Chosen } from '../../kit/line/Chosen';
+import { takeIn, turn } from '../../kit/line/turn';
 import { numberOf } from '../../kit/readings/numberOf';
 import { is, textOf } from '../../kit/readings/readings';
 import { keypadFor, readSupply, registers, type Supply, type TypedName } from '../../kit/readings/registers';
@@ -51,7 +51,7 @@ export interface Bus {
   sheBeiDiZhi: number | undefined;
 }
 
-type SwitchName = 'ONOFF' | 'LOCK' | 'BUZZER' | 'F-C' | 'S-INI';
+type SwitchName = 'ONOFF' | 'LOCK' | 'BUZZER' | 'S-INI';
 
 export abstract class SupplyScreen extends Screen<SupplyParams> {
   readonly device = deviceOf(this);
@@ -67,10 +67,10 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     /** The slider that was moved last, and where to. It outlasts its dialog, until something else is edited. */
     dangQianBianJiXiang: undefined as { name: SliderName; value: number } | undefined,
   });
+  readonly switches = watched<{ [N in SwitchName]?: number }>({});
   readonly busy = new Busy(this, { oneTimer: 'anew', toast: true });
   readonly keypad = new Keypad(this);
   readonly recording = new Recording();
-  private readonly flipped = new Chosen<SwitchName, number | undefined>(this, () => this.refresh());
   private guJianVersion = '';
   private modbusError = false;
 
@@ -83,8 +83,6 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   abstract get setCurrentText(): string;
   abstract get hasProbeLimit(): boolean;
 
-  /** Asks for a report, without a cover. */
-  protected abstract refresh(): void;
   /** One command under the cover. */
   abstract commonSingleMessage(method: string, value: number): void;
   /** `bus` is read as the command goes out. */
@@ -107,10 +105,11 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   protected takeIn({ param }: Report, way: ConnType, lanIsHeard: boolean): Supply | undefined {
     if (!Array.isArray(param)) return undefined;
     const supply = readSupply(param);
-    // A protection may have stopped the output as soon as it was on.
-    if (supply.alarm) this.flipped.forget('ONOFF');
+    const { ONOFF, LOCK, BUZZER, 'S-INI': atPowerUp } = supply;
     runInAction(() => {
-      Object.assign(this.state, { powerReadParam: param, supply: this.flipped.over(supply, this.state.supply) });
+      Object.assign(this.state, { powerReadParam: param, supply });
+      // A protection may have stopped the output as soon as it was on.
+      takeIn(this.switches, { ONOFF, LOCK, BUZZER, 'S-INI': atPowerUp }, Boolean(supply.alarm));
       if (way === 3 || !lanIsHeard) this.recording.add(supply, way);
     });
     return supply;
@@ -143,15 +142,16 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
 
   // Controls
 
-  /** A report that was under way may lift the cover before the next tap, which means the opposite of this one. */
   flip(name: SwitchName): void {
-    const now = this.state.supply[name];
-    if (now === undefined) return;
-    const next = now === 0 ? 1 : 0;
-    // The readings would stand beside the wrong unit until the supply has told them anew.
-    if (name === 'F-C') return this.commonSingleMessage(name, next);
-    this.flipped.made(name, next);
-    this.sBaoHu(name, next);
+    const now = this.switches[name];
+    const to = now === 0 ? 1 : 0;
+    if (now !== undefined) turn(this, this.switches, name, to, () => this.commonSingleMessage(name, to));
+  }
+
+  /** It doesn't show at once: the readings would stand beside the wrong unit until the supply has told them anew. */
+  qieHuanWenDuDanWei(): void {
+    const now = this.state.supply['F-C'];
+    if (now !== undefined) this.commonSingleMessage('F-C', now === 0 ? 1 : 0);
   }
 
   confirm(method: keyof typeof questions): void {
@@ -170,7 +170,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   }
 
   /** The value shows at once; the next report says what the supply took. */
-  private sBaoHu(name: TypedName | SwitchName, raw: number): void {
+  private sBaoHu(name: TypedName, raw: number): void {
     const supply = { ...this.state.supply, [name]: raw };
     showEarly(this.state, { supply }, () => this.commonSingleMessage(name, raw));
   }

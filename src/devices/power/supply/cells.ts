@@ -18,10 +18,10 @@ const sliderCell = (screen: SupplyScreen, name: SliderName, label: TextKey, pict
 
 export const cells = {
   output(screen: SupplyScreen): Cell {
-    const { standby, ONOFF } = screen.state.supply;
+    const { standby } = screen.state.supply;
     const cell = { id: 'output', label: t('输出') };
     if (standby) return { ...cell, text: 'Power OFF', tone: 'violet', tap: () => screen.confirm('DEVICE') };
-    return { ...cell, ...faceOf(ONOFF, raw => outputFace(raw, () => screen.flip('ONOFF'))) };
+    return { ...cell, ...faceOf(screen.switches.ONOFF, raw => outputFace(raw, () => screen.flip('ONOFF'))) };
   },
 
   alarm: (screen: SupplyScreen): Cell => ({
@@ -44,13 +44,13 @@ export const cells = {
   buzzer: (screen: SupplyScreen): Cell => ({
     id: 'buzzer',
     label: t('DIANLIANG蜂鸣器'),
-    ...faceOf(screen.state.supply.BUZZER, raw => buzzerFace(raw, () => screen.flip('BUZZER'))),
+    ...faceOf(screen.switches.BUZZER, raw => buzzerFace(raw, () => screen.flip('BUZZER'))),
   }),
 
   lock: (screen: SupplyScreen): Cell => ({
     id: 'lock',
     label: t('按键锁'),
-    ...faceOf(screen.state.supply.LOCK, raw => lockFace(raw, () => screen.flip('LOCK'))),
+    ...faceOf(screen.switches.LOCK, raw => lockFace(raw, () => screen.flip('LOCK'))),
   }),
 
   battery({ state }: SupplyScreen, tap: () => void): Cell {
@@ -98,7 +98,7 @@ export function readingCells(screen: SupplyScreen): Cell[][] {
     text: withUnit(supply, id),
     tap,
   });
-  const qieHuanWenDuDanWei = () => screen.flip('F-C');
+  const qieHuanWenDuDanWei = () => screen.qieHuanWenDuDanWei();
   const outputTime = (['hours', 'minutes', 'seconds'] as const).map(name => shownOf(supply, name)).join(':');
   return [
     [cell('temperature', 'SC1000323', qieHuanWenDuDanWei), cell('probe', 'SC1000324', qieHuanWenDuDanWei)],

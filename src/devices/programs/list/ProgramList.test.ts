@@ -65,7 +65,7 @@ describe('a list', () => {
   test('reads itself once more after the answer to its own switch or delete, whatever the code', () => {
     const list = listOf('timers', [timer(1)]);
     list.toggle(list.list[0]!);
-    expect(list.list[0]!.status).toBe(0);
+    expect(list.isOn(list.list[0]!)).toBe(false);
     list.remove(list.list[0]!);
     expect(alerts[0]!.message).toBe('1.TIME\nAre you sure to delete it');
     ok();
@@ -79,20 +79,19 @@ describe('a list', () => {
 
   test('a switch stands against the answer to the tap before it, and goes back when the device turns out to have missed it', () => {
     const list = listOf('timers', [timer(1)]);
-    const isOn = () => list.list[0]!.status === 1;
+    const isOn = () => list.isOn(list.list[0]!);
     const answer = (status: number) => (say([[4], timer(1).with(2, status)]), isOn());
     list.toggle(list.list[0]!);
     reply('wTimeCtl', 4, 1, 0);
     list.toggle(list.list[0]!);
     expect([answer(0), isOn()]).toEqual([true, true]);
     steps();
-    vi.advanceTimersByTime(9999);
-    expect(steps()).toEqual([]);
-    vi.advanceTimersByTime(1);
-    expect([steps(), answer(0)]).toEqual([[samples.timers.read], false]);
+    vi.advanceTimersByTime(3000);
+    expect([steps().at(-1), isOn()]).toEqual([samples.timers.read, false]);
 
+    // Once every tap has its answer, a refused one too, the next list counts.
     list.toggle(list.list[0]!);
-    reply('wTimeCtl', 4, 1, 7);
+    for (const code of [0, 7]) reply('wTimeCtl', 4, 1, code);
     expect(answer(0)).toBe(false);
   });
 

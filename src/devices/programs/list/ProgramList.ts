@@ -1,10 +1,9 @@
 /** The stored programs of one kind: sorted, switched, deleted, started, and the way to their editor. */
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { ifLost } from '../../../shell/links/early';
 import { askFirst } from '../../kit/entry/askFirst';
 import { Busy } from '../../kit/line/Busy';
-import { Chosen } from '../../kit/line/Chosen';
+import { flip, takeIn } from '../../kit/line/turn';
 import { ListWait } from '../../kit/lists/ListWait';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
@@ -44,8 +43,8 @@ export class ProgramList extends Screen<ListParams> {
   private numbers = new Set<number>();
   /** The list's own commands that have no answer yet, by the answer's method. */
   private readonly unanswered: string[] = [];
-  /** The switches that the user has moved, by the program's number. */
-  private readonly switched = new Chosen<number, number>(this, () => this.link.ask(this.listRead));
+  /** By the program's number. */
+  private readonly statuses = watched<Record<number, number>>({});
 
   constructor(
     place: Place<ListParams>,
@@ -101,11 +100,9 @@ export class ProgramList extends Screen<ListParams> {
     if (kind.list.allOrNothing && programs.length < rows.length) return;
     if (kind.list.followsUnit) measures.state.unit = textOf(at(header, 2)) ?? measures.state.unit;
     this.numbers = new Set(rows.map(row => numberOf(at(row, 0))));
-    const shown = new Map(this.state.originList?.map(({ id, status }) => [id, status]));
-    this.state.originList = programs.map(program => ({
-      ...program,
-      status: this.switched.after(program.id, program.status, shown.get(program.id)),
-    }));
+    const statuses = Object.fromEntries(programs.map(({ id, status }) => [id, status]));
+    takeIn(this.statuses, statuses, !this.unanswered.includes(kind.methods.write));
+    this.state.originList = programs;
     this.wait.came();
     this.silence?.answered();
   }
@@ -119,7 +116,6 @@ export class ProgramList extends Screen<ListParams> {
   private written(id: number, code: unknown): void {
     // The number is taken from now on, also if the list that the editor asks for never comes.
     if (is(code, 0)) this.numbers.add(id);
-    this.switched.answered(id);
     const recounts = this.kind.list.withActions && is(code, 0);
     if (this.isOwn(this.kind.methods.write) || recounts) this.link.ask(this.listRead);
     if (recounts) this.link.ask(['rAiTotal']);
@@ -127,7 +123,6 @@ export class ProgramList extends Screen<ListParams> {
 
   private removed(id: number): void {
     this.state.originList = this.state.originList?.filter(program => program.id !== id);
-    this.switched.forget(id);
     if (this.isOwn(this.kind.methods.remove)) this.link.ask(this.listRead);
   }
 
@@ -145,20 +140,14 @@ export class ProgramList extends Screen<ListParams> {
     if (this.kind.list.sortToast) this.toast(t(sort === byTime ? '切换为按时间排序' : '切换为按序号排序'));
   }
 
-  /** The switch moves when the text has left: a program that is shown as off must not start. */
-  toggle(program: Program): void {
-    const { kind, switched } = this;
-    const status = program.status === 1 ? 0 : 1;
-    const send = () =>
-      this.command([kind.methods.write, switchedRow(kind, program, status)], kind.methods.write, () => {
-        this.show(program.id, status);
-        switched.made(program.id, status);
-      });
-    ifLost(() => this.show(program.id, program.status), send);
+  isOn({ id }: Program): boolean {
+    return this.statuses[id] === 1;
   }
 
-  private show(id: number, status: number): void {
-    this.state.originList = this.state.originList?.map(one => (one.id === id ? { ...one, status } : one));
+  toggle(program: Program): void {
+    const { kind, statuses } = this;
+    const { write } = kind.methods;
+    flip(this, statuses, program.id, to => this.command([write, switchedRow(kind, program, to)], write));
   }
 
   remove(program: Program): void {

@@ -48,7 +48,7 @@ function ProgramListView({ screen }: { screen: ProgramList }) {
             // A device may repeat a number.
             key={`${program.id} ${screen.list.filter(({ id }) => id === program.id).indexOf(program)}`}
             {...kind.card(program, measures)}
-            on={program.status === 1}
+            on={screen.isOn(program)}
             onSwitch={() => screen.toggle(program)}
             onDelete={() => screen.remove(program)}
             onExecute={kind.list.execute && (() => screen.execute(program))}
