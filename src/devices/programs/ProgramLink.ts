@@ -2,6 +2,7 @@
 import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { GuestLink } from '../kit/line/GuestLink';
+import { Unconfirmed } from '../kit/line/Unconfirmed';
 import type { ProgramParams, Side } from './sides';
 
 /** A method, and its parameter where it has one. */
@@ -34,9 +35,6 @@ interface ProgramPlan {
   listed?: (rows: unknown[]) => void;
 }
 
-/** In ms, and twice as long after each further question that brings nothing. */
-const answerTakes = 3000;
-
 export class ProgramLink {
   private readonly guest: GuestLink;
   private readonly mac: string;
@@ -61,16 +59,9 @@ export class ProgramLink {
   open(): void {
     this.guest.open();
     if (!this.side.queries) this.guest.whenLinked(() => this.read());
-    this.askAgain(answerTakes);
-  }
-
-  /** The device may have missed the question, or the line is dead: the broker's receipt tells, or nobody would notice. */
-  private askAgain(ms: number): void {
-    this.screen.limit(ms, () => {
-      if (!this.plan.lacks?.()) return;
-      this.read(1);
-      this.askAgain(2 * ms);
-    });
+    // The device may have missed the question, or the line is dead: the broker's receipt tells, or nobody would notice.
+    const missed = new Unconfirmed(this.screen, () => (this.plan.lacks?.() ? this.read(1) : missed.told()));
+    missed.changed();
   }
 
   private connectQjDyMqtt(): void {

@@ -12,7 +12,7 @@ test('the home follows counts and state, and pauses and stops', () => {
   expect(home.state.counts).toBeUndefined();
   reply('rAiTotal', ...pairs(6));
   // It has missed the other question, and a program that runs would be hidden with its buttons.
-  vi.advanceTimersByTime(3000);
+  vi.advanceTimersByTime(10_000);
   expect(steps().join()).toMatch(/rAiTotal.*AiStatus/);
   reply('rAiTotal', ['3', '10'], 'none');
   expect(Object.values(home.state.counts!).map(({ current }) => current)).toEqual([3, 2, 0, 6]);
