@@ -22,7 +22,7 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await relay.click();
   await isOn(relay, false);
   expect(await operated()).toEqual([`{"method":"operate","MAC":"${lamp}","switch":"close"}`]);
-  await expect(page.getByTestId('busy').count()).resolves.toBe(0);
+  await page.getByTestId('busy').waitFor({ state: 'detached' });
 
   await desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"open"}` } });
   await isOn(relay);
