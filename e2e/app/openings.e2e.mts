@@ -14,7 +14,7 @@ import { openSlow } from '../slowLine.mts';
 /** The list lies beneath all others, and the maker's own web pages ask us nothing. */
 const apart = /^(WoDeSheBeiIndex|ChanPinShuoMing|DouYinIndex)Screen$/;
 /** They hear a module or a speaker over the phone's own radios. */
-const nearby = /^(BlueYinXiang|LianJie|IosAp|AndroidAp|FirstPage|SecondPage)/;
+const nearby = /^(BlueYinXiang|LianJie|souSuoLanYa|IosAp|AndroidAp|FirstPage|SecondPage)/;
 const pages = (Object.keys(routes) as RouteName[]).filter(
   route => isOpenable(route) && routes[route].table !== 'LoginRouters' && !apart.test(route) && !nearby.test(route),
 );
