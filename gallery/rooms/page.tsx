@@ -1,15 +1,16 @@
 /** The pieces that pages are made of, and whole pages. */
 import { View } from 'react-native';
 
-import { DataGroupForm } from '../../src/devices/kit/dataGroups/DataGroupForm';
+import { generations } from '../../src/devices/kit/dataGroups/DataGroupForm';
 import { DataGroupPage } from '../../src/devices/kit/dataGroups/DataGroupPage';
 import { StepTimeline } from '../../src/devices/kit/firmware/UpgradeProgress';
 import { AlarmMark, BigReading, CalibrateMark } from '../../src/devices/kit/page/BigReading';
 import { Fact } from '../../src/devices/kit/page/Fact';
 import { SplitReading } from '../../src/devices/kit/page/SplitReading';
 import { TileGrid } from '../../src/devices/kit/page/TileGrid';
-import { Screen } from '../../src/navigation/Screen';
+import { DataGroupEditor } from '../../src/devices/power/dataGroups/DataGroupEditor';
 import { adModule } from '../../src/platform/partners/adModule';
+import { mqttClient } from '../../src/shell/links/mqtt';
 import { settings } from '../../src/shell/settings';
 import { OrvikBanner, OrvikFeed } from '../../src/widgets/ads';
 import { Row } from '../../src/widgets/Page';
@@ -47,25 +48,22 @@ const feedEvents = tellsAll('onFeedLoad', 'onFeedShow', 'onFeedError', 'onFeedCl
 const beneath = <Text style={{ height: 60 }}>What the ad covers</Text>;
 adModule.views = { OrvikBannerView: playedAd, OrvikFeedView: playedAd };
 
-/** A supply that has ten groups, each with its number in it, and stores what is submitted. */
-class Supply extends Screen {
-  private readonly groups = Array.from({ length: 10 }, (_, group): readonly number[] =>
-    [1200, 1500, 1000, 1500, 1600, 1500, 0, 30, 0, 0, 80, 1, 60].with(0, 1200 + group),
-  );
-  readonly form: DataGroupForm = new DataGroupForm(this, {
-    probeRow: true,
-    link: { command: send => send() },
-    units: () => ({ model: 0x6000, 'F-C': 0 }),
-    read: group => () => this.tell(group),
-    write: (group, record) => [() => this.tell(group, record)],
-  });
-
-  private tell(group: number, param = this.groups[group]!) {
-    this.groups[group] = param;
-    this.form.replied({ param }, 1);
-  }
-}
-const supply = new Supply({ key: 'gallery', params: {} } as never);
+/** Of a supply: each with its number in it. */
+const groups = Array.from({ length: 10 }, (_, group): readonly number[] =>
+  [1200, 1500, 1000, 1500, 1600, 1500, 0, 30, 0, 0, 80, 1, 60].with(0, 1200 + group),
+);
+const supply = new DataGroupEditor(
+  { key: 'gallery', params: { powerReadParam: Array(41).fill(0) } } as never,
+  generations.second,
+);
+// Plays the broker and the supply behind it, which stores what is submitted.
+mqttClient.isConnected = () => true;
+mqttClient.publish = (_, text) => {
+  const { ground, param = groups[ground]! } = JSON.parse(text) as { ground: number; param?: readonly number[] };
+  groups[ground] = param;
+  supply.form.replied({ param }, 1);
+  return true;
+};
 supply.form.powerGDRead();
 
 export const page: Exhibit[] = [

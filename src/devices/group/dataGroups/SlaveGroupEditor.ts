@@ -1,9 +1,9 @@
-/** The editor of the slaves' data groups: it reads one slave's, and writes to that slave or to all. It always sends over the broker. */
+/** The editor of the slaves' data groups: it reads one slave's, and writes to that slave or to all. */
 import { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
-import { DataGroupForm } from '../../kit/dataGroups/DataGroupForm';
-import { groupFields, type GroupRecord } from '../../kit/dataGroups/groupRecord';
-import { GuestLink, type GuestParams } from '../../kit/line/GuestLink';
+import { DataGroupForm, generations } from '../../kit/dataGroups/DataGroupForm';
+import { groupFields } from '../../kit/dataGroups/groupRecord';
+import type { GuestParams } from '../../kit/line/GuestLink';
 import { type Candidate, SlaveChoice } from '../choice/SlaveChoice';
 import { converted } from '../units';
 
@@ -17,50 +17,30 @@ export interface SlaveGroupParams extends GuestParams {
 }
 
 export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
-  private readonly mac = this.params.macAddress ?? '';
-  private readonly link: GuestLink = new GuestLink(this, 'dataGroups', {
-    tag: 'shujuzumonitor',
-    connectQjMqtt: () => this.link.broker.subscribe(`PROWT${this.mac}`, 1),
-    reported: (report, way) => report['method'] === 'gp_return' && this.form.replied(report, way),
-    subscribed: () => this.form.powerGDRead(),
-  });
-
   readonly choice: SlaveChoice = new SlaveChoice(() => this.form.clear());
 
   readonly form: DataGroupForm = new DataGroupForm(this, {
-    probeRow: true,
-    link: this.link.broker,
+    ...generations.second,
     units: () => this.choice.units,
-    read: group => this.read(group),
-    write: (group, record) => this.write(group, record),
+    read: ground => {
+      const add = this.choice.state.chosen?.id ?? this.params.firstOnLineDeviceId;
+      return JSON.stringify({ method: 'gp_find', add, ground, MAC: this.params.macAddress });
+    },
+    write: (ground, record) =>
+      this.choice.recipients(groupFields).map(({ address: add, units }) => {
+        const param = record.map((raw, position) => {
+          const field = groupFields[position];
+          return field ? converted(raw, field, this.choice.units, units) : raw;
+        });
+        return JSON.stringify({ method: 'gp_write', ground, add, MAC: this.params.macAddress, param });
+      }),
   });
 
   protected override open() {
     this.choice.offer(this.params.devices ?? [], this.params.bystanders ?? []);
-    this.link.open();
-    this.link.whenLinked(() => this.form.powerGDRead(), { lacks: () => this.form.isWaiting });
   }
 
   protected override close() {
     emit('refChuMoPingLieBiao');
-  }
-
-  private read(group: number): () => void {
-    const address = this.choice.state.chosen?.id ?? this.params.firstOnLineDeviceId;
-    const text = `{"method":"gp_find","add":${address},"ground":${group},"MAC":"${this.mac}"}`;
-    return () => void (address !== undefined && this.link.send(text));
-  }
-
-  private write(group: number, record: GroupRecord): (() => void)[] {
-    const { choice, mac } = this;
-    return choice.recipients(groupFields).map(({ address, units }) => {
-      const own = record.map((raw, position) => {
-        const field = groupFields[position];
-        return field ? converted(raw, field, choice.units, units) : raw;
-      });
-      const param = `[${own.join(',')}]`;
-      const text = `{"method":"gp_write","ground":${group},"add":${address},"MAC":"${mac}","param":${param}}`;
-      return () => void this.link.send(text);
-    });
   }
 }

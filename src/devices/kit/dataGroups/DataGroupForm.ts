@@ -1,4 +1,4 @@
-/** The form in which a data group is read, changed and written back. Its screen brings the line and the texts. */
+/** The form in which a data group is read, changed and written back, always over the broker. Its screen brings the texts. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
@@ -6,7 +6,7 @@ import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { Draft } from '../entry/Draft';
 import { Keypad } from '../entry/Keypad';
-import type { DeviceLink } from '../line/DeviceLink';
+import { GuestLink, type GuestParams } from '../line/GuestLink';
 import { OwnAnswers } from '../line/OwnAnswers';
 import { numberOf } from '../readings/numberOf';
 import { is } from '../readings/readings';
@@ -21,19 +21,23 @@ import {
   type TypedField,
 } from './groupRecord';
 
-/** One text about a group. */
-type Send = () => void;
+/**
+ * A classic supply refuses a write by a `status` of 0, whatever else it says. The limit of its probe has no row, and goes back
+ * as it came.
+ */
+export const generations = {
+  classic: { isClassic: true, topics: { read: 'PowerGDRead', write: 'PowerGDWrite', reply: 'PowerGDReturn' } },
+  second: { isClassic: false, topics: { read: 'APPWT', write: 'APPWT', reply: 'PROWT' } },
+};
+export type Generation = (typeof generations)['classic'];
 
-export interface FormPlan {
-  /** A reply's `status` of 0 refuses a write, whatever it holds. */
-  byStatus?: true;
-  /** It has a row for the probe's limit; otherwise that goes back as it came. */
-  probeRow?: true;
-  link: Pick<DeviceLink, 'command'>;
+interface FormPlan extends Generation {
   /** `model` and "F-C" of the supply that is read; nothing while they are unknown. */
   units(): Supply | undefined;
-  read(group: number): Send;
-  write(group: number, record: GroupRecord): Send[];
+  /** The text that asks for a group. */
+  read(group: number): string;
+  /** The texts that store it. */
+  write(group: number, record: GroupRecord): string[];
 }
 
 export class DataGroupForm {
@@ -43,19 +47,40 @@ export class DataGroupForm {
     values: new Draft<Readonly<Record<number, number>>>([]),
   });
   readonly keypad: Keypad;
+  private readonly link: GuestLink;
   private readonly answers: OwnAnswers;
   /** What was written and has no answer yet. */
   private tiJiao?: { record: GroupRecord; before: GroupRecord; changes: object };
 
   constructor(
-    private readonly screen: Screen,
+    private readonly screen: Screen<GuestParams>,
     readonly plan: FormPlan,
   ) {
+    const { macAddress } = screen.params;
     this.keypad = new Keypad(screen);
     // The group that is marked when the text goes out.
     this.answers = new OwnAnswers(screen, () =>
-      plan.link.command(() => this.answers.send(plan.read(this.state.dangQianShuJuZu))),
+      this.link.command(() => this.send('read', plan.read(this.state.dangQianShuJuZu))),
     );
+    this.link = new GuestLink(screen, 'dataGroups', {
+      tag: 'shujuzumonitor',
+      connectQjMqtt: () => this.link.broker.subscribe(plan.topics.reply + macAddress, 1),
+      reported: (report, way) => report['method'] === 'gp_return' && this.replied(report, way),
+      // There a reply names no `method`.
+      reports: { [generations.classic.topics.reply + macAddress]: report => this.replied(report, 1) },
+      subscribed: () => this.powerGDRead(),
+    });
+    screen.whenShown(() => {
+      this.link.open();
+      this.link.whenLinked(() => this.powerGDRead(), { lacks: () => !this.isRead || this.tiJiao !== undefined });
+    });
+  }
+
+  private send(topic: 'read' | 'write', text: string, about?: object): void {
+    this.answers.send(() => {
+      this.link.nameSupply();
+      this.link.broker.publish(this.plan.topics[topic] + this.screen.params.macAddress, text);
+    }, about);
   }
 
   /** What the rows show. A field that is missing here reads "--" and takes no entry. */
@@ -66,10 +91,6 @@ export class DataGroupForm {
   /** The marked group is in sight. */
   get isRead(): boolean {
     return this.answers.state.isRead;
-  }
-
-  get isWaiting(): boolean {
-    return !this.isRead || this.tiJiao !== undefined;
   }
 
   powerGDRead(): void {
@@ -100,7 +121,7 @@ export class DataGroupForm {
       if (values.changes === sent?.changes) values.drop();
       values.reported(record);
     }
-    const isRefused = plan.byStatus === true && is(status, 0);
+    const isRefused = plan.isClassic && is(status, 0);
     const isDone = sent && !isRefused && isStored(sent, record);
     if (!sent || !(isOwn || isRefused || isDone)) return;
     this.tiJiao = undefined;
@@ -127,14 +148,17 @@ export class DataGroupForm {
     const { dangQianShuJuZu: group, values } = this.state;
     const record = Object.values(values.shown);
     if (!this.isRead || !record.length || !record.every(Number.isSafeInteger)) return this.screen.toast(t('SC1000351'));
-    const texts = [...plan.write(group, record), plan.read(group)];
+    const [orders, question] = [plan.write(group, record), plan.read(group)];
     const sent = { record, before: Object.values(values.told), changes: values.changes };
     this.answers.expect(sent, answer => isStored(sent, answer.split(',').map(Number)));
-    plan.link.command(() => {
+    this.link.command(() => {
       this.tiJiao = sent;
       ifLost(
         () => (this.tiJiao = undefined),
-        () => texts.forEach(text => this.answers.send(text, sent)),
+        () => {
+          for (const order of orders) this.send('write', order, sent);
+          this.send('read', question, sent);
+        },
       );
     });
   }

@@ -1,30 +1,25 @@
 /** Draws a data group's form: the ten groups, the two set points, the limits, and Submit below them. */
 import { observer } from 'mobx-react-lite';
-import type { ReactNode } from 'react';
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { chinese, t } from '../../../shell/i18n';
-import { Badge } from '../../../widgets/marks/Badge';
+import { Badge, type BadgeProps } from '../../../widgets/marks/Badge';
 import { Button } from '../../../widgets/buttons/Button';
 import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
-import { type Palette, paletteOf } from '../../../widgets/palettes';
-import { colors, font, gutter, type Tone } from '../../../widgets/theme';
+import { paletteOf } from '../../../widgets/palettes';
+import { colors, font, gutter } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../entry/KeypadView';
 import { registers } from '../readings/registers';
 import type { DataGroupForm } from './DataGroupForm';
 import { fieldText, fieldUnit, type GroupField, type TypedField } from './groupRecord';
 
-interface Props {
-  form: DataGroupForm;
-  palette: Palette;
-}
-
-/** A row without a badge of its own wears its unit. */
-const limits: { field: TypedField; tone: Tone; badge?: string }[] = [
+/** Without a text of its own a row's badge has its unit. */
+const rows: (BadgeProps & { field: GroupField })[] = [
+  { field: 'S-INI', tone: 'quiet', picture: 'power', text: '' },
   { field: 'S-LVP', tone: 'cool' },
   { field: 'S-OVP', tone: 'bad' },
   { field: 'S-OCP', tone: 'accent' },
@@ -32,108 +27,102 @@ const limits: { field: TypedField; tone: Tone; badge?: string }[] = [
   { field: 'S-OTP', tone: 'bad' },
   { field: 'S-ETP', tone: 'bad' },
   { field: 'S-OAH', tone: 'good' },
-  { field: 'S-OWH', tone: 'good', badge: 'Wh' },
+  { field: 'S-OWH', tone: 'good', text: 'Wh' },
+  { field: 'S-OHP_H', tone: 'quiet', text: 'H' },
 ];
 const groups = [0, 1, 2, 3, 4, 5, 6, 7, 8, 9];
 
 /** `theme` is "dark" or "light". */
 export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; theme?: string }) => {
   const palette = paletteOf(theme);
-  const card = [{ backgroundColor: palette.card }, !form.isRead && styles.unread];
-  const label = [styles.label, { color: palette.text }];
-  const isOn = form.group['S-INI'] === undefined ? undefined : form.group['S-INI'] !== 0;
+  const { group, isRead, plan } = form;
+  const [text, quiet] = [{ color: palette.text }, { color: palette.quiet }];
+  const ground = { backgroundColor: palette.card };
+  const card = [ground, !isRead && styles.unread];
+  const isOn = group['S-INI'] === undefined ? undefined : group['S-INI'] !== 0;
+
+  const box = (field: TypedField, style?: ViewStyle) => (
+    <ValueBox
+      label={t(registers[field].caption)}
+      value={fieldText(group, field)}
+      unit={fieldUnit(group, field)}
+      onPress={() => form.edit(field)}
+      palette={palette}
+      style={style}
+      testID={field}
+    />
+  );
+  const controls = (field: GroupField) => {
+    if (field === 'S-INI')
+      return (
+        <>
+          {isOn === undefined ? <Text style={[styles.unknown, quiet]}>--</Text> : null}
+          <Switch on={isOn} label={t(registers[field].caption)} onPress={() => form.flipPowerOn()} testID={field} />
+        </>
+      );
+    if (field !== 'S-OHP_H') return box(field, styles.limit);
+    return (
+      <>
+        {box('S-OHP_H', styles.time)}
+        <Text style={text}>:</Text>
+        {box('S-OHP_M', styles.time)}
+      </>
+    );
+  };
+
   return (
     <Page
       fixed={<Button text={t('SC100020')} onPress={() => form.xiuGaiShuJuZu()} testID="submit" />}
       palette={palette}
       testID="data-group"
     >
-      <GroupBar form={form} palette={palette} />
+      <Card style={[styles.barCard, ground]}>
+        <View role="radiogroup" aria-label={t('数据组')} style={styles.bar}>
+          {groups.map(number => {
+            const on = number === form.state.dangQianShuJuZu;
+            return (
+              <Touch
+                key={number}
+                role="radio"
+                on={on}
+                onPress={() => form.select(number)}
+                style={[styles.group, on && styles.groupOn]}
+              >
+                <Text style={[styles.groupText, quiet, on && styles.groupTextOn]}>{`M${number}`}</Text>
+              </Touch>
+            );
+          })}
+        </View>
+      </Card>
       <View style={styles.points}>
         {(['V-SET', 'I-SET'] as const).map(field => (
           <View key={field} style={styles.fill}>
             <Card style={[styles.point, card]}>
               <View style={styles.pointHead}>
                 <Badge tone={field === 'V-SET' ? 'good' : 'cool'} text={registers[field].unit} />
-                <Text style={label}>{field}</Text>
+                <Text style={[styles.label, text]}>{field}</Text>
               </View>
-              <Box form={form} palette={palette} field={field} />
+              {box(field)}
             </Card>
           </View>
         ))}
       </View>
       <Card style={card}>
         <CardHead title={chinese('保护参数')} palette={palette} />
-        <Line field="S-INI" palette={palette} tone="quiet">
-          {isOn === undefined ? <Text style={[styles.unknown, { color: palette.quiet }]}>--</Text> : null}
-          <Switch on={isOn} label={t(registers['S-INI'].caption)} onPress={() => form.flipPowerOn()} testID="S-INI" />
-        </Line>
-        {limits
-          .filter(({ field }) => field !== 'S-ETP' || form.plan.probeRow)
-          .map(({ field, tone, badge }) => (
-            <Line key={field} field={field} palette={palette} tone={tone} badge={badge ?? fieldUnit(form.group, field)}>
-              <Box form={form} palette={palette} field={field} style={styles.limit} />
-            </Line>
+        {rows
+          .filter(({ field }) => field !== 'S-ETP' || !plan.isClassic)
+          .map(({ field, ...badge }) => (
+            <View key={field} style={[styles.line, { borderTopColor: palette.line }]}>
+              <Badge text={fieldUnit(group, field)} {...badge} />
+              <Text style={[styles.label, text]}>{t(registers[field].caption)}</Text>
+              <View style={styles.controls}>{controls(field)}</View>
+            </View>
           ))}
-        <Line field="S-OHP_H" palette={palette} tone="quiet" badge="H">
-          <Box form={form} palette={palette} field="S-OHP_H" style={styles.time} />
-          <Text style={{ color: palette.text }}>:</Text>
-          <Box form={form} palette={palette} field="S-OHP_M" style={styles.time} />
-        </Line>
       </Card>
       <KeypadView keypad={form.keypad} />
     </Page>
   );
 });
-
-const GroupBar = observer(({ form, palette }: Props) => (
-  <Card style={[styles.barCard, { backgroundColor: palette.card }]}>
-    <View role="radiogroup" aria-label={t('数据组')} style={styles.bar}>
-      {groups.map(group => {
-        const on = group === form.state.dangQianShuJuZu;
-        return (
-          <Touch
-            key={group}
-            role="radio"
-            on={on}
-            onPress={() => form.select(group)}
-            style={[styles.group, on && styles.groupOn]}
-          >
-            <Text style={[styles.groupText, { color: palette.quiet }, on && styles.groupTextOn]}>{`M${group}`}</Text>
-          </Touch>
-        );
-      })}
-    </View>
-  </Card>
-));
-
-interface LineProps {
-  field: GroupField;
-  palette: Palette;
-  tone: Tone;
-  badge?: string;
-  children: ReactNode;
-}
-
-const Line = ({ field, palette, tone, badge, children }: LineProps) => (
-  <View style={[styles.line, { borderTopColor: palette.line }]}>
-    <Badge tone={tone} text={badge} picture={badge ? undefined : 'power'} />
-    <Text style={[styles.label, { color: palette.text }]}>{t(registers[field].caption)}</Text>
-    <View style={styles.controls}>{children}</View>
-  </View>
-);
-
-const Box = observer(({ form, palette, field, style }: Props & { field: TypedField; style?: StyleProp<ViewStyle> }) => (
-  <ValueBox
-    label={t(registers[field].caption)}
-    value={fieldText(form.group, field)}
-    unit={fieldUnit(form.group, field)}
-    onPress={() => form.edit(field)}
-    palette={palette}
-    style={style}
-    testID={field}
-  />
-));
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },

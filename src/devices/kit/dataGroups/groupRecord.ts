@@ -36,7 +36,7 @@ export function readGroup(record: GroupRecord, units: Supply | undefined): Suppl
 export const fieldText = (group: Supply, field: TypedField): string =>
   registers[field].unit === 'V' ? formatVoltage(plainOf(group, field)) : shownOf(group, field);
 
-export const fieldUnit = (group: Supply, field: TypedField): string => unitOf(group, field) || '--';
+export const fieldUnit = (group: Supply, field: GroupField): string => unitOf(group, field) || '--';
 
 export const fieldKeypad = (group: Supply, field: TypedField, take: (raw: number) => void): KeypadRow => ({
   ...keypadFor(group, field, take),

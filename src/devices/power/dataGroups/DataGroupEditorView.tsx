@@ -1,7 +1,8 @@
 /** The editor's screen for each generation. */
 import { asScreens } from '../../../navigation/asScreen';
+import { generations } from '../../kit/dataGroups/DataGroupForm';
 import { DataGroupPage } from '../../kit/dataGroups/DataGroupPage';
-import { DataGroupEditor, generations } from './DataGroupEditor';
+import { DataGroupEditor } from './DataGroupEditor';
 
 const DataGroupEditorView = ({ screen }: { screen: DataGroupEditor }) => (
   <DataGroupPage form={screen.form} theme={screen.params.theme} />

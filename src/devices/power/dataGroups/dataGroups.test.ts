@@ -5,10 +5,10 @@ import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import { brokerSteps, testBroker, testPlace, toasted } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';
 import { linkedRadio, mac, statusOf, supplyBeneath } from '../../../testing/supply';
-import type { DataGroupForm } from '../../kit/dataGroups/DataGroupForm';
+import { type DataGroupForm, generations } from '../../kit/dataGroups/DataGroupForm';
 import { fieldText, fieldUnit, groupFields, type TypedField } from '../../kit/dataGroups/groupRecord';
 import type { SidePageParams } from '../params';
-import { DataGroupEditor, generations } from './DataGroupEditor';
+import { DataGroupEditor } from './DataGroupEditor';
 
 const [small, big] = [24_576, 24_577];
 const stored = [1200, 1500, 1000, 1500, 1600, 1500, 0, 0, 0, 0, 80, 0, 7];
