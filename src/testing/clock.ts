@@ -33,13 +33,6 @@ export const desk = {} as ReturnType<typeof surroundings>;
 /** Called once at the top of a test file. */
 export function testClock(): void {
   beforeEach(() => {
-    // After the screens have ended: the last word of one would go to a real broker, and the next test wait for that.
-    onTestFinished(() => {
-      alerts.clear();
-      vi.useRealTimers();
-      vi.restoreAllMocks();
-      vi.unstubAllGlobals();
-    });
     vi.useFakeTimers({ now: 1_700_000_000_000 });
     speak('en');
     Object.assign(desk, surroundings());

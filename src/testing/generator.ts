@@ -47,11 +47,6 @@ export function testGenerator() {
   });
   const desk = {} as ReturnType<typeof surroundings>;
   beforeEach(() => {
-    // After the screens have ended: the last word of one would go to a real broker, and the next test wait for that.
-    onTestFinished(() => {
-      vi.restoreAllMocks();
-      vi.useRealTimers();
-    });
     vi.useFakeTimers({ now: 7000 });
     vi.spyOn(console, 'warn').mockReturnValue();
     speak('en');

@@ -1,5 +1,5 @@
 /** A master that tells of whatever slaves it is given, and their list opened as the app does it. */
-import { beforeEach, onTestFinished, vi } from 'vitest';
+import { beforeEach, vi } from 'vitest';
 
 import { SlaveList } from '../devices/group/list/SlaveList';
 import { alerts } from '../shell/alerts';
@@ -15,11 +15,6 @@ export const desk = {} as ReturnType<typeof surroundings>;
 /** Called once at the top of a test file. */
 export function testMaster(): void {
   beforeEach(() => {
-    // After the screens have ended: the last word of one would go to a real broker, and the next test wait for that.
-    onTestFinished(() => {
-      vi.restoreAllMocks();
-      vi.useRealTimers();
-    });
     vi.useFakeTimers();
     vi.spyOn(console, 'warn').mockReturnValue();
     speak('en');
