@@ -19,18 +19,19 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await isOn(relay);
   await picture('relay');
 
+  const somebodyElse = (to: string) =>
+    desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"${to}"}` } });
+  await somebodyElse('close');
+  await isOn(relay, false);
+  await page.getByRole('button', { name: 'Timer 1' }).click();
+  await page.getByText('Timer list').waitFor();
+  await somebodyElse('open');
+  await page.keyboard.press('Escape');
+  await isOn(relay);
+
   await relay.click();
   await isOn(relay, false);
   expect(await operated()).toEqual([`{"method":"operate","MAC":"${lamp}","switch":"close"}`]);
-  await page.getByTestId('busy').waitFor({ state: 'detached' });
-
-  await desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"open"}` } });
-  await isOn(relay);
-  await page.getByRole('button', { name: 'Timer 1' }).click();
-  await page.getByText('Timer list').waitFor();
-  await desk.device(lamp, { publish: { topic: `returnnowstatus${lamp}`, text: `{"MAC":"${lamp}","switch":"close"}` } });
-  await page.keyboard.press('Escape');
-  await isOn(relay, false);
 
   await desk.clearLog();
   await desk.breakBroker(3600);
@@ -42,8 +43,11 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   await relay.click();
   await isOn(relay);
 
+  // The way back stays free: the cover comes later.
   await desk.device(lamp, { silent: true });
-  await relay.click();
+  await desk.clearLog();
+  await desk.tapTwice(relay, { apart: 700 });
+  await soon(async () => expect((await operated()).map(text => JSON.parse(text).switch)).toEqual(['close', 'open']));
   await page.getByTestId('busy').waitFor();
   await picture('relay-busy');
   await page.keyboard.press('Escape');

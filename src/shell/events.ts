@@ -10,6 +10,8 @@ export interface AppEvents {
   unanswered: string;
   /** An order of the screen with this key never left, or its line died before the broker had it: nobody waits for an answer. */
   orderLost: string;
+  /** The key of a screen on which a switch was turned. */
+  turned: string;
   /** A screen above has closed: the device screen below subscribes again. */
   refSheBeiZaiXian: void;
   /** The device list reloads. */

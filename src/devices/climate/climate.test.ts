@@ -321,9 +321,10 @@ describe('the piano', () => {
     ['stop', '1', s => s.switchStop()],
     ['stop', '0', s => (report({ 15: '1' }), s.switchStop())],
   ])('%s %s; during an outage once or never', async (method, param, act) => {
+    const first = online({});
+    act(first);
+    expect([steps(), covered(first)]).toEqual([[command(method, param)], true]);
     const screen = online({});
-    act(screen);
-    expect([steps(), covered(screen)]).toEqual([[command(method, param)], true]);
     for (const reachable of [false, true]) {
       report();
       Object.assign(broker, { up: false, reachable });

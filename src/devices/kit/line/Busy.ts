@@ -18,8 +18,13 @@ export interface BusyOptions {
 
 /** In most families the time-out of one command also ends the cover of the next. */
 export class Busy {
-  readonly state = watched({ kaiGuanZheZhao: false });
+  readonly state = watched({
+    kaiGuanZheZhao: false,
+    /** It waits for a switch. Right "now" its user may want the opposite, and no cover keeps the hand away. */
+    turned: undefined as 'now' | 'before' | undefined,
+  });
   private latest?: () => void;
+  private stopLetting?: () => void;
   private isInDoubt = false;
   /** The order under the cover takes longer than that: nobody asks in the middle of it. */
   private isLong = false;
@@ -30,7 +35,10 @@ export class Busy {
     private readonly screen: Screen,
     private readonly options: BusyOptions = {},
   ) {
-    screen.whenShown(() => screen.listen('orderLost', key => key === screen.place.key && this.answered()));
+    screen.whenShown(() => {
+      screen.listen('orderLost', key => key === screen.place.key && this.answered());
+      screen.listen('turned', key => key === screen.place.key && this.letThrough());
+    });
   }
 
   /** Up until the device answers, the user goes back, or 10 seconds have gone. "upgrade": it goes on after those. */
@@ -45,11 +53,17 @@ export class Busy {
     });
   }
 
+  private letThrough(): void {
+    this.state.turned = 'now';
+    this.stopLetting?.();
+    this.stopLetting = this.screen.later(1000, () => (this.state.turned = 'before'));
+  }
+
   /** Up until the device answers or the user goes back, however long it takes. */
   hold(): void {
     // What is asked after a silence is asked behind the user's back: a silent device would be waited for without end.
     if (this.isInDoubt) return;
-    this.state.kaiGuanZheZhao = true;
+    Object.assign(this.state, { kaiGuanZheZhao: true, turned: undefined });
     this.isLong = false;
     this.age = stopwatch();
   }

@@ -18,11 +18,13 @@ interface CoverProps {
   onBack?: () => void;
   /** A tap anywhere counts as "back". */
   tapLifts?: boolean;
+  /** In ms, so that what is over at once never flashes up. It takes the taps from the start. */
+  after?: number;
 }
 
-export const Cover = ({ visible, text, onBack, tapLifts }: CoverProps) => (
+export const Cover = ({ visible, text, onBack, tapLifts, after = 250 }: CoverProps) => (
   <Overlay visible={visible} layer="cover" onBack={onBack}>
-    <Appear after={250} style={styles.shade}>
+    <Appear after={after} style={styles.shade}>
       <View role="status" style={styles.box} testID="busy">
         <ActivityIndicator size={44} color={colors.card} />
         <Text style={styles.text}>{text}</Text>
@@ -34,9 +36,17 @@ export const Cover = ({ visible, text, onBack, tapLifts }: CoverProps) => (
 );
 
 /** A `firm` cover goes only with the device's answer or the time-out. */
-export const BusyCover = observer(({ busy, firm }: { busy: Busy; firm?: boolean }) => (
-  <Cover visible={busy.state.kaiGuanZheZhao} text={t('SC100090')} onBack={firm ? undefined : () => busy.giveUp()} />
-));
+export const BusyCover = observer(({ busy, firm }: { busy: Busy; firm?: boolean }) => {
+  const { kaiGuanZheZhao, turned } = busy.state;
+  return (
+    <Cover
+      visible={kaiGuanZheZhao && turned !== 'now'}
+      text={t('SC100090')}
+      onBack={firm ? undefined : () => busy.giveUp()}
+      after={turned && 0}
+    />
+  );
+});
 
 export const UpgradeCover = observer(({ upgrade }: { upgrade: Upgrade }) => (
   <Cover visible={upgrade.state.isShengJiVisable} text={upgrade.state.shengJiTiShi} />

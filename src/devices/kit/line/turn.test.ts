@@ -41,4 +41,14 @@ test.each([
   tap();
   await vi.advanceTimersByTimeAsync(0);
   expect([shown.output, sent]).toEqual([off, [1, 0, 1]]);
+
+  // A tap that was lost leaves what the one before it has done.
+  broker.up = true;
+  tap();
+  broker.up = false;
+  tap();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([shown.output, sent]).toEqual([on, [1, 0, 1, 1]]);
+  vi.advanceTimersByTime(3000);
+  expect(shown.output).toBe(off);
 });

@@ -21,16 +21,26 @@ export function turn<T extends object, N extends keyof T>(page: Screen, shown: T
   const choices = unconfirmed.get(shown) ?? {};
   unconfirmed.set(shown, choices);
   const before = choices[name];
-  const choice = (choices[name] = { told: shown[name], ...before, to, isQuick: Boolean(before) });
-  const takeBack = () => {
-    if (choices[name] !== choice) return false;
+  const choice: Choice = { told: shown[name], ...before, to, isQuick: Boolean(before) };
+  const takeBack = (one: Choice) => {
+    if (choices[name] !== one) return false;
     choices[name] = undefined;
-    shown[name] = choice.told as T[N];
-    return choice.isQuick || choice.told !== to;
+    shown[name] = one.told as T[N];
+    return one.isQuick || one.told !== one.to;
   };
-  shown[name] = to;
-  page.limit(answerTakes, () => takeBack() && emit('unanswered', page.place.key));
-  ifLost(takeBack, send);
+  const stand = (one: Choice) => {
+    choices[name] = one;
+    shown[name] = one.to as T[N];
+    page.limit(answerTakes, () => takeBack(one) && emit('unanswered', page.place.key));
+  };
+  stand(choice);
+  ifLost(() => {
+    if (choices[name] !== choice) return;
+    takeBack(choice);
+    // The tap before it may have arrived.
+    if (before) stand(Object.assign(before, { told: choice.told }));
+  }, send);
+  emit('turned', page.place.key);
 }
 
 /** The same for the opposite of what shows. Nothing is the opposite of a state that nobody knows. */
