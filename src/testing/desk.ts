@@ -139,6 +139,9 @@ export interface Asked {
   text?: string;
 }
 
+const givenUp = (signal: AbortSignal | null | undefined) =>
+  new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(new TypeError('given up'))));
+
 /** Answers by path; a path without an answer, or an answer of `undefined`, is a request that fails. */
 export function testBackEnd(answers: Record<string, Answer> = {}) {
   const asked: Asked[] = [];
@@ -158,7 +161,7 @@ export function testBackEnd(answers: Record<string, Answer> = {}) {
     addresses.push(`${init.method ?? 'GET'} ${address.slice(address.indexOf(path))}`);
     const answer = answers[path];
     const given = typeof answer === 'function' ? (answer as (asked: Asked) => object | undefined)(one) : answer;
-    const body: unknown = given instanceof Promise ? await given : given;
+    const body: unknown = given instanceof Promise ? await Promise.race([given, givenUp(init.signal)]) : given;
     if (!body) throw new TypeError('no answer');
     if (Array.isArray(body)) return new Response(JSON.stringify(body));
     return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));

@@ -104,11 +104,8 @@ export class MotorLine {
 
   /** For the Modbus side. */
   wenDuSheBeiSet(method: 'rate' | 'slaveadd', value: number) {
-    this.busy.caoZuoZhongEnable();
-    this.link.command(
-      () => this.tell(`{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`),
-      () => this.wenDuSheBeiSet(method, value),
-    );
+    const text = () => `{"method":"${method}","param":${value}, "time":${DateUtils.getTimeStamp()}}`;
+    this.busy.command(this.link, () => this.tell(text()));
   }
 
   guJianShengJi() {

@@ -1,6 +1,7 @@
 /** A screen's line to the program store of a supply, a regulator or one channel. */
 import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
+import { commandText } from '../kit/line/commandText';
 import { GuestLink } from '../kit/line/GuestLink';
 import { Unconfirmed } from '../kit/line/Unconfirmed';
 import type { ProgramParams, Side } from './sides';
@@ -8,15 +9,9 @@ import type { ProgramParams, Side } from './sides';
 /** A method, and its parameter where it has one. */
 export type Message = readonly [method: string, param?: readonly unknown[]];
 
-const time = DateUtils.getTimeStamp;
-/** Serialised, for a record's name may hold any character. */
-const member = (param: Message[1]) => (param ? `,"param":${JSON.stringify(param)}` : '');
-const texts = {
-  command: ([method, param]: Message) => `{"method":"${method}"${member(param)},"time":${time()}}`,
-  query: ([method, param]: Message, mac: string) =>
-    `{"method":"${method}"${member(param)},"MAC":"${mac}","time":${time()}}`,
-  find: () => `{"method":"find","param":"","time":${time()}}`,
-};
+/** A question bears the `MAC`. A record's name may hold any character. */
+const textOf = ([method, param]: Message, MAC?: string) =>
+  JSON.stringify({ method, param, MAC, time: DateUtils.getTimeStamp() });
 
 interface ProgramPlan {
   /** Whose notifications they are, for the console. */
@@ -78,19 +73,19 @@ export class ProgramLink {
   /** Waits for the broker, and goes out once or never; `sent` tells which. */
   commonArrayMessage(message: Message, sent?: () => void): void {
     this.guest.command(() => {
-      this.guest.send(texts.command(message));
+      this.guest.send(textOf(message));
       sent?.();
     });
   }
 
   /** The same for a screen that is about to leave. */
   commandAnyway(message: Message): void {
-    this.guest.commandAnyway(() => this.guest.send(texts.command(message)));
+    this.guest.commandAnyway(() => this.guest.send(textOf(message)));
   }
 
   /** A question, which screens beneath may wait for too. A regulator's is lost while the broker is away. */
   ask(message: Message, qos: 0 | 1 = 0): void {
-    if (this.side.queries) this.guest.broker.publish(`APPWT${this.mac}`, texts.query(message, this.mac), qos);
+    if (this.side.queries) this.guest.broker.publish(`APPWT${this.mac}`, textOf(message, this.mac), qos);
     else this.commandAnyway(message);
   }
 
@@ -106,6 +101,6 @@ export class ProgramLink {
 
   /** Asks a regulator for its status, which the screen beneath shows. */
   find(): void {
-    this.guest.send(texts.find());
+    this.guest.send(commandText('find', '""'));
   }
 }

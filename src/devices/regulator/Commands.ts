@@ -20,13 +20,9 @@ export class Commands {
     this.link.publish(this.topic, commandText('find', '""'));
   }
 
-  /** Under the cover from the tap on. The device's next status is the answer. */
+  /** The device's next status is the answer. */
   wenDuSheBeiSet(method: string, param: Param): void {
-    this.busy.caoZuoZhongEnable();
-    this.link.command(
-      () => this.link.publish(this.topic, commandText(method, param)),
-      () => this.wenDuSheBeiSet(method, param),
-    );
+    this.busy.command(this.link, () => this.link.publish(this.topic, commandText(method, param)));
   }
 
   /** Under the cover once it goes out. */

@@ -88,11 +88,7 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   setDevice(method: string, param: '' | '0' | '1') {
-    this.busy.caoZuoZhongEnable();
-    this.link.command(
-      () => this.tell(`{"method":"${method}","param":"${param}"}`),
-      () => this.setDevice(method, param),
-    );
+    this.busy.command(this.link, () => this.tell(`{"method":"${method}","param":"${param}"}`));
   }
 
   setBoot(on: boolean) {

@@ -103,10 +103,8 @@ export class TimeClock extends Screen<TimeClockParams> {
     if (Number.isFinite(BL)) this.state.BL = BL;
   }
 
-  /** The cover rises at the tap, and anew when a command has had to wait for the broker. */
   private command(act: () => void) {
-    this.busy.caoZuoZhongEnable();
-    this.link.command(act, () => this.command(act));
+    this.busy.command(this.link, act);
   }
 
   private tell(method: string, param: string | number) {

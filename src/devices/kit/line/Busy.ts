@@ -3,6 +3,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { stopwatch } from '../../../platform/waiting';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
+import type { DeviceLink } from './DeviceLink';
 
 const patience = 10_000;
 
@@ -51,6 +52,12 @@ export class Busy {
       if (this.options.toast && !this.isLong) this.screen.toast(t('SC1000168'));
       this.giveUp();
     });
+  }
+
+  /** Gives an order under the cover, from the tap on, and anew when it has had to wait for the broker. */
+  command(link: Pick<DeviceLink, 'command'>, act: () => void): void {
+    this.caoZuoZhongEnable();
+    link.command(act, () => this.command(link, act));
   }
 
   private letThrough(): void {

@@ -1,6 +1,5 @@
 /** How many timers, delays and loops the back end keeps for a device, and the doors to them. */
 import { type Screen, watched } from '../../../navigation/Screen';
-import { limit } from '../../../platform/waiting';
 import { t } from '../../../shell/i18n';
 import type { Value } from '../../../shell/backEnd/rest';
 import type { DeviceRecord } from '../../record';
@@ -14,22 +13,12 @@ export interface DingShiRecord {
   [field: string]: unknown;
 }
 
-/** By device, the save of a loop that has no answer yet. Its screen may be left and opened again meanwhile. */
-const loopSaves = new Map<string, Promise<void>>();
-/** A call has no time-out, and one that hangs must not lock the loop's tile for good. */
-const saveIsLostAfter = 60_000;
+/** By device, the last save of a loop. Its screen may be left and opened again before the answer. */
+const loopSaves = new Map<string, Promise<unknown>>();
 
 /** No screen reads this device's loop before the save has ended: the loop might not be there yet. */
 export function holdLoopReads(businessId: string, saving: Promise<unknown>): void {
-  const ended = new Promise<void>(resolve => {
-    const stopLimit = limit(saveIsLostAfter, end);
-    function end() {
-      stopLimit();
-      if (loopSaves.get(businessId) === ended) loopSaves.delete(businessId);
-      resolve();
-    }
-    saving.then(end, end);
-  });
+  const ended = saving.finally(() => loopSaves.get(businessId) === ended && loopSaves.delete(businessId));
   loopSaves.set(businessId, ended);
 }
 

@@ -8,6 +8,7 @@ import { Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
 import { Segments } from '../../../widgets/entry/Segments';
 import { Slider } from '../../../widgets/slider/Slider';
+import { useDraggedText } from '../../../widgets/slider/useDraggedText';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
@@ -112,20 +113,23 @@ function List({ row, last }: Props<ListRow>) {
   );
 }
 
-const Sliding = ({ row: { id, text, textWidth, ...slider }, last }: Props<SliderRow>) => (
-  <Row
-    label={slider.label}
-    last={last}
-    value={
-      <>
-        <View style={[styles.track, textWidth ? styles.shortTrack : null]}>
-          <Slider {...slider} testID={id} />
-        </View>
-        {text || textWidth ? <Text style={[styles.value, styles.level, { width: textWidth }]}>{text}</Text> : null}
-      </>
-    }
-  />
-);
+function Sliding({ row: { id, text: told = '', textOf, textWidth, ...slider }, last }: Props<SliderRow>) {
+  const { text = told, handlers } = useDraggedText({ ...slider, textOf: textOf ?? (() => told), dropsAtOnce: true });
+  return (
+    <Row
+      label={slider.label}
+      last={last}
+      value={
+        <>
+          <View style={[styles.track, textWidth ? styles.shortTrack : null]}>
+            <Slider {...slider} {...handlers} testID={id} />
+          </View>
+          {text || textWidth ? <Text style={[styles.value, styles.level, { width: textWidth }]}>{text}</Text> : null}
+        </>
+      }
+    />
+  );
+}
 
 const styles = StyleSheet.create({
   value: { maxWidth: '55%', color: colors.quiet, textAlign: 'right' },

@@ -70,6 +70,8 @@ export interface SliderRow extends Labelled, Omit<SliderProps, 'label' | 'testID
   kind: 'slider';
   /** Beside the slider. */
   text?: string;
+  /** The same for a value under the finger. */
+  textOf?: (value: number) => string;
   /** Kept free for that text, so that sliders below each other stand in line. */
   textWidth?: number;
 }

@@ -19,15 +19,6 @@ import { askToSwitchNotice, noticeRow } from '../../kit/settings/WifiModule';
 import { cityNameOf, cityRow, defaultCityName, timezoneRow } from '../../kit/settings/zoneAndCity';
 import { isMaster, type SettingsPageParams } from '../params';
 
-type Address = number | null;
-
-const time = DateUtils.getTimeStamp;
-const texts = {
-  set: (method: string, value: number, add: Address) =>
-    `{"method":"${method}","param":${value},"add":${add},"time":${time()}}`,
-  front: (add: Address) => `{"method":"front","add":${add},"time":${time()}}`,
-};
-
 const subscriptions = [
   ['PROWT', 0],
   ['returnisonline', 0],
@@ -58,11 +49,10 @@ export class FrontLine {
     wechatValue: undefined as number | undefined,
     backlightValue: undefined as number | undefined,
     sleepTimeValue: undefined as number | undefined,
-    /** The slider under the finger, and where it is drawn to: no reply moves it. */
-    held: undefined as { name: SliderName; value: number } | undefined,
   });
   private readonly link: GuestLink;
-  private readonly addr: Address;
+  /** Null where the supply has no master. */
+  private readonly addr: number | null;
 
   constructor(private readonly page: Screen<SettingsPageParams> & { info: ProductInfo }) {
     const { macAddress: mac = '', addr, shebeiValue } = page.params;
@@ -91,7 +81,7 @@ export class FrontLine {
 
   open(): void {
     this.link.open();
-    this.link.whenLinked(() => this.link.send(texts.front(this.addr)));
+    this.link.whenLinked(() => this.tell('front'));
   }
 
   /** A master passes on what any of its slaves says, and has no such firmware itself. */
@@ -99,10 +89,6 @@ export class FrontLine {
     const { params } = this.page;
     const placeIn = (param: unknown) => at(param, registers.SlaveAdd.at);
     return !isMaster(params) && (!this.addr || placeIn(status) === placeIn(params.powerReadParam));
-  }
-
-  private askFront(): void {
-    this.send(() => texts.front(this.addr));
   }
 
   private takeFront(param: unknown[]): void {
@@ -117,12 +103,12 @@ export class FrontLine {
     });
   }
 
-  private send(text: () => string): void {
-    this.link.command(() => this.link.send(text()));
+  private tell(method: string, param?: number): void {
+    this.link.send(JSON.stringify({ method, param, add: this.addr, time: DateUtils.getTimeStamp() }));
   }
 
-  private commonSingleMessage(method: string, value: number): void {
-    this.send(() => texts.set(method, value, this.addr));
+  private commonSingleMessage(method: string, value?: number): void {
+    this.link.command(() => this.tell(method, value));
   }
 
   zoneRow() {
@@ -130,7 +116,7 @@ export class FrontLine {
   }
 
   cityRow() {
-    return cityRow(this.page, this.state.cityName, { callback: () => this.askFront() });
+    return cityRow(this.page, this.state.cityName, { callback: () => this.commonSingleMessage('front') });
   }
 
   noticeRow() {
@@ -141,9 +127,7 @@ export class FrontLine {
 
   sliderRow(name: SliderName): SliderRow {
     const { id, label, method, minimumValue, maximumValue } = sliders[name];
-    const { state } = this;
-    const value = state.held?.name === name ? state.held.value : state[name];
-    const hold = (now: number) => (state.held = { name, value: now });
+    const value = this.state[name];
     return {
       kind: 'slider',
       id,
@@ -152,13 +136,8 @@ export class FrontLine {
       maximumValue,
       value: clamp(value ?? minimumValue, minimumValue, maximumValue),
       text: String(value ?? '--'),
-      onSlidingStart: hold,
-      onValueChange: hold,
-      onSlidingCancel: () => (state.held = undefined),
-      onSlidingComplete: now => {
-        state.held = undefined;
-        turn(this.page, state, name, now, () => this.commonSingleMessage(method, now));
-      },
+      textOf: String,
+      onSlidingComplete: now => turn(this.page, this.state, name, now, () => this.commonSingleMessage(method, now)),
     };
   }
 

@@ -10,7 +10,6 @@ import { brokerSteps, testBackEnd, testBroker, testFiles, testPlace, toasted } f
 import { testBluetooth, testLan } from '../../../testing/radios';
 import { testRows } from '../../../testing/rows';
 import { mac, statusOf, supplyBeneath, timeless } from '../../../testing/supply';
-import type { SliderRow } from '../../kit/settings/rows';
 import type { SettingsPageParams } from '../params';
 import { pages } from './pages';
 import { type Line, SupplySettings } from './SupplySettings';
@@ -199,14 +198,10 @@ test('the doors', async () => {
   expect([classic.line('timers'), classic.line('delays')]).toEqual(['Timer=2>', 'Delay=1>']);
 });
 
-test('no reply pulls a slider from under the finger; its value goes out once after an outage, and is asked for if missed', async () => {
-  const { page, line, tap } = await open('second');
-  const sleep = () => page.rows.find(row => row && row.id === 'sleep') as SliderRow;
-  expect(sleep().text).toBe('--');
-  sleep().onSlidingStart!(1);
-  sleep().onValueChange!(5);
+test('what a slider has chosen goes out once after an outage, and is asked for if missed', async () => {
+  const { line, tap } = await open('second');
   say('PROWT', front(usualFront));
-  expect([line('sleep'), line('backlight')]).toEqual(['Sleep=5', 'BACK=4']);
+  expect([line('sleep'), line('backlight')]).toEqual(['Sleep=3', 'BACK=4']);
   steps();
   broker.up = false;
   tap('sleep', 5);

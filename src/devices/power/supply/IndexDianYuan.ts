@@ -105,11 +105,7 @@ export class IndexDianYuan extends SupplyScreen {
   }
 
   private send(topic: string, text: () => string): void {
-    this.busy.caoZuoZhongEnable();
-    this.link.command(
-      () => this.link.publish(topic + this.mac, text()),
-      () => this.send(topic, text),
-    );
+    this.busy.command(this.link, () => this.link.publish(topic + this.mac, text()));
   }
 
   commonSingleMessage(method: string, value: number): void {

@@ -339,7 +339,7 @@ describe('a loop', () => {
 
   test.each([
     ['its answer', 3000, 3000],
-    ['a minute, if that never comes', 1e9, 60_000],
+    ['half a minute, if that never comes', 1e9, 30_000],
   ])('a device screen that is opened anew during a create waits for %s', async (_, answerAfter, opensAfter) => {
     const loops: object[] = [];
     backEnd.answers[all] = () => ({ result: loops });

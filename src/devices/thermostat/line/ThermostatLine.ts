@@ -174,11 +174,7 @@ export class ThermostatLine {
   }
 
   private command(method: string, param: string) {
-    this.busy.caoZuoZhongEnable();
-    this.link.command(
-      () => this.write(method, param),
-      () => this.command(method, param),
-    );
+    this.busy.command(this.link, () => this.write(method, param));
   }
 
   /** To the Wi-Fi module itself, without a cover. */

@@ -43,16 +43,12 @@ export function toggled([id, time, weekMask, enabled]: ClockAlarmRecord, now = n
   return [id, weekMask ? time : onceAt(time, now), weekMask, enabled === 1 ? 0 : 1];
 }
 
-/** Writes one slot. The cover rises at once, and anew when the text has had to wait for the broker. */
+/** Writes one slot. */
 export function writeAlarm(
-  page: { mac: string | undefined; busy: Busy; link: DeviceLink },
+  { mac, busy, link }: { mac: string | undefined; busy: Busy; link: DeviceLink },
   record: ClockAlarmRecord,
   sent?: () => void,
 ): void {
-  const { mac, busy, link } = page;
-  busy.caoZuoZhongEnable();
-  link.command(
-    () => link.publish(`Alarm${mac}`, `{"method":"add","alarm":[${record.join(',')}]}`) && sent?.(),
-    () => writeAlarm(page, record, sent),
-  );
+  const text = `{"method":"add","alarm":[${record.join(',')}]}`;
+  busy.command(link, () => link.publish(`Alarm${mac}`, text) && sent?.());
 }
