@@ -54,7 +54,6 @@ export interface GuestPlan
 export class GuestLink {
   readonly broker: DeviceLink;
   private readonly kind: Kind;
-  private readonly mac: string;
   private readonly state;
   private readonly lan: LanLink | undefined;
   private readonly finder: NearbyModule | undefined;
@@ -67,14 +66,11 @@ export class GuestLink {
   ) {
     const { macAddress = '', connType = 1, connStat, socket } = screen.params;
     this.kind = kinds[kind];
-    this.mac = macAddress;
     this.state = watched({ connType });
     this.lan = socket ?? LanLink.holder;
     this.broker = new DeviceLink(screen, {
+      ...plan,
       subscribesFirst: this.kind.subscribesFirst,
-      connectQjMqtt: plan.connectQjMqtt,
-      lacks: plan.lacks,
-      heard: plan.heard,
       reports: {
         ...presenceOf(macAddress),
         [`PROWT${macAddress}`]: report => plan.reported(report, 1),
@@ -164,7 +160,7 @@ export class GuestLink {
   }
 
   private transmit(text: string): boolean {
-    if (this.connType === 1) return this.broker.publish(`APPWT${this.mac}`, text);
+    if (this.connType === 1) return this.broker.publish(`APPWT${this.screen.params.macAddress}`, text);
     const takeBack = ifThisIsLost();
     if (this.connType === 2) BleModuleDianYuan.write(text).catch(() => takeBack?.());
     else this.lan?.sendUdpMessage(text);

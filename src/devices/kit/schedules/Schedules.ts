@@ -86,7 +86,10 @@ export class Schedules {
     const saving = loopSaves.get(this.device.businessId);
     if (saving) await saving;
     if (read !== this.loopRead || !this.screen.isOpen) return;
-    const all = await this.records({ type: '3' }, () => this.loopIsLate());
+    const all = await this.records({ type: '3' }, () => {
+      if (this.opensLoop) this.screen.toast(t('SC100087'));
+      this.opensLoop = false;
+    });
     if (read !== this.loopRead) return;
     this.loopRead = undefined;
     if (all) {
@@ -96,11 +99,6 @@ export class Schedules {
       this.state.xunHuanInfo = first;
     }
     if (this.opensLoop && this.screen.place.isInFront()) this.openLoop();
-    this.opensLoop = false;
-  }
-
-  private loopIsLate(): void {
-    if (this.opensLoop) this.screen.toast(t('SC100087'));
     this.opensLoop = false;
   }
 

@@ -97,10 +97,7 @@ export class FrontLine {
     const cityName = cityNameOf([chinese, english]) || defaultCityName();
     Object.assign(this.state, { zone: numberOf(zone), cityName, wechatValue: numberOf(wechat) });
     const valueOf = (name: SliderName) => numberOf(param[sliders[name].at]) || sliders[name].minimumValue;
-    takeIn(this.state, {
-      backlightValue: valueOf('backlightValue'),
-      sleepTimeValue: valueOf('sleepTimeValue'),
-    });
+    takeIn(this.state, { backlightValue: valueOf('backlightValue'), sleepTimeValue: valueOf('sleepTimeValue') });
   }
 
   private tell(method: string, param?: number): void {
