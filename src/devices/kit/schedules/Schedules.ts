@@ -63,11 +63,8 @@ export class Schedules {
 
   private async records(kind: { type?: '2' | '3' }, lost?: () => void): Promise<DingShiRecord[] | undefined> {
     const values: Record<string, Value> = { userDeviceBusinessId: this.device.businessId, ...kind, ...this.channel };
-    const answer = await this.screen.callToRead<DingShiRecord[]>(
-      { path: '/api/device/getAllDingShi', params: Object.keys(values), signInAgain: 'never' },
-      values,
-      lost,
-    );
+    const endpoint = { path: '/api/device/getAllDingShi', params: Object.keys(values), signInAgain: 'never' } as const;
+    const answer = await this.screen.callToRead<DingShiRecord[]>(endpoint, values, lost);
     return answer && (Array.isArray(answer.result) ? answer.result : []);
   }
 
