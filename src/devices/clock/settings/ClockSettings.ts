@@ -128,6 +128,7 @@ export class ClockSettings extends Screen<DeviceParams> {
         label: t('DIANYUAN背光'),
         value: data.bl ?? 0,
         text: String(data.bl ?? '--'),
+        textOf: String,
         maximumValue: 90,
         onValueChange: bl => (this.state.data = { ...this.state.data, bl }),
         onSlidingComplete: bl => this.set('bl', bl),
