@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { Screen, watched } from '../../../navigation/Screen';
+import { ifThisIsLost } from '../../../shell/links/early';
 import { testBroker, testPlace } from '../../../testing/desk';
 import { DeviceLink } from './DeviceLink';
 import { flip, takeIn } from './turn';
@@ -50,5 +51,11 @@ test.each([
   await vi.advanceTimersByTimeAsync(0);
   expect([shown.output, sent]).toEqual([on, [1, 0, 1, 1]]);
   vi.advanceTimersByTime(3000);
+  expect(shown.output).toBe(off);
+
+  // Both were lost.
+  const lost: (() => void)[] = [];
+  for (let n = 0; n < 2; n++) flip(page, shown, 'output', () => lost.push(ifThisIsLost()!));
+  for (const takeBack of lost) takeBack();
   expect(shown.output).toBe(off);
 });

@@ -9,7 +9,7 @@ import { emit } from '../../../shell/events';
 import { ifLost } from '../../../shell/links/early';
 import { isOn } from '../readings/readings';
 
-type Choice = { to: unknown; told: unknown; isQuick: boolean };
+type Choice = { to: unknown; told: unknown; isQuick: boolean; isLost?: true };
 
 /** An answer needs no longer, also on a slow line. What the device refuses, or does later, may not be hidden for long. */
 const answerTakes = 3000;
@@ -35,10 +35,11 @@ export function turn<T extends object, N extends keyof T>(page: Screen, shown: T
   };
   stand(choice);
   ifLost(() => {
+    choice.isLost = true;
     if (choices[name] !== choice) return;
     takeBack(choice);
     // The tap before it may have arrived.
-    if (before) stand(Object.assign(before, { told: choice.told }));
+    if (before && !before.isLost) stand(Object.assign(before, { told: choice.told }));
   }, send);
   emit('turned', page.place.key);
 }
