@@ -1,6 +1,7 @@
 /** The page of a cold store. Every command goes out whether it is online and powered or not. */
 import { Screen, watched } from '../../navigation/Screen';
 import { deviceOf } from '../kit/binding/deviceOf';
+import { turn } from '../kit/line/turn';
 import { aboutDevice, type ThermostatSettingsParams } from '../kit/settings/params';
 import type { DeviceParams } from '../record';
 import { ColdStoreLine } from './ColdStoreLine';
@@ -38,8 +39,8 @@ export class IndexLengKu extends Screen<DeviceParams> {
     });
   }
 
-  setPower(on: boolean): void {
-    this.line.paramSet('poweron', on ? 1 : 0);
+  setPower(on: 0 | 1): void {
+    turn(this, this.line.state.status, 'power', on, () => this.line.paramSet('poweron', on));
   }
 
   setMode(stage: StageName, mode: number): void {

@@ -4,12 +4,13 @@ import type { Report } from '../../shell/links/report';
 import { commandText } from '../kit/line/commandText';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
+import { takeIn } from '../kit/line/turn';
 import { rounded, shifted } from '../kit/readings/decimals';
 import { isStatus, statusOf } from './status';
 import type { Place, Source } from './values';
 
 export class ColdStoreLine {
-  readonly state = watched({ zaiXian: false, status: statusOf([]) });
+  readonly state = watched({ zaiXian: false, status: watched(statusOf([])) });
   readonly lists = watched<Record<Source, readonly unknown[]>>({ status: [], col_set: [], def_set: [] });
   readonly busy: Busy;
   readonly link: DeviceLink;
@@ -40,7 +41,7 @@ export class ColdStoreLine {
     const list = method === 'col_set' || method === 'def_set' ? method : isStatus(method) ? 'status' : undefined;
     if (list && Array.isArray(param)) {
       this.lists[list] = param;
-      if (list === 'status') this.state.status = statusOf(param);
+      if (list === 'status') takeIn(this.state.status, statusOf(param));
     }
     this.busy.answered();
   }

@@ -53,7 +53,7 @@ const PowerCard = observer(({ screen }: Props) => {
   const { power, cooling, defrost } = screen.line.state.status;
   return (
     <Card style={styles.power}>
-      <PowerButtons reported={power} onPress={on => screen.setPower(on === 1)} />
+      <PowerButtons reported={power} onPress={on => screen.setPower(on)} />
       <View style={[styles.works, Number.isNaN(power) && styles.unknown]}>
         <WorkPicture
           size={28}

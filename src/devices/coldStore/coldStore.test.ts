@@ -65,7 +65,7 @@ function confirm({ entries }: IndexLengKu, dialog: Dialog) {
 }
 
 test.each<[method: string, params: string[], cover: boolean, act: (screen: IndexLengKu) => void]>([
-  ['poweron', ['1'], true, s => s.setPower(true)],
+  ['poweron', ['1'], true, s => s.setPower(1)],
   ['c_mode', ['2'], true, s => s.setMode('cooling', 2)],
   ['d_mode', ['0'], true, s => s.setMode('defrost', 0)],
   ['def_sw', ['0'], true, s => (s.askToSwitchDefrost(), report({ 18: 0 }), s.confirmDefrost())],
@@ -95,10 +95,10 @@ test('a command waits for the broker once, with the time of its tap; any message
   const screen = openDevicePage(IndexLengKu, record);
   expect(steps()).toEqual(['+returnisonline 0', '+PROWT 0', command('find', '""')]);
   Object.assign(broker, { up: false, reachable: false });
-  screen.setPower(true);
+  screen.setPower(1);
   await vi.advanceTimersByTimeAsync(1);
   broker.reachable = true;
-  screen.setPower(false);
+  screen.setPower(0);
   vi.setSystemTime(80_000);
   await vi.advanceTimersByTimeAsync(1);
   expect(steps().filter(step => step.includes('poweron'))).toEqual([command('poweron', '0')]);

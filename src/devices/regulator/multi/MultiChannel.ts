@@ -9,7 +9,7 @@ import type { Report } from '../../../shell/links/report';
 import { deviceOf, followed } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
-import { flip, takeIn } from '../../kit/line/turn';
+import { flip, takeIn, turn } from '../../kit/line/turn';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at } from '../../kit/readings/readings';
@@ -110,6 +110,10 @@ export class MultiChannel extends Screen<DeviceParams> {
 
   wenDuSheBeiSetZong(method: string, param: Param): void {
     this.commands.wenDuSheBeiSet(method, param);
+  }
+
+  setPower(on: 0 | 1): void {
+    turn(this, this.info, 'e_stop', on, () => this.wenDuSheBeiSetZong('e_stop', on));
   }
 
   flip(key: 'beep' | 'lock'): void {

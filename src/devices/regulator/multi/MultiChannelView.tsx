@@ -58,7 +58,7 @@ const Keys = observer(({ screen }: Props) =>
 
 const Power = observer(({ screen }: Props) => (
   <View style={styles.controls}>
-    <PowerButtons reported={screen.info.e_stop} onPress={on => screen.wenDuSheBeiSetZong('e_stop', on)} />
+    <PowerButtons reported={screen.info.e_stop} onPress={on => screen.setPower(on)} />
   </View>
 ));
 

@@ -13,7 +13,7 @@ import { Schedules } from '../../kit/schedules/Schedules';
 import { Keypad } from '../../kit/entry/Keypad';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
-import { flip, takeIn } from '../../kit/line/turn';
+import { flip, takeIn, turn } from '../../kit/line/turn';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { moduleAddress } from '../../kit/line/moduleAddress';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -168,7 +168,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
   }
 
   setPower(on: 0 | 1): void {
-    this.commands.wenDuSheBeiSet('e_stop', on);
+    turn(this, this.panel.status, 'power', on, () => this.commands.wenDuSheBeiSet('e_stop', on));
   }
 
   flip(name: AlarmSwitch): void {
