@@ -45,6 +45,7 @@ export class MotorLine {
     this.link = new DeviceLink(screen, {
       renewOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => this.connectQjMqtt(),
+      lacks: () => !this.state.hasStatus,
       reports: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) =>
           Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),

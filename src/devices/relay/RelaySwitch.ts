@@ -56,6 +56,7 @@ export class RelaySwitch extends Screen<DeviceParams> {
       link.subscribe(`returnpwmduty${mac}`, 1);
       link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
     },
+    lacks: () => this.state.kaiGuan === undefined || this.powerOn.state.shangDianStatus === 99,
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);

@@ -107,6 +107,20 @@ describe('texts out, to the byte', () => {
     ]);
   });
 
+  test('a relay that comes online after the opening is asked again until it has told all', () => {
+    open(RelaySwitch);
+    const opening = steps();
+    const online = () => {
+      vi.advanceTimersByTime(5000);
+      say('returnisonline', '{"isOnLine":true}');
+      return steps().length;
+    };
+    say('returnnowstatus', '{"switch":"open"}');
+    expect(online()).toBe(opening.length);
+    say('returnsdstatus', '{"state":1}');
+    expect(online()).toBe(0);
+  });
+
   test('offline controller', () => {
     const screen = open(OfflineController);
     expect(steps()).toEqual(statusList);

@@ -19,6 +19,7 @@ export function statusListLink(
   more: Record<string, (report: Report) => void> = {},
 ): DeviceLink {
   const { mac, state, upgrade } = screen;
+  let isTold = false;
   const link = new DeviceLink(screen, {
     renewOn: ['refSheBeiZaiXian'],
     connectQjMqtt() {
@@ -31,12 +32,16 @@ export function statusListLink(
       link.subscribe(`returnpwmduty${mac}`, 1);
       link.publish(`readpwmduty${mac}`, `{method: "readpwmduty", mac: "${mac}", commandContent: ""}`);
     },
+    lacks: () => !isTold,
     reports: {
       [`returnisonline${mac}`]: ({ isOnLine, version }) =>
         Object.assign(state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),
       [`ClientProducerToServer${mac}`]({ method, param }) {
         if (method === 'upload') upgrade.result(param);
-        else if (method === undefined && Array.isArray(param)) reported(param);
+        else if (method === undefined && Array.isArray(param)) {
+          isTold = true;
+          reported(param);
+        }
       },
       [`returnupdate${mac}`]: ({ update }) => upgrade.result(update),
       ...more,

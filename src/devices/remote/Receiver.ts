@@ -69,6 +69,7 @@ export class Receiver extends Screen<DeviceParams> {
       link.subscribe(`PROWT${mac}`, 0);
       link.subscribe(`ClientProducerToServer${mac}`, 0);
     },
+    lacks: () => this.state.keyDisable === undefined,
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' });
