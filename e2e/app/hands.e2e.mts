@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
 import { findTile, heldDevices } from '../heldDevices.mts';
-import { aTap, openPerson } from '../person.mts';
+import { aTap, isOn, openPerson } from '../person.mts';
 
 const lamp = 'A4:C1:38:00:00:01';
 const pad = 'A4:C1:38:00:00:0A';
@@ -14,7 +14,7 @@ const motor = 'A4:C1:38:00:00:10';
 const master = 'A4:C1:38:00:F5:A1';
 
 test.concurrent.each(['finger', 'mouse'] as const)(
-  'a %s that taps a tile, an arrow or a button twice does it once',
+  'a %s that taps a tile, an arrow, a button or a switch twice does it once',
   async hand => {
     const desk = await openPerson();
     const { page } = desk;
@@ -44,7 +44,9 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     await desk.button('Save').waitFor({ state: 'detached' });
     await desk.button('Add').waitFor();
     await desk.back();
-    await relay.waitFor();
+    await desk.tapTwice(relay, { hand });
+    await isOn(relay, false);
+    expect(await commands()).toHaveLength(1);
     expect(desk.faults()).toEqual([]);
   },
 );

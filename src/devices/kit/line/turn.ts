@@ -7,12 +7,15 @@ import { compareStructural } from 'mobx';
 import type { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { ifLost } from '../../../shell/links/early';
+import { swallowSecondTap } from '../../../widgets/overlay/shield';
 import { isOn } from '../readings/readings';
 
 type Choice = { to: unknown; told: unknown; isQuick: boolean; isLost?: true };
 
 /** An answer needs no longer, also on a slow line. What the device refuses, or does later, may not be hidden for long. */
 const answerTakes = 3000;
+/** In ms: two taps that lie no further apart are one of a clumsy hand. Nobody decides so soon to stop what they have started. */
+const slip = 200;
 /** By the watched record that shows them, and by name. */
 const unconfirmed = new WeakMap<object, Record<PropertyKey, Choice | undefined>>();
 
@@ -42,6 +45,7 @@ export function turn<T extends object, N extends keyof T>(page: Screen, shown: T
     if (before && !before.isLost) stand(Object.assign(before, { told: choice.told }));
   }, send);
   emit('turned', page.place.key);
+  swallowSecondTap(slip);
 }
 
 /** The same for the opposite of what shows. Nothing is the opposite of a state that nobody knows. */
