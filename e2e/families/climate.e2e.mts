@@ -208,8 +208,10 @@ test.concurrent('a cold store: set points, dialogs and modes, its history and it
   await person.type(page.getByTestId('c_stop'), '-6');
   await page.getByRole('radio', { name: '关机' }).click({ delay: aTap });
   await page.getByRole('radio', { name: '关机', checked: true }).waitFor();
-  const sent = (await person.published(`APPWT${store}`)).map(text => /"method":"(.*),"time"/.exec(text)?.[1]);
-  expect(sent).toEqual(['c_start","param":-1.5', 'c_stop","param":-6', 'poweron","param":0']);
+  await soon(async () => {
+    const sent = (await person.published(`APPWT${store}`)).map(text => /"method":"(.*),"time"/.exec(text)?.[1]);
+    expect(sent).toEqual(['c_start","param":-1.5', 'c_stop","param":-6', 'poweron","param":0']);
+  });
   await person.choose('开机');
   await page.getByRole('radio', { name: '开机', checked: true }).waitFor();
 

@@ -31,7 +31,7 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
 
   await relay.click();
   await isOn(relay, false);
-  expect(await operated()).toEqual([`{"method":"operate","MAC":"${lamp}","switch":"close"}`]);
+  await soon(async () => expect(await operated()).toEqual([`{"method":"operate","MAC":"${lamp}","switch":"close"}`]));
 
   await desk.clearLog();
   await desk.breakBroker(3600);
@@ -42,6 +42,7 @@ test.concurrent('a relay: switched here and elsewhere, through an outage, rename
   expect(await operated()).toEqual([]);
   await relay.click();
   await isOn(relay);
+  await soon(async () => expect(await operated()).not.toEqual([]));
 
   // The way back stays free: the cover comes later.
   await desk.device(lamp, { silent: true });
