@@ -21,8 +21,12 @@ test('each channel has its two numbers, and its switch follows the back end', as
 
   asked.length = 0;
   answers['/api/userDevice/updateNoticSwitch'] = { success: false, errorMsg: ['Please login again'] };
-  for (const id of channels) tap(id);
-  await settle();
+  for (const id of channels) {
+    tap(id);
+    // The second one would be meant for a switch that has not turned yet.
+    tap(id);
+    await settle();
+  }
   expect(asked.map(({ query }) => String(new URLSearchParams(query)))).toEqual(
     ['1&value=1', '2&value=1', '3&value=0', '4&value=1'].map(part => `type=${part}&deviceBusinaessId=b1`),
   );

@@ -38,12 +38,15 @@ export class Notices {
     this.state.deviceInfo = Object.fromEntries(channelRows.map(({ flag }) => [flag, is(flags[flag], 1)]));
   }
 
-  async updateNoticSwitch(type: NoticeSwitchType, value: '0' | '1'): Promise<void> {
-    const deviceBusinaessId = this.screen.params.sheBeiBusinessId;
-    const answer = await this.screen.call(calls.updateNoticSwitch, { type, value, deviceBusinaessId });
-    if (!answer) return;
-    void this.getDeviceInfo();
-    this.screen.toast(answer.successMsg?.[0]);
+  /** The switch turns when the back end's flags have come again. */
+  updateNoticSwitch(type: NoticeSwitchType, value: '0' | '1'): Promise<void> {
+    return this.screen.order(async () => {
+      const deviceBusinaessId = this.screen.params.sheBeiBusinessId;
+      const answer = await this.screen.call(calls.updateNoticSwitch, { type, value, deviceBusinaessId });
+      if (!answer) return;
+      this.screen.toast(answer.successMsg?.[0]);
+      await this.getDeviceInfo();
+    });
   }
 
   /** `on` is the device's own flag as it has reported it; `onSwitch` tells the device. */
