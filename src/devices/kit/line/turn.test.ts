@@ -53,7 +53,7 @@ test.each([
   vi.advanceTimersByTime(3000);
   expect(shown.output).toBe(off);
 
-  // Both were lost.
+  // Both were lost, and Bluetooth tells of the first one first.
   const lost: (() => void)[] = [];
   for (let n = 0; n < 2; n++) flip(page, shown, 'output', () => lost.push(ifThisIsLost()!));
   for (const takeBack of lost) takeBack();
