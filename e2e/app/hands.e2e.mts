@@ -46,7 +46,7 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     await desk.back();
     await desk.tapTwice(relay, { hand });
     await isOn(relay, false);
-    expect(await commands()).toHaveLength(1);
+    await soon(async () => expect(await commands()).toHaveLength(1));
     expect(desk.faults()).toEqual([]);
   },
 );
