@@ -1,6 +1,7 @@
 /** The clock's night light: its effect, its colour and brightness, on and off. */
 import { Screen, watched } from '../../../navigation/Screen';
-import { ifLost, showEarly } from '../../../shell/links/early';
+import { ifLost } from '../../../shell/links/early';
+import { flip, takeIn } from '../../kit/line/turn';
 import { type BelowClock, ClockLink } from '../ClockLink';
 import { listOf } from '../lists';
 import type { Hsv } from '../../../widgets/color/colors';
@@ -43,7 +44,7 @@ export class NightLight extends Screen<NightLightParams> {
     const light = lightOf(param);
     if (!light) return;
     const { h, s, v } = light.color;
-    Object.assign(this.state, { mode: light.mode, lightOpen: light.on });
+    takeIn(this.state, { mode: light.mode, lightOpen: light.on });
     this.link.busy.answered();
     // The finger on the picker is left alone. Nothing is sent back: of two phones the slower would undo the other's choice.
     if (h !== this.colorZheng?.h || s !== this.colorZheng.s || v !== this.colorZheng.v)
@@ -70,8 +71,6 @@ export class NightLight extends Screen<NightLightParams> {
   }
 
   onKaiguanPress() {
-    if (this.state.lightOpen === undefined) return;
-    const lightOpen = !this.state.lightOpen;
-    showEarly(this.state, { lightOpen }, () => this.link.commonSingleMessage('lightsw', Number(lightOpen)));
+    flip(this, this.state, 'lightOpen', to => this.link.commonSingleMessage('lightsw', to));
   }
 }

@@ -7,6 +7,7 @@ import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
 import { cut } from '../../kit/readings/decimals';
+import { takeIn, turn } from '../../kit/line/turn';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { is } from '../../kit/readings/readings';
 import { type BelowClock, ClockLink } from '../ClockLink';
@@ -61,7 +62,7 @@ export class Theme extends Screen<BelowClock> {
     filter: (_, typed) => typed,
     commit: (_, typed) => this.setSpeed(typed),
   });
-  private readonly newPlay = new Unconfirmed(this, () => this.link.ask('img'));
+  private readonly newSpeed = new Unconfirmed(this, () => this.link.ask('img'));
   readonly fonts = new FontTransfer(this, this.link, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
 
   protected override open() {
@@ -78,9 +79,9 @@ export class Theme extends Screen<BelowClock> {
 
   private takeAlbum(album: Album | undefined) {
     if (!album) return;
-    this.newPlay.told();
+    this.newSpeed.told();
     const { autoPlay, speed } = album;
-    Object.assign(this.state, { album, selected: undefined, autoPlay, speed });
+    takeIn(this.state, { album, selected: undefined, autoPlay, speed });
   }
 
   openSlot(imgIndex: number) {
@@ -101,18 +102,14 @@ export class Theme extends Screen<BelowClock> {
   }
 
   switchAutoPlay(on: boolean) {
-    showEarly(this.state, { autoPlay: on }, () => this.play('play_auto', Number(on)));
+    turn(this, this.state, 'autoPlay', on, () => this.link.commonSingleMessage('play_auto', Number(on)));
   }
 
   private setSpeed(typed: string) {
     const speed = Number(cut(typed, 0));
     if (!(speed >= 1 && speed <= 30)) return this.toast(t('WEATHER播放速度校验'));
-    showEarly(this.state, { speed }, () => this.play('play_speed', speed));
-  }
-
-  private play(method: string, value: number) {
-    this.newPlay.changed();
-    this.link.commonSingleMessage(method, value);
+    this.newSpeed.changed();
+    showEarly(this.state, { speed }, () => this.link.commonSingleMessage('play_speed', speed));
   }
 
   chooseEffect(effect: number) {

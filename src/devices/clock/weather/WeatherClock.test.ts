@@ -90,13 +90,13 @@ test('shows the weather of the latest city only, and none where the service has 
   expect(screen.state.forecast.now).toBeUndefined();
 });
 
-test('a lamp that missed its switch is asked, though another word of the clock has lowered the cover', async () => {
+test('a lamp that missed its brightness is asked, though another word of the clock has lowered the cover', async () => {
   const screen = withReports(main, { light: [0, 1, 0, 0, 0, 50] })();
   steps();
-  screen.switchLight();
+  screen.changeLight(30);
   says('front', 'nothing');
   await pass(10_000);
-  expect(steps()).toEqual([command('lightsw', 1), ...asked('light')]);
+  expect(steps()).toEqual([command('lightlv', 30), ...asked('light')]);
 });
 
 test('a weather service that hangs covers the page once', async () => {

@@ -2,11 +2,11 @@
 import type { RouteName } from '../../../navigation/routes';
 import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { I18n, t, type TextKey } from '../../../shell/i18n';
-import { showEarly } from '../../../shell/links/early';
 import { text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import type { PictureName } from '../../../widgets/Picture';
 import { deviceOf } from '../../kit/binding/deviceOf';
+import { flip, takeIn } from '../../kit/line/turn';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { at, is } from '../../kit/readings/readings';
 import { timezoneLabel } from '../../kit/settings/timezones';
@@ -125,7 +125,7 @@ export class WeatherClock extends Screen<DeviceParams> {
     if (!light) return;
     this.newLight.told();
     this.lightParams = param;
-    Object.assign(this.state, { lightVal: Math.trunc(light.color.v), lightOpen: light.on });
+    takeIn(this.state, { lightVal: Math.trunc(light.color.v), lightOpen: light.on });
   }
 
   private async get7DayWeather() {
@@ -155,19 +155,13 @@ export class WeatherClock extends Screen<DeviceParams> {
   }
 
   switchLight() {
-    if (this.state.lightOpen === undefined) return;
-    const lightOpen = !this.state.lightOpen;
-    showEarly(this.state, { lightOpen }, () => this.setLight('lightsw', Number(lightOpen)));
+    flip(this, this.state, 'lightOpen', to => this.link.commonSingleMessage('lightsw', to));
   }
 
   changeLight(brightness: number) {
     this.state.lightVal = brightness;
-    this.setLight('lightlv', brightness);
-  }
-
-  private setLight(method: string, value: number) {
     this.newLight.changed();
-    this.link.commonSingleMessage(method, value);
+    this.link.commonSingleMessage('lightlv', brightness);
   }
 
   get entries() {
