@@ -6,6 +6,7 @@ import { maybeText } from '../../../shell/backEnd/records';
 import { Keypad } from '../../kit/entry/Keypad';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import type { HandedOver } from '../../kit/line/ThreeWayLink';
+import { takeIn, turn } from '../../kit/line/turn';
 import { bluetoothRow } from '../../kit/settings/bluetoothRow';
 import type { SettingsParams } from '../../kit/settings/params';
 import { ProductInfo } from '../../kit/settings/ProductInfo';
@@ -35,7 +36,8 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     lacks: () => !this.state.settingParam,
     takes: {
       SETTING: param => {
-        const settings = (this.state.settingParam = readSettings(param));
+        const settings = readSettings(param);
+        takeIn((this.state.settingParam ??= watched(settings)), settings);
         this.info.firmwareReported(settings.firmware);
         return true;
       },
@@ -101,8 +103,11 @@ export class PwmCaoZuo extends Screen<OperationParams> {
     const { nearby } = this.link;
     const own = (id: keyof Settings, label: TextKey) => ({ kind: 'own', id, label: t(label) }) as const;
     const toggle = (id: keyof Settings, label: TextKey) => {
-      const told = this.state.settingParam?.[id];
-      return toggleRow(id, label, told === undefined ? told : told !== 0, on => this.sheBeiSet(id, Number(on)));
+      const { settingParam } = this.state;
+      const told = settingParam?.[id];
+      return toggleRow(id, label, told === undefined ? told : told !== 0, on => {
+        turn(this, settingParam!, id, Number(on), () => this.sheBeiSet(id, Number(on)));
+      });
     };
     return [
       section('DIANYUAN产品信息'),

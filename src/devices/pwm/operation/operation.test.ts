@@ -29,7 +29,7 @@ test('the rows, and the door to the product’s upgrade', async () => {
   );
   for (const id of ['OUTMODE', 'LOCK', 'LOCK', 'firmware']) tap(id);
   say('SETTING', [1201, 200]);
-  expect([outcome(), line('firmware')]).toEqual(['OUTMODE 0 LOCK 1 LOCK 1', 'PWM Firmware Version2.0.0=Last V1.0.9>']);
+  expect([outcome(), line('firmware')]).toEqual(['OUTMODE 0 LOCK 1 LOCK 0', 'PWM Firmware Version2.0.0=Last V1.0.9>']);
   const versions = { chanPinGuJianVersion: '1.0.9', lastGuJianBanBen: 'V1.0.9' };
   expect(page.opened).toEqual([
     ['FirmwareUpgradeScreen', { ...versions, macAddress: mac, xiaZaiDiZhi: 'http://chip', chanPinXingHao: '1201' }],
