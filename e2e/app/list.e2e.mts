@@ -49,9 +49,8 @@ test.concurrent('every device has its tile and its way in; a tap switches; the m
   const before = await light.getAttribute('aria-checked');
   await light.click();
   await soon(async () => expect(await light.getAttribute('aria-checked')).toBe(before === 'true' ? 'false' : 'true'));
-  expect(await published(`ServerProducerToClient${lamp}`)).toContain(
-    `{"method":"operate","MAC":"${lamp}","switch":"${before === 'true' ? 'close' : 'open'}"}`,
-  );
+  const order = `{"method":"operate","MAC":"${lamp}","switch":"${before === 'true' ? 'close' : 'open'}"}`;
+  await soon(async () => expect(await published(`ServerProducerToClient${lamp}`)).toContain(order));
 
   const count = await shown(desk).count();
   const choose = async (text: string) => {

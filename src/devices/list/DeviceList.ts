@@ -174,15 +174,16 @@ export class DeviceList extends Screen implements TileActions {
    * the broker: the next tap shall get through.
    */
   send(verb: string, mac: string, text: string): void {
-    if (mqttClient.publish(verb + mac, text, 1, false)) return live.awaitAnswer(mac);
-    console.log(`no broker for ${verb}${mac}`);
-    mqttClient.hurry();
+    sayIfLost(() => {
+      if (mqttClient.publish(verb + mac, text, 1, false)) return live.awaitAnswer(mac);
+      console.log(`no broker for ${verb}${mac}`);
+      mqttClient.hurry();
+    });
   }
 
   kaiGuan(mac: string, state: 0 | 1): void {
     const to = state === 1 ? 'close' : 'open';
-    const text = `{"method":"operate","MAC":"${mac}","switch":"${to}"}`;
-    sayIfLost(() => this.send('ServerProducerToClient', mac, text));
+    this.send('ServerProducerToClient', mac, `{"method":"operate","MAC":"${mac}","switch":"${to}"}`);
   }
 
   sheBeiSet(mac: string, method: string, value: number): void {

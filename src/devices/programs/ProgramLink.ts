@@ -9,9 +9,9 @@ import type { ProgramParams, Side } from './sides';
 /** A method, and its parameter where it has one. */
 export type Message = readonly [method: string, param?: readonly unknown[]];
 
-/** A question bears the `MAC`. A record's name may hold any character. */
-const textOf = ([method, param]: Message, MAC?: string) =>
-  JSON.stringify({ method, param, MAC, time: DateUtils.getTimeStamp() });
+/** A question bears the MAC. Serialised, for a record's name may hold any character. */
+const textOf = ([method, param]: Message, mac?: string) =>
+  `{"method":"${method}"${param ? `,"param":${JSON.stringify(param)}` : ''}${mac ? `,"MAC":"${mac}"` : ''},"time":${DateUtils.getTimeStamp()}}`;
 
 interface ProgramPlan {
   /** Whose notifications they are, for the console. */

@@ -24,7 +24,7 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
     units: () => this.choice.units,
     read: ground => {
       const add = this.choice.state.chosen?.id ?? this.params.firstOnLineDeviceId;
-      return JSON.stringify({ method: 'gp_find', add, ground, MAC: this.params.macAddress });
+      return `{"method":"gp_find","add":${add},"ground":${ground},"MAC":"${this.params.macAddress}"}`;
     },
     write: (ground, record) =>
       this.choice.recipients(groupFields).map(({ address: add, units }) => {
@@ -32,7 +32,7 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
           const field = groupFields[position];
           return field ? converted(raw, field, this.choice.units, units) : raw;
         });
-        return JSON.stringify({ method: 'gp_write', ground, add, MAC: this.params.macAddress, param });
+        return `{"method":"gp_write","ground":${ground},"add":${add},"MAC":"${this.params.macAddress}","param":[${param.join(',')}]}`;
       }),
   });
 

@@ -1,8 +1,10 @@
 import { act, fireEvent, render, screen as page } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { Screen } from '../../../navigation/Screen';
 import { speak } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
+import { openScreen } from '../../../testing/desk';
 import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
 import { ifThisIsLost } from '../../../shell/links/early';
@@ -109,13 +111,14 @@ test('a tile that can not be drawn stands alone with its fault, until the next r
   expect(page.getByTestId('tile-M1').textContent).toContain('22.');
 });
 
-test('one report redraws one tile, at the next draw; the run button turns at once and follows only what is new', () => {
+test('one report redraws one tile, at the next draw; a control turns at once, whatever older reports say', () => {
+  vi.useFakeTimers();
   const asked = vi.fn();
   const generator = record(1, products.pwmGeneratorClassId);
   const drawn = vi.fn();
   const watched = { ...record(2, products.relaySwitchClassId) };
   Object.defineProperty(watched, 'nickName', { get: () => (drawn(), 'Other') });
-  const screen = { sheBeiSet: asked } as unknown as DeviceList;
+  const screen = Object.assign(openScreen(class extends Screen {}, {}), { sheBeiSet: asked }) as unknown as DeviceList;
   render([generator, watched].map(one => <TileView key={one.businessId} record={one} screen={screen} />));
   const report = (...status: number[]) => {
     online('M1', true);
@@ -132,11 +135,12 @@ test('one report redraws one tile, at the next draw; the run button turns at onc
   expect(button()).toBe('STOP Device 1');
   expect(asked.mock.calls).toEqual([
     ['M1', 'DEVICE', 1],
-    ['M1', 'DEVICE', 1],
+    ['M1', 'ONOFF', 1],
   ]);
   report(0, 0);
-  expect(button()).toBe('STOP Device 1');
   report(1, 0);
+  expect(button()).toBe('STOP Device 1');
+  act(() => void vi.advanceTimersByTime(3000));
   expect(button()).toBe('START Device 1');
   asked.mockImplementation(() => ifThisIsLost()?.());
   fireEvent.click(page.getByTestId('toggle-M1'));

@@ -1,18 +1,21 @@
 /** Draws any tile: the frame that all have, and in it what the model names. */
 // oxlint-disable react/no-array-index-key -- a place in a tile stays what it is while its value changes
-import { Component, memo, type ReactNode, useCallback, useSyncExternalStore } from 'react';
+import { observer } from 'mobx-react-lite';
+import { Component, memo, type ReactNode, useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
 import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { takeIn, turn } from '../../kit/line/turn';
 import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
 import { type Live, live } from '../live';
-import { type Tile, tileOf } from './tiles';
+import { type Control, type Tile, tileOf } from './tiles';
 import { ChipView, Content, Offline, wordsOf } from './TileContent';
 import { TileControl } from './TileControl';
 
@@ -56,15 +59,21 @@ class TileFence extends Component<TileProps & { now: Live; children: ReactNode }
   }
 }
 
-function Drawn({ now, record, screen }: TileProps & { now: Live }) {
-  const tile = tileOf(record, now);
-  return tile ? <Frame tile={tile} record={record} screen={screen} /> : <NoTile />;
-}
+/** A control shows at once what a tap has chosen. */
+const Drawn = observer(({ now, record, screen }: TileProps & { now: Live }) => {
+  const told = tileOf(record, now)?.control?.is;
+  const [shown] = useState(() => watched({ is: told }));
+  useLayoutEffect(() => takeIn(shown, { is: told }), [shown, told, now]);
+  const tile = tileOf(record, shown.is === told ? now : { ...now, turned: shown.is });
+  const press = ({ next, tap }: Control) =>
+    next === undefined ? tap(screen) : turn(screen, shown, 'is', next, () => tap(screen));
+  return tile ? <Frame tile={tile} record={record} screen={screen} press={press} /> : <NoTile />;
+});
 
 /** A place in a row that stays empty. */
 export const NoTile = () => <View style={styles.noTile} />;
 
-function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
+function Frame({ tile, record, screen, press }: TileProps & { tile: Tile; press?: (control: Control) => void }) {
   const { online, unknown, name, chips, control, tools } = tile;
   const away = !online && !unknown;
   const open = () => screen.openDevice(record);
@@ -98,7 +107,12 @@ function Frame({ tile, record, screen }: TileProps & { tile: Tile }) {
       </Touch>
       {control ? (
         <View style={styles.control}>
-          <TileControl control={control} name={name} screen={screen} testID={`toggle-${record.macAddress}`} />
+          <TileControl
+            control={control}
+            name={name}
+            press={() => press?.(control)}
+            testID={`toggle-${record.macAddress}`}
+          />
         </View>
       ) : null}
       {tools.length ? (

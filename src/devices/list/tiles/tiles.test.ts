@@ -51,11 +51,11 @@ function seen({ alarm, ground, chips, readings, lines, picture, state, channels,
     ),
     control &&
       (control.kind === 'switch'
-        ? `<${control.on ? 'on' : 'off'}>`
+        ? `<${control.is ? 'on' : 'off'}>`
         : control.kind === 'output'
           ? `<${control.tone} ${control.lines.join(' ')}>`
           : control.kind === 'run'
-            ? `<run ${control.now.powered} ${control.now.running}>`
+            ? `<run ${control.is}>`
             : '<stopped>'),
   ]
     .filter(Boolean)
@@ -73,9 +73,7 @@ function tapped({ control }: Tile): string[] {
     send: (verb: string, _: string, text: string) => asked.push(`${verb} ${text}`),
     ...Object.fromEntries(['kaiGuan', 'sheBeiSet', 'toast'].map(name => [name, note(name)])),
   } as unknown as TileActions;
-  if (control?.kind === 'run')
-    control.tap(actions, { powered: true, running: control.now.powered && !control.now.running });
-  else control?.tap(actions);
+  control?.tap(actions);
   return asked;
 }
 
@@ -189,19 +187,19 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
   ['heatingPadClassId', undefined, list({ 0: 37, 1: 1, 2: 42 }), '(Heating) Cur: 37℃ Set: 42℃'],
   ['heatingPadClassId', undefined, list({ 0: 37, 1: '1', 2: 42, 20: 11 }), 'on bad (Unheated) Cur: 37℃ Set: 42℃'],
 
-  ['pwmGeneratorClassId', undefined, undefined, '0 0% 0 0% <run false false>', `sheBeiSet ${mac} DEVICE 1`],
+  ['pwmGeneratorClassId', undefined, undefined, '0 0% 0 0% <run 0>', `sheBeiSet ${mac} DEVICE 1`],
   [
     'pwmGeneratorBClassId',
     undefined,
     list({ 0: 1, 1: 1, 4: 1, 5: 2000, 6: 805, 13: 2, 14: 125, 15: 5 }),
-    '20.00KHz 80.5% 12.5KHz 0.5% <run true true>',
+    '20.00KHz 80.5% 12.5KHz 0.5% <run 2>',
     `sheBeiSet ${mac} ONOFF 0`,
   ],
   [
     'pwmGeneratorClassId',
     undefined,
     list({ 0: 1, 5: 50, 13: 7, 14: 77 }),
-    '50Hz 0.0% 77 0.0% <run true false>',
+    '50Hz 0.0% 77 0.0% <run 1>',
     `sheBeiSet ${mac} ONOFF 1`,
   ],
   ['timeClockClassId', undefined, 'open', 'chip'],
@@ -216,7 +214,7 @@ test.each<[DeviceClass, ProductSetting | undefined, unknown, string, ...string[]
 test('a generator with one channel has one line', () => {
   const single = device('pwmGeneratorClassId', undefined, { controllerURL: 'SheBeiCaoZuoIndexIndexDanLuPWMDScreen' });
   const tiles = [undefined, list({ 5: 500, 6: 250, 13: 1, 15: 1 })].map(status => seen(tileOf(single, said(status))!));
-  expect(tiles).toEqual(['0 0% <run false false>', '500Hz 25.0% <run false false>']);
+  expect(tiles).toEqual(['0 0% <run 0>', '500Hz 25.0% <run 0>']);
 });
 
 test('a level controller neither heats nor cools', () => {

@@ -37,6 +37,9 @@ import {
 import { classOf, type DeviceClass, type DeviceRecord } from '../../record';
 import type { Live } from '../live';
 
+/** `turned`: the state that a tap on the control has chosen, until the device tells. */
+type Now = Live & { turned?: number };
+
 /** What a tap on a tile can ask of the list. */
 export interface TileActions {
   /** As it stands, on the topic of that verb; lost while the broker is away. */
@@ -77,16 +80,19 @@ export interface Line {
   aside?: string;
   tone?: Tone;
 }
-export interface PwmState {
-  powered: boolean;
-  running: boolean;
-}
 /** The one thing that a tap on the tile's right end does. */
-export type Control =
-  | { kind: 'switch'; on: boolean; tap: Tap }
-  | { kind: 'emergencyStop'; tap: Tap }
-  | { kind: 'output'; lines: string[]; tone: Tone; tap: Tap }
-  | { kind: 'run'; now: PwmState; tap: (list: TileActions, next: PwmState) => void };
+export type Control = (
+  | { kind: 'switch' }
+  | { kind: 'emergencyStop' }
+  | { kind: 'output'; lines: string[]; tone: Tone }
+  /** A generator is off, ready or running. */
+  | { kind: 'run' }
+) & {
+  tap: Tap;
+  /** The state that it shows, and the one that the tap is to bring. */
+  is?: number;
+  next?: number;
+};
 interface Tool {
   picture: PictureName;
   label: TextKey;
@@ -144,36 +150,38 @@ const faultChip = (text: string | undefined): Chip =>
 /** Off when the position holds 0; on otherwise, also before the first status. */
 const isOn = (status: unknown, position: number): boolean => !is(at(status, position), 0);
 
+const turning = (on: number, tap: Tap): Control => ({ kind: 'switch', is: on, next: on ? 0 : 1, tap });
+
 /** With a refusal the tap only says why the device would not take it. */
 function relaySwitch(
   mac: string,
-  status: unknown,
+  { status, turned = Number(isOn(status, places.thermostat.relay)) }: Now,
   [open, close]: readonly (string | number)[],
   refusal?: TextKey,
 ): Control {
-  const on = isOn(status, places.thermostat.relay);
-  const tap = appwt(mac, 'relay', (on ? close : open)!);
-  return { kind: 'switch', on, tap: refusal ? list => list.toast(t(refusal), 1500) : tap };
+  if (refusal) return { kind: 'switch', is: turned, tap: list => list.toast(t(refusal), 1500) };
+  return turning(turned, appwt(mac, 'relay', (turned ? close : open)!));
 }
 const words = ['"open"', '"close"'] as const;
 
 // Relays, motors, sensors, clocks
 
-const onOffWord = (on: boolean): Part => ({
+const onOffWord = (on: number): Part => ({
   lines: [on ? { text: t('SC1000193') } : { text: t('SC1000194'), tone: 'quiet' }],
 });
 
-function relay({ macAddress: mac, productBusinessId }: DeviceRecord, { status }: Live): Part {
+function relay({ macAddress: mac, productBusinessId }: DeviceRecord, { status, turned }: Now): Part {
   if (productBusinessId === products.powerPictureProductId)
     return { picture: is(at(status, places.relay.on), 1) ? 'computer' : 'computerOff' };
   // Controllers without a cloud of their own report a list in place of the word.
-  const on = Array.isArray(status) ? is(at(status, places.relay.on), 1) : status !== 'close';
-  return { ...onOffWord(on), control: { kind: 'switch', on, tap: list => list.kaiGuan(mac, on ? 1 : 0) } };
+  const reported = Array.isArray(status) ? is(at(status, places.relay.on), 1) : status !== 'close';
+  const on = turned ?? Number(reported);
+  return { ...onOffWord(on), control: turning(on, list => list.kaiGuan(mac, on ? 1 : 0)) };
 }
 
-function motor({ macAddress: mac }: DeviceRecord, { status }: Live): Part {
-  const on = isOn(status, places.motor.on);
-  return { ...onOffWord(on), control: { kind: 'switch', on, tap: appwt(mac, 'pwm_sw', on ? 'close' : 'open') } };
+function motor({ macAddress: mac }: DeviceRecord, { status, turned }: Now): Part {
+  const on = turned ?? Number(isOn(status, places.motor.on));
+  return { ...onOffWord(on), control: turning(on, appwt(mac, 'pwm_sw', on ? 'close' : 'open')) };
 }
 
 function sensor({ productBusinessId }: DeviceRecord, { status }: Live): Part {
@@ -216,7 +224,7 @@ function olderState(status: unknown, record: DeviceRecord): WorkState | undefine
   return isLevel(record) ? levelWork(on) : huoQuGongZuoZhuangTaiTuBiaoLaoSheBei(on, at(status, direction));
 }
 
-function thermostat(record: DeviceRecord, live: Live): Part {
+function thermostat(record: DeviceRecord, live: Now): Part {
   const { macAddress: mac, productBusinessId: product } = record;
   const { status } = live;
   const mode = at(status, places.thermostat.mode);
@@ -224,7 +232,7 @@ function thermostat(record: DeviceRecord, live: Live): Part {
   const right = (): Part => {
     if (isStopped(status)) return { control: released(mac) };
     if (product === products.humidityProductId || (hasMode && mode === 'M'))
-      return { control: relaySwitch(mac, status, words) };
+      return { control: relaySwitch(mac, live, words) };
     if (!hasMode || mode !== 'A') return {};
     if (product === products.thermostatModeProductId) return { state: olderState(status, record) };
     return { state: huoQuGongZuoZhuangTaiTuBiao([99, 1, 3][numberOf(at(status, places.thermostat.relay))]) };
@@ -232,7 +240,7 @@ function thermostat(record: DeviceRecord, live: Live): Part {
   return { ...thermostatReading(record, live), ...right() };
 }
 
-function thermostatV2(record: DeviceRecord, live: Live): Part {
+function thermostatV2(record: DeviceRecord, live: Now): Part {
   const { macAddress: mac, productBusinessId: product } = record;
   if (product === products.thermostatPlainProductId) return plain;
   const { status } = live;
@@ -251,10 +259,10 @@ function thermostatV2(record: DeviceRecord, live: Live): Part {
           : isOff
             ? '关机状态无法操作'
             : undefined;
-      return { control: relaySwitch(mac, status, [1, 0], refusal) };
+      return { control: relaySwitch(mac, live, [1, 0], refusal) };
     }
     if (isStopped(status)) return { control: released(mac) };
-    if (mode === 'M') return { control: relaySwitch(mac, status, words) };
+    if (mode === 'M') return { control: relaySwitch(mac, live, words) };
     return mode === 'A' ? { state: olderState(status, record) } : {};
   };
   return { ...thermostatReading(record, live), ...right() };
@@ -289,7 +297,7 @@ function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
 
 // Power supplies and meters
 
-function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Live): Part {
+function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Now): Part {
   const { online, inRange, comError, status } = live;
   const value = (text: string | undefined) => prependZeroIfTotalLengthIsThree(text ?? '--.--');
   const supply = readSupply(status);
@@ -299,7 +307,7 @@ function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Liv
   if (comError) chips.push({ text: t('通讯异常'), tone: 'bad' });
   else if (isSet(code) && alarm !== '') chips.push(faultChip(alarm));
 
-  const output = supply.ONOFF;
+  const output = live.turned ?? supply.ONOFF;
   const poweredOff = supply.standby === 1;
   const command = (method: string, param: number): Tap => {
     return list => {
@@ -322,6 +330,8 @@ function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Liv
             kind: 'output',
             lines: [mode, word].filter(Boolean),
             tone,
+            is: output,
+            next: output === 0 ? 1 : output === 1 ? 0 : output,
             tap: command('ONOFF', output === 0 ? 1 : output === 1 ? 0 : output),
           }
         : undefined,
@@ -380,9 +390,9 @@ function heatingPad(record: DeviceRecord, { comError, status }: Live): Part {
 
 // Generators and speakers
 
-function pwmGenerator({ macAddress: mac, controllerURL }: DeviceRecord, { status }: Live): Part {
+function pwmGenerator({ macAddress: mac, controllerURL }: DeviceRecord, { status, turned }: Now): Part {
   const { powered, running, channels } = places.generator;
-  const now: PwmState = { powered: is(at(status, powered), 1), running: is(at(status, running), 1) };
+  const now = turned ?? (is(at(status, powered), 1) ? 1 + Number(is(at(status, running), 1)) : 0);
   const channel = ({ range, frequency, duty }: (typeof channels)[number]) => {
     if (!status) return { text: '0', aside: '0%' };
     return {
@@ -399,10 +409,10 @@ function pwmGenerator({ macAddress: mac, controllerURL }: DeviceRecord, { status
         : [first, { ...channel(channels[1]), tone: 'accent' }],
     control: {
       kind: 'run',
-      now,
+      is: now,
       // There is no way to switch the generator off from here.
-      tap: (list, next) =>
-        now.powered ? list.sheBeiSet(mac, 'ONOFF', next.running ? 1 : 0) : list.sheBeiSet(mac, 'DEVICE', 1),
+      next: now === 1 ? 2 : 1,
+      tap: list => (now ? list.sheBeiSet(mac, 'ONOFF', now === 1 ? 1 : 0) : list.sheBeiSet(mac, 'DEVICE', 1)),
     },
   };
 }
@@ -415,7 +425,7 @@ const speaker = ({ businessId }: DeviceRecord): Part => ({
   ],
 });
 
-const tiles: Record<DeviceClass, (record: DeviceRecord, live: Live) => Part> = {
+const tiles: Record<DeviceClass, (record: DeviceRecord, live: Now) => Part> = {
   relaySwitchClassId: relay,
   motorControllerClassId: motor,
   thSensorClassId: sensor,
@@ -434,7 +444,7 @@ const tiles: Record<DeviceClass, (record: DeviceRecord, live: Live) => Part> = {
 };
 
 /** Nothing for a product that this app is too old for. */
-export function tileOf(record: DeviceRecord, now: Live): Tile | undefined {
+export function tileOf(record: DeviceRecord, now: Now): Tile | undefined {
   const kind = classOf(record);
   if (!kind) return undefined;
   const { offline, ...content } = tiles[kind](record, now);

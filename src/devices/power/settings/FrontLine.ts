@@ -101,7 +101,8 @@ export class FrontLine {
   }
 
   private tell(method: string, param?: number): void {
-    this.link.send(JSON.stringify({ method, param, add: this.addr, time: DateUtils.getTimeStamp() }));
+    const value = param === undefined ? '' : `"param":${param},`;
+    this.link.send(`{"method":"${method}",${value}"add":${this.addr},"time":${DateUtils.getTimeStamp()}}`);
   }
 
   private commonSingleMessage(method: string, value?: number): void {
