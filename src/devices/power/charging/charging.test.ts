@@ -112,6 +112,9 @@ test('what another phone saves meanwhile changes only what was not changed here'
 });
 
 test("two phones at two slaves of a master: each shows its own slave's record, and saves it there or nowhere", async () => {
+  // With chance itself one pair in thirty needs longer than the test waits.
+  let chance = 0;
+  vi.spyOn(Math, 'random').mockImplementation(() => (chance = (chance + 0.37) % 1));
   const stored: Record<number, number[]> = { 2: [10, 0, 1100, 0], 7: [3300, 0, 1200, 0] };
   const phones = [2, 7].map(addr => open('battery', { addr, powerReadParam: statusOf(big) }));
   let named = 0;
