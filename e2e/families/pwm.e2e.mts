@@ -107,8 +107,11 @@ test.concurrent('two channels: every control of the three modes, and a limit tha
 
   await desk.device(desk.mac, { silent: true });
   await drag(cell('DEADTIME-slider'), -0.05);
+  await desk.clearLog();
+  await desk.tapTwice(cell('mode-1'));
   await cell('O1').click();
   await soon(async () => expect(await desk.overBroker('O1')).toHaveLength(1));
+  expect(await desk.overBroker('MODE')).toHaveLength(1);
   await Promise.all([reads(cell('DEADTIME'), '500ns'), isOn(cell('O1'), true)]);
   await desk.device(desk.mac, { silent: false });
   await desk.back();

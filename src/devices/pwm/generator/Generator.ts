@@ -5,6 +5,7 @@ import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { joined, t } from '../../../shell/i18n';
 import { maybeText } from '../../../shell/backEnd/records';
+import { swallowSecondTap } from '../../../widgets/overlay/shield';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
 import { flip, takeIn, turn } from '../../kit/line/turn';
@@ -138,8 +139,10 @@ export class Generator extends Screen<DeviceParams> {
     flip(this, shown, name, to => this.link.sheBeiSet(method, to));
   }
 
+  /** No cover takes the second tap of a double tap here. */
   handleChangeMode(mode: number): void {
     this.link.sheBeiSet('MODE', mode);
+    swallowSecondTap();
   }
 
   /** Whoever taps STOP gets a STOP. A START does nothing to an output that runs and goes on running. */
