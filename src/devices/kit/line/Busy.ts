@@ -6,6 +6,8 @@ import { t } from '../../../shell/i18n';
 import type { DeviceLink } from './DeviceLink';
 
 const patience = 10_000;
+/** In ms: so long the opposite of what was just switched may be tapped. Slow lines have brought the answer by then. */
+const lateCover = 1500;
 
 export interface BusyOptions {
   /**
@@ -63,7 +65,7 @@ export class Busy {
   private letThrough(): void {
     this.state.turned = 'now';
     this.stopLetting?.();
-    this.stopLetting = this.screen.later(1000, () => (this.state.turned = 'before'));
+    this.stopLetting = this.screen.later(lateCover, () => (this.state.turned = 'before'));
   }
 
   /** Up until the device answers or the user goes back, however long it takes. */
