@@ -46,6 +46,7 @@ export class Chat {
     this.link = new ClockLink(screen, mac, {
       subscribes: { Interaction: 0, PROWT: 0 },
       asks: () => this.link.ask('qrep_f'),
+      lacks: () => this.known.size < this.state.quickList.length,
       reports: {
         qrep: ({ param }) => {
           if (!Array.isArray(param)) return;
