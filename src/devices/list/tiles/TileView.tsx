@@ -61,10 +61,11 @@ class TileFence extends Component<TileProps & { now: Live; children: ReactNode }
 
 /** A control shows at once what a tap has chosen. */
 const Drawn = observer(({ now, record, screen }: TileProps & { now: Live }) => {
-  const told = tileOf(record, now)?.control?.is;
-  const [shown] = useState(() => watched({ is: told }));
-  useLayoutEffect(() => takeIn(shown, { is: told }), [shown, told, now]);
-  const tile = tileOf(record, shown.is === told ? now : { ...now, turned: shown.is });
+  const told = tileOf(record, now);
+  const is = told?.control?.is;
+  const [shown] = useState(() => watched({ is }));
+  useLayoutEffect(() => takeIn(shown, { is }), [shown, is, now]);
+  const tile = shown.is === is ? told : tileOf(record, { ...now, turned: shown.is });
   const press = ({ next, tap }: Control) =>
     next === undefined ? tap(screen) : turn(screen, shown, 'is', next, () => tap(screen));
   return tile ? <Frame tile={tile} record={record} screen={screen} press={press} /> : <NoTile />;

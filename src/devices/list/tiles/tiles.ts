@@ -297,6 +297,9 @@ function multiChannel({ childDevices }: DeviceRecord, { status }: Live): Part {
 
 // Power supplies and meters
 
+/** What is neither on nor off stays as it is. */
+const opposite = (output: number) => (output === 0 ? 1 : output === 1 ? 0 : output);
+
 function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Now): Part {
   const { online, inRange, comError, status } = live;
   const value = (text: string | undefined) => prependZeroIfTotalLengthIsThree(text ?? '--.--');
@@ -331,8 +334,8 @@ function powerSupply({ macAddress: mac, deviceAddress }: DeviceRecord, live: Now
             lines: [mode, word].filter(Boolean),
             tone,
             is: output,
-            next: output === 0 ? 1 : output === 1 ? 0 : output,
-            tap: command('ONOFF', output === 0 ? 1 : output === 1 ? 0 : output),
+            next: opposite(output),
+            tap: command('ONOFF', opposite(output)),
           }
         : undefined,
   };
