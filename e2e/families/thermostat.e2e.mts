@@ -108,7 +108,7 @@ test.concurrent('a base thermostat: its bus is put right, then every control cha
   // It was cooling.
   await page.getByRole('switch', { name: 'Open', exact: true }).click();
   await page.getByRole('switch', { name: 'Close', exact: true }).click();
-  await isOn('switch', 'Open');
+  await soon(async () => expect((await desk.commands('relay')).at(-1)).toBe('"param":"open"'));
   await desk.moveClock({ seconds: 66 });
   await isOn('switch', 'Close', false);
 
