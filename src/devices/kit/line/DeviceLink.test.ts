@@ -160,7 +160,9 @@ test('a device that was away when it was asked is asked again when it comes onli
   };
   // What the broker keeps comes with each subscription.
   expect(online(500)).toEqual(['set-up', 'form']);
-  expect(online(600)).toEqual(['set-up', 'form']);
+  // But it may have come just now, and have missed the question.
+  vi.advanceTimersByTime(500);
+  expect(asked.splice(0)).toEqual(['set-up', 'form']);
   page.isFilled = true;
   // On a line that is slower than that the page does not ask in a circle.
   expect([online(1100), online(1100)]).toEqual([[], ['set-up']]);

@@ -109,9 +109,14 @@ export class DeviceLink {
   /** It says that it is online, and may have been away when the page asked. */
   private deviceIsOnline(): void {
     const isLacking = [this.plan, ...this.firstReads].some(({ lacks }) => lacks?.());
-    if (!isLacking || performance.now() - this.askedAt < this.patience) return;
-    this.patience *= 2;
-    this.setUp();
+    if (!isLacking) return;
+    const early = this.askedAt + this.patience - performance.now();
+    if (early <= 0) {
+      this.patience *= 2;
+      return this.setUp();
+    }
+    // It may have come just now, and missed the question. Once only, or a silent device would be asked without end.
+    if (this.patience === answerTakes) this.screen.later(early, () => this.deviceIsOnline());
   }
 
   /**
