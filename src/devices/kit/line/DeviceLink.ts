@@ -116,7 +116,8 @@ export class DeviceLink {
       return this.setUp();
     }
     // It may have come just now, and missed the question. Once only, or a silent device would be asked without end.
-    if (this.patience === answerTakes) this.screen.later(early, () => this.deviceIsOnline());
+    if (this.patience === answerTakes)
+      this.screen.later(early, () => mqttClient.isConnected() && this.deviceIsOnline());
   }
 
   /**
