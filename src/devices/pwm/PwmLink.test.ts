@@ -196,10 +196,9 @@ test('a write during an outage goes out once, before the queries of both screens
   await sent();
   desk.broker.up = desk.broker.reachable = false;
   page.setAnalogControl(1);
-  await pass(10);
+  await pass(0);
   desk.broker.reachable = true;
   page.setAnalogControl(2);
-  await pass(10);
   const params = (await sent()).map(text => /"param":(.*), ?"time"/.exec(text)![1]);
   expect(params).toEqual(['[0,500,3,150,1,1000,2,33,1,10000,100,2000]', '""', '0', '""', '0', '0']);
 });
