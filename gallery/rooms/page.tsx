@@ -3,7 +3,7 @@ import { View } from 'react-native';
 
 import { generations } from '../../src/devices/kit/dataGroups/DataGroupForm';
 import { DataGroupPage } from '../../src/devices/kit/dataGroups/DataGroupPage';
-import { StepTimeline } from '../../src/devices/kit/firmware/UpgradeProgress';
+import { StepTimeline } from '../../src/devices/firmware/UpgradeProgress';
 import { AlarmMark, BigReading, CalibrateMark } from '../../src/devices/kit/page/BigReading';
 import { Fact } from '../../src/devices/kit/page/Fact';
 import { SplitReading } from '../../src/devices/kit/page/SplitReading';

@@ -3,7 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import { escaped } from '../../shell/backEnd/rest';
 import { citySearchStorage, storedList } from '../../shell/storage';
-import { commandText } from '../kit/line/commandText';
+import { commandText } from '../kit/line/texts';
 import { type City, nameOf, searchCities, storedCities } from './cities';
 
 export interface LocationParams {

@@ -8,7 +8,7 @@ import { PendingEdit } from '../kit/entry/PendingEdit';
 import { decimalTextFilter, onWire } from '../kit/entry/typed';
 import { failureText, hasFailed, wifiStages } from '../kit/firmware/firmware';
 import type { Upgrade } from '../kit/firmware/Upgrade';
-import { commandText } from '../kit/line/commandText';
+import { commandText } from '../kit/line/texts';
 import { flip, takeIn, turn } from '../kit/line/turn';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';

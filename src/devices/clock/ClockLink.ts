@@ -3,7 +3,7 @@ import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import type { Message } from '../../shell/links/mqttConnection';
 import type { Report } from '../../shell/links/report';
-import { commandText } from '../kit/line/commandText';
+import { commandText } from '../kit/line/texts';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink, presenceOf } from '../kit/line/DeviceLink';
 import type { DeviceParams } from '../record';

@@ -1,7 +1,7 @@
 /** The line to a cold store: its three lists as it last reported them, and its commands. */
 import { type Screen, watched } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
-import { commandText } from '../kit/line/commandText';
+import { commandText } from '../kit/line/texts';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { takeIn } from '../kit/line/turn';

@@ -2,7 +2,7 @@
 import { DateUtils } from '../../shell/dates';
 import type { Report } from '../../shell/links/report';
 import { failureText, hasFailed, productUpgradeText, stages, versionOfCode } from '../kit/firmware/firmware';
-import { UpgradeRun } from '../kit/firmware/UpgradeRun';
+import { UpgradeRun } from './UpgradeRun';
 import { numberOf } from '../kit/readings/numberOf';
 import { at } from '../kit/readings/readings';
 import { UpgradeScreen } from './UpgradeScreen';

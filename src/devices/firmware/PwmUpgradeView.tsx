@@ -6,7 +6,7 @@ import { joined, t, type TextKey } from '../../shell/i18n';
 import { ProgressBar } from '../../widgets/marks/ProgressBar';
 import { Text } from '../../widgets/Text';
 import { colors, font } from '../../widgets/theme';
-import { StepTimeline } from '../kit/firmware/UpgradeProgress';
+import { StepTimeline } from './UpgradeProgress';
 import { FirmwareUpgradeScreen } from './PwmUpgrade';
 import { Hint, NewVersion, UpgradePage, Versions } from './UpgradePage';
 

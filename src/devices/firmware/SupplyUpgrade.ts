@@ -2,9 +2,9 @@
 import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { failureText, hasFailed, percentOf, productUpgradeText, stages, versionOfCode } from '../kit/firmware/firmware';
-import { UpgradeRun } from '../kit/firmware/UpgradeRun';
+import { UpgradeRun } from './UpgradeRun';
 import { productUpgradeLimit } from '../kit/firmware/Upgrade';
-import { refreshText } from '../kit/line/refreshText';
+import { refreshText } from '../kit/line/texts';
 import { numberOf } from '../kit/readings/numberOf';
 import { at } from '../kit/readings/readings';
 import { registers } from '../kit/readings/registers';

@@ -2,7 +2,7 @@
 import { asScreen } from '../../navigation/asScreen';
 import { joined, t, type TextKey } from '../../shell/i18n';
 import { stages } from '../kit/firmware/firmware';
-import { StepTimeline, UpgradeRing } from '../kit/firmware/UpgradeProgress';
+import { StepTimeline, UpgradeRing } from './UpgradeProgress';
 import { DianYuanFirmwareUpgradeScreen } from './SupplyUpgrade';
 import { Hint, UpgradePage, Versions } from './UpgradePage';
 

@@ -6,7 +6,7 @@ import { askFirst } from '../kit/entry/askFirst';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { failureText, isUpToDate } from '../kit/firmware/firmware';
 import type { Firmware } from '../kit/firmware/Upgrade';
-import type { UpgradeRun } from '../kit/firmware/UpgradeRun';
+import type { UpgradeRun } from './UpgradeRun';
 
 /** A version or a name that is not known is "--". */
 export interface UpgradeParams {

@@ -3,7 +3,7 @@ import { t } from '../../shell/i18n';
 import type { Report } from '../../shell/links/report';
 import { hasFailed, percentOf, wifiStages, wifiUpgradeText } from '../kit/firmware/firmware';
 import { askModule, wifiUpgradeLimit } from '../kit/firmware/Upgrade';
-import { UpgradeRun } from '../kit/firmware/UpgradeRun';
+import { UpgradeRun } from './UpgradeRun';
 import { numberOf } from '../kit/readings/numberOf';
 import { textOf } from '../kit/readings/readings';
 import { UpgradeScreen } from './UpgradeScreen';

@@ -2,7 +2,7 @@
 import { asScreen } from '../../navigation/asScreen';
 import { joined, t } from '../../shell/i18n';
 import { Card, Row } from '../../widgets/Page';
-import { UpgradeRing } from '../kit/firmware/UpgradeProgress';
+import { UpgradeRing } from './UpgradeProgress';
 import { Hint, NewVersion, UpgradePage, Versions } from './UpgradePage';
 import { WIFIFirmwareUpgradeScreen } from './WifiUpgrade';
 

@@ -11,7 +11,7 @@ import { maybeText } from '../../shell/backEnd/records';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { isUpToDate, wifiUploadText } from '../kit/firmware/firmware';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
-import { commandText } from '../kit/line/commandText';
+import { commandText } from '../kit/line/texts';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { flip, takeIn } from '../kit/line/turn';

@@ -10,7 +10,7 @@ import { globals } from '../../shell/globals';
 import { t } from '../../shell/i18n';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import type { Message } from '../../shell/links/mqttConnection';
-import { refreshText } from '../kit/line/refreshText';
+import { refreshText } from '../kit/line/texts';
 import { sayIfLost } from '../kit/line/sayIfLost';
 import { SettingsQuestion } from '../kit/phone/SettingsQuestion';
 import { type DeviceRecord, openDevice } from '../record';

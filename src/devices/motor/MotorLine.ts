@@ -6,7 +6,7 @@ import type { Report } from '../../shell/links/report';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Busy } from '../kit/line/Busy';
 import { takeIn } from '../kit/line/turn';
-import { commandText } from '../kit/line/commandText';
+import { commandText } from '../kit/line/texts';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { is, textOf } from '../kit/readings/readings';
 import type { DeviceRecord } from '../record';

@@ -1,7 +1,7 @@
 /** A screen's line to the program store of a supply, a regulator or one channel. */
 import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import { commandText } from '../kit/line/commandText';
+import { commandText } from '../kit/line/texts';
 import { GuestLink } from '../kit/line/GuestLink';
 import { Unconfirmed } from '../kit/line/Unconfirmed';
 import type { ProgramParams, Side } from './sides';

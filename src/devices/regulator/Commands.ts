@@ -1,6 +1,6 @@
 /** The texts that go to a regulator or a multi-channel controller. A `param` stands in them as it is given. */
 import type { Busy } from '../kit/line/Busy';
-import { commandText } from '../kit/line/commandText';
+import { commandText } from '../kit/line/texts';
 import type { DeviceLink } from '../kit/line/DeviceLink';
 
 export type Param = string | number;

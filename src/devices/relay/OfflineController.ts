@@ -12,7 +12,7 @@ import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Inching } from '../kit/entry/Inching';
 import { PowerOn } from '../kit/entry/PowerOn';
 import { numberOf } from '../kit/readings/numberOf';
-import { secMs } from '../kit/line/secMs';
+import { secMs } from '../kit/line/texts';
 import type { DeviceParams } from '../record';
 import { askInching, pwmOf, sendDuty, sendPwmSwitch, toggle } from './relay';
 import { statusListLink } from './statusList';

@@ -11,7 +11,7 @@ import { Schedules } from '../kit/schedules/Schedules';
 import { wifiUploadText } from '../kit/firmware/firmware';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { numberOf } from '../kit/readings/numberOf';
-import { secMs } from '../kit/line/secMs';
+import { secMs } from '../kit/line/texts';
 import { Inching } from '../kit/entry/Inching';
 import { within } from '../kit/entry/typed';
 import type { DeviceParams } from '../record';

@@ -3,7 +3,7 @@ import type { Screen } from '../../navigation/Screen';
 import type { Report } from '../../shell/links/report';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import type { Upgrade } from '../kit/firmware/Upgrade';
-import { secMs } from '../kit/line/secMs';
+import { secMs } from '../kit/line/texts';
 import { textOf } from '../kit/readings/readings';
 
 export interface StatusListScreen extends Screen {

@@ -14,7 +14,7 @@ import { Busy } from '../kit/line/Busy';
 import { takeIn, turn } from '../kit/line/turn';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { numberOf } from '../kit/readings/numberOf';
-import { secMs } from '../kit/line/secMs';
+import { secMs } from '../kit/line/texts';
 import { rounded, shifted } from '../kit/readings/decimals';
 import { at, is, textOf } from '../kit/readings/readings';
 import type { DeviceParams } from '../record';

@@ -7,7 +7,7 @@ import { KeypadView } from '../kit/entry/KeypadView';
 import { RelayInching } from '../kit/entry/RelayInching';
 import { HistoryCard } from '../kit/history/HistoryCard';
 import { BusyCover } from '../kit/line/BusyCover';
-import { LoadingCover } from '../kit/line/LoadingCover';
+import { LoadingCover } from './line/LoadingCover';
 import { OfflineView } from '../kit/page/OfflineView';
 import type { ValueName } from './controls/Values';
 import { AutoPanel } from './panels/AutoPanel';

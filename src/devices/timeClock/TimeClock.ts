@@ -10,7 +10,7 @@ import type { Report } from '../../shell/links/report';
 import { deviceOf } from '../kit/binding/deviceOf';
 import { DeviceBinding } from '../kit/binding/DeviceBinding';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
-import { commandText } from '../kit/line/commandText';
+import { commandText } from '../kit/line/texts';
 import { Busy } from '../kit/line/Busy';
 import { DeviceLink } from '../kit/line/DeviceLink';
 import { is, textOf } from '../kit/readings/readings';

@@ -7,7 +7,7 @@ import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
 import type { Message } from '../../../shell/links/mqttConnection';
 import { parseRelaxedJson } from '../../../shell/links/relaxedJson';
 import type { Report } from '../../../shell/links/report';
-import { moduleAddress } from './moduleAddress';
+import { moduleAddress } from './texts';
 import { sayIfLost } from './sayIfLost';
 
 type Take = (report: Report, message: Message) => void;

@@ -6,7 +6,7 @@ import { type ConnType, LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { askForBluetooth } from '../phone/permissions';
 import { DeviceLink, type LinkPlan, presenceOf } from './DeviceLink';
-import { findText } from './findText';
+import { findText } from './texts';
 import { type ConnStat, NearbyModule } from './NearbyModule';
 
 interface Kind {

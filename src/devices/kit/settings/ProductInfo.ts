@@ -7,7 +7,7 @@ import { maybeText } from '../../../shell/backEnd/records';
 import { DeviceBinding } from '../binding/DeviceBinding';
 import { followed } from '../binding/deviceOf';
 import { isUpToDate, versionOfCode } from '../firmware/firmware';
-import { moduleAddress } from '../line/moduleAddress';
+import { moduleAddress } from '../line/texts';
 import { numberOf } from '../readings/numberOf';
 import { textOf } from '../readings/readings';
 import type { SettingsParams } from './params';

@@ -6,7 +6,7 @@ import { askFirst } from '../entry/askFirst';
 import { failureText, isUpToDate, productUpgradeText, wifiUpgradeText } from '../firmware/firmware';
 import { askModule, type Firmware, productUpgradeLimit, Upgrade, type UpgradeOrder } from '../firmware/Upgrade';
 import type { DeviceLink } from '../line/DeviceLink';
-import { refreshText } from '../line/refreshText';
+import { refreshText } from '../line/texts';
 import { is } from '../readings/readings';
 import type { SettingsParams } from './params';
 import type { ProductInfo } from './ProductInfo';

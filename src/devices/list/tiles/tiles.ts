@@ -15,7 +15,7 @@ import {
   textOf,
   xianShiZhi,
 } from '../../kit/readings/readings';
-import { commandText } from '../../kit/line/commandText';
+import { commandText } from '../../kit/line/texts';
 import { scaled } from '../../kit/readings/decimals';
 import { unitSign } from '../../kit/readings/degrees';
 import { places } from '../../kit/readings/places';

@@ -5,7 +5,7 @@ import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { Draft } from '../../kit/entry/Draft';
 import { decimalTextFilter } from '../../kit/entry/typed';
-import { commandText } from '../../kit/line/commandText';
+import { commandText } from '../../kit/line/texts';
 import { Busy } from '../../kit/line/Busy';
 import { GuestLink } from '../../kit/line/GuestLink';
 import { OwnAnswers } from '../../kit/line/OwnAnswers';

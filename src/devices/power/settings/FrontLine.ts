@@ -6,7 +6,7 @@ import { t } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
 import { failureText, hasFailed, stages } from '../../kit/firmware/firmware';
 import { GuestLink } from '../../kit/line/GuestLink';
-import { refreshText } from '../../kit/line/refreshText';
+import { refreshText } from '../../kit/line/texts';
 import { takeIn, turn } from '../../kit/line/turn';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is } from '../../kit/readings/readings';

@@ -2,7 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { chinese } from '../../../shell/i18n';
 import type { Report } from '../../../shell/links/report';
-import { commandText } from '../../kit/line/commandText';
+import { commandText } from '../../kit/line/texts';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { numberOf } from '../../kit/readings/numberOf';

@@ -5,7 +5,7 @@ import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
-import { commandText } from '../../kit/line/commandText';
+import { commandText } from '../../kit/line/texts';
 import { DeviceLink } from '../../kit/line/DeviceLink';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { shownOf } from '../../kit/readings/registers';

@@ -5,7 +5,7 @@ import { emit } from '../../../shell/events';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
-import { findText } from '../../kit/line/findText';
+import { findText } from '../../kit/line/texts';
 import { incrementMacAddressLastByte } from '../../kit/line/NearbyModule';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
 import { numberOf } from '../../kit/readings/numberOf';

@@ -4,7 +4,7 @@ import { showEntryEarly } from '../../../shell/links/early';
 import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
 import { removeDevice } from '../../kit/binding/calls';
-import { commandText } from '../../kit/line/commandText';
+import { commandText } from '../../kit/line/texts';
 import { DeviceLink, presenceOf } from '../../kit/line/DeviceLink';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { numberOf } from '../../kit/readings/numberOf';

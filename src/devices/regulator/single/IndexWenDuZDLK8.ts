@@ -15,7 +15,7 @@ import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
 import { flip, takeIn, turn } from '../../kit/line/turn';
 import { DeviceLink } from '../../kit/line/DeviceLink';
-import { moduleAddress } from '../../kit/line/moduleAddress';
+import { moduleAddress } from '../../kit/line/texts';
 import { numberOf } from '../../kit/readings/numberOf';
 import type { Count } from '../../kit/readings/counts';
 import { at } from '../../kit/readings/readings';

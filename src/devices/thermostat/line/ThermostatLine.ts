@@ -10,7 +10,7 @@ import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
 import { takeIn } from '../../kit/line/turn';
 import { DeviceLink } from '../../kit/line/DeviceLink';
-import { Loading } from '../../kit/line/Loading';
+import { Loading } from './Loading';
 import { places } from '../../kit/readings/places';
 import { numberOf } from '../../kit/readings/numberOf';
 import { is, textOf } from '../../kit/readings/readings';

@@ -9,7 +9,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
-import { LoadingCover } from '../../kit/line/LoadingCover';
+import { LoadingCover } from '../line/LoadingCover';
 import { OfflineView } from '../../kit/page/OfflineView';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { SwitchRow } from '../../kit/page/SwitchRow';

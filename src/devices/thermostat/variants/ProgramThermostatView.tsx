@@ -12,7 +12,7 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
-import { LoadingCover } from '../../kit/line/LoadingCover';
+import { LoadingCover } from '../line/LoadingCover';
 import { OfflineView } from '../../kit/page/OfflineView';
 import type { ValueName } from '../controls/Values';
 import { labelOf } from '../line/models';

@@ -9,7 +9,7 @@ import { Card } from '../../../widgets/Page';
 import { RelayInching } from '../../kit/entry/RelayInching';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
-import { LoadingCover } from '../../kit/line/LoadingCover';
+import { LoadingCover } from '../line/LoadingCover';
 import { BigReading } from '../../kit/page/BigReading';
 import { Fact } from '../../kit/page/Fact';
 import { OfflineView } from '../../kit/page/OfflineView';

@@ -3,13 +3,13 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { t } from '../../../shell/i18n';
-import { RingProgress } from '../../../widgets/marks/RingProgress';
-import { Card } from '../../../widgets/Page';
-import { Picture } from '../../../widgets/Picture';
-import { Text } from '../../../widgets/Text';
-import { colors, font } from '../../../widgets/theme';
-import { failureText } from './firmware';
+import { t } from '../../shell/i18n';
+import { RingProgress } from '../../widgets/marks/RingProgress';
+import { Card } from '../../widgets/Page';
+import { Picture } from '../../widgets/Picture';
+import { Text } from '../../widgets/Text';
+import { colors, font } from '../../widgets/theme';
+import { failureText } from '../kit/firmware/firmware';
 import type { UpgradeRun } from './UpgradeRun';
 
 export interface UpgradeRingProps {

@@ -2,9 +2,9 @@
  * One upgrade on a page of its own. The page calls `heard` for every report, then what the report means, in whatever state
  * the run is: an upgrade may have been started elsewhere, and a late report revives one that was given up.
  */
-import { type Screen, watched } from '../../../navigation/Screen';
-import { t } from '../../../shell/i18n';
-import { type Firmware, Upgrade, type UpgradeEnd } from './Upgrade';
+import { type Screen, watched } from '../../navigation/Screen';
+import { t } from '../../shell/i18n';
+import { type Firmware, Upgrade, type UpgradeEnd } from '../kit/firmware/Upgrade';
 
 export interface RunPlan {
   /** In ms: how long the device may stay silent after the command. Without it the run is never given up. */
