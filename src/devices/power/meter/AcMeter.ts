@@ -107,10 +107,10 @@ export class AcMeter extends Screen<DeviceParams> {
   /** Its wait begins at the tap, also while the broker is away. */
   onOFF(word: 'open' | 'close'): void {
     this.wait.caoZuoZhongEnable();
-    this.turn('relay', word === 'open' ? 1 : 0, `"${word}"`);
+    this.switchTo('relay', word === 'open' ? 1 : 0, `"${word}"`);
   }
 
-  turn(name: SwitchName, value: 0 | 1, param: string | number = value): void {
+  switchTo(name: SwitchName, value: 0 | 1, param: string | number = value): void {
     turn(this, this.switches, name, value, () => this.commonSingleMessage(name, param));
   }
 

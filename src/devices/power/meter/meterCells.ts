@@ -15,17 +15,17 @@ const chargeFaces: Face[] = [
 const controls: [keyof AcMeterRecord, TextKey, (raw: number, meter: AcMeter) => Face][] = [
   ['relay', '输出', (raw, meter) => outputFace(raw, () => meter.onOFF(raw ? 'close' : 'open'))],
   ['alarm', '报警码', (raw, meter) => alarmFace(raw, meter, () => meter.commonSingleMessage('alarm', 0))],
-  ['beep', 'DIANLIANG蜂鸣器', (raw, meter) => buzzerFace(raw, () => meter.turn('beep', raw ? 0 : 1))],
+  ['beep', 'DIANLIANG蜂鸣器', (raw, meter) => buzzerFace(raw, () => meter.switchTo('beep', raw ? 0 : 1))],
   [
     'charge',
     '电池充电',
     (raw, meter) => ({
       ...chargeFaces[raw],
       on: raw !== 0,
-      tap: () => meter.turn('charge', raw ? 0 : 1),
+      tap: () => meter.switchTo('charge', raw ? 0 : 1),
     }),
   ],
-  ['lock', '按键锁', (raw, meter) => lockFace(raw, () => meter.turn('lock', raw ? 0 : 1))],
+  ['lock', '按键锁', (raw, meter) => lockFace(raw, () => meter.switchTo('lock', raw ? 0 : 1))],
 ];
 
 /** The relay first. */

@@ -95,7 +95,7 @@ export class IndexDianYuan extends SupplyScreen {
   }
 
   private reported(report: Report, way: 1 | 3): void {
-    this.takeIn(report, way, this.lan.udpIsConnect);
+    this.takeStatus(report, way, this.lan.udpIsConnect);
     this.checkModbus(report);
   }
 

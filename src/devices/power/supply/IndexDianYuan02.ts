@@ -107,7 +107,7 @@ export class IndexDianYuan02 extends SupplyScreen {
     const status = numberOf(at(param, 0));
     if (method === 'AiStatus' && way === 1 && !Number.isNaN(status)) this.program.status = status;
     if (!this.ownReports.has(report)) return;
-    const supply = this.takeIn(report, way, this.link.lan.udpIsConnect);
+    const supply = this.takeStatus(report, way, this.link.lan.udpIsConnect);
     // The new rate is answered before the new address.
     if (!this.ownReports.isMoving) this.busy.answered();
     const { SlaveAdd } = supply ?? {};
@@ -121,11 +121,7 @@ export class IndexDianYuan02 extends SupplyScreen {
   }
 
   private send(text: () => string): void {
-    this.busy.caoZuoZhongEnable();
-    this.link.command(
-      () => this.link.send(text()),
-      () => this.send(text),
-    );
+    this.busy.command(this.link, () => this.link.send(text()));
   }
 
   commonSingleMessage(method: string, value: number): void {

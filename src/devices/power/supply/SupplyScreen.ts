@@ -102,7 +102,7 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   // Reports
 
   /** While the LAN is heard, every report comes over it too. Gives what the array said, if there was one. */
-  protected takeIn({ param }: Report, way: ConnType, lanIsHeard: boolean): Supply | undefined {
+  protected takeStatus({ param }: Report, way: ConnType, lanIsHeard: boolean): Supply | undefined {
     if (!Array.isArray(param)) return undefined;
     const supply = readSupply(param);
     const { ONOFF, LOCK, BUZZER, 'S-INI': atPowerUp } = supply;
