@@ -28,7 +28,7 @@ export const endpoints = {
   getBackPassword: { ...proven, path: '/api/user/getBackPassword', params: [...account, 'msgCode', ...newPassword] },
 
   // One's own account
-  getCurUserInfo: { path: '/api/user/getCurUserInfo', params: [] },
+  getCurUserInfo: { path: '/api/user/getCurUserInfo', params: [], isRepeatable: true },
   updatePassword: { path: '/api/user/updatePassword', params: ['oldpassword', ...newPassword], isUnseen: true },
   logout: { path: '/api/user/logout', field: 'param', params: [], signInAgain: 'never' },
   cancelUser: { path: '/api/user/cancelUser', field: 'param', params: [], isUnseen: true },

@@ -48,3 +48,14 @@ test('one that hangs is called lost after ten seconds, and asked again as soon a
   emit('mqttChongLian');
   expect(asked).toHaveLength(3);
 });
+
+test('one that is cut off after it was called lost is no further loss, and an order is never cut off', async () => {
+  const { asked, heard, read, page } = ask(Array<Fate>(8).fill('hangs'));
+  void read();
+  // Asked after 0, 11, 23, 37 and 55 s.
+  await vi.advanceTimersByTimeAsync(80_000);
+  expect([asked.length, heard.length]).toEqual([5, 5]);
+  void page.ask({ path: '/list' }).then(() => heard.push('cut off'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(heard).not.toContain('cut off');
+});

@@ -47,12 +47,13 @@ export class Reading<Answer extends object> {
     const { turn } = this;
     this.age = stopwatch();
     this.stopWaiting?.();
-    this.stopWaiting = this.page.limit(answerTakes, () => this.lose());
+    const stopWaiting = (this.stopWaiting = this.page.limit(answerTakes, () => this.lose()));
     // An alert comes once. What was told before may be lost once without a word.
     const answer = await this.request(this.losses === Number(this.isTold));
     if (turn !== this.turn || !this.readers.length) return;
-    if (!answer) return this.lose();
-    this.stopWaiting();
+    // One that counts as lost already is no further loss.
+    if (!answer) return stopWaiting === this.stopWaiting ? this.lose() : undefined;
+    this.stopWaiting?.();
     this.isTold = true;
     for (const { told } of this.readers.splice(0)) told(answer);
   }

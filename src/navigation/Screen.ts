@@ -238,7 +238,9 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     const question = endpoint.path + JSON.stringify(values);
     const reading =
       this.readings.get(question) ??
-      new Reading(this, alerts => this.ask(alerts ? endpoint : { ...endpoint, alerts: false }, values));
+      new Reading(this, alerts =>
+        this.ask({ ...endpoint, alerts: alerts && endpoint.alerts, isRepeatable: true }, values),
+      );
     this.readings.set(question, reading);
     return reading.ask(lost) as Promise<ApiResult<T>>;
   }

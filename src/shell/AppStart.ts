@@ -30,13 +30,14 @@ export interface LoginRecord {
 
 const networkProbe = '/api/guanggao/guangGaoInfo';
 const calls = {
-  language: { path: '/api/user/setLanguage', query: ['lang'], token: false },
+  language: { path: '/api/user/setLanguage', query: ['lang'], token: false, isRepeatable: true },
   version: {
     path: '/api/appupdate/getVersion',
     query: ['lang', 'tenantId'],
     field: 'param',
     text: "{appid:'1001'}",
     token: false,
+    isRepeatable: true,
   },
 } satisfies Record<string, Endpoint>;
 

@@ -128,8 +128,8 @@ export function toasted() {
   return text;
 }
 
-/** An `ApiResult` that went well, with these fields; or any other record. A list goes as it is, and a promise is late. */
-type Answer = Partial<ApiResult> | object | ((asked: Asked) => object | undefined);
+/** An `ApiResult` that went well, with these fields; or any other record. A list or `null` goes as it is, and a promise is late. */
+type Answer = Partial<ApiResult> | object | null | ((asked: Asked) => object | null | undefined);
 export interface Asked {
   path: string;
   query: Record<string, string>;
@@ -160,10 +160,10 @@ export function testBackEnd(answers: Record<string, Answer> = {}) {
     asked.push(one);
     addresses.push(`${init.method ?? 'GET'} ${address.slice(address.indexOf(path))}`);
     const answer = answers[path];
-    const given = typeof answer === 'function' ? (answer as (asked: Asked) => object | undefined)(one) : answer;
+    const given = typeof answer === 'function' ? (answer as (asked: Asked) => object | null | undefined)(one) : answer;
     const body: unknown = given instanceof Promise ? await Promise.race([given, givenUp(init.signal)]) : given;
-    if (!body) throw new TypeError('no answer');
-    if (Array.isArray(body)) return new Response(JSON.stringify(body));
+    if (body === undefined) throw new TypeError('no answer');
+    if (body === null || Array.isArray(body)) return new Response(JSON.stringify(body));
     return new Response(JSON.stringify({ success: true, successMsg: [], errorMsg: [], msg: '', ...body }));
   });
   return { asked, addresses, answers };

@@ -52,8 +52,9 @@ test('one frame for every call', async () => {
 });
 
 test('the messages of an answer are lists of texts, whatever came', async () => {
-  testBackEnd({ '/api/a': { errorMsg: [{ code: 1 }, 'Refused', null], successMsg: 'Done' } });
+  testBackEnd({ '/api/a': { errorMsg: [{ code: 1 }, 'Refused', null], successMsg: 'Done' }, '/api/b': null });
   expect(await request({ path: '/api/a' })).toMatchObject({ errorMsg: ['Refused'], successMsg: ['Done'] });
+  expect(await request({ path: '/api/b' })).toEqual({});
 });
 
 test.each<[Endpoint['signInAgain'], string, string, boolean]>([

@@ -3,7 +3,7 @@ import { limit } from '../../platform/waiting';
 import { CryptoHelper } from './crypto';
 import { globals } from '../globals';
 
-/** In ms. An Android asks one address five things at a time: as many that hang would keep back all others. */
+/** In ms, for what `isRepeatable`. An Android asks one address five things at a time: as many that hang would keep back all others. */
 const longestWait = 30_000;
 
 /** The answer of nearly every call. Lists and texts may be missing. */
@@ -41,6 +41,8 @@ export interface Endpoint {
   signInAgain?: 'errorMsg' | 'msg' | 'msgChinese' | 'either' | 'never';
   /** An alert tells of a missing answer. A text is the number that it begins with. */
   alerts?: boolean | string;
+  /** Asked twice it does no harm, so one that hangs is cut off. Of an order any answer counts, however late. */
+  isRepeatable?: true;
   /** No page shows whether it was done: without an answer an alert says that nobody knows. */
   isUnseen?: true;
 }
@@ -86,7 +88,7 @@ const bare = (id: string): Value => (/^\d+$/.test(id) ? BigInt(id) : id);
  */
 export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<T> {
   const stop = new AbortController();
-  const stopLimit = limit(longestWait, () => stop.abort());
+  const stopLimit = endpoint.isRepeatable && limit(longestWait, () => stop.abort());
   try {
     const answer = await fetch(urlOf(endpoint, values), {
       method: endpoint.method ?? 'POST',
@@ -101,16 +103,16 @@ export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<
     });
     return withPlainMessages(await answer.json()) as T;
   } finally {
-    stopLimit();
+    stopLimit?.();
   }
 }
 
-/** Screens show these lists as they come, so nothing but texts is left in them. */
+/** Screens show these lists as they come, so nothing but texts is left in them. `null` is an answer too: one that says nothing. */
 function withPlainMessages(answer: unknown): unknown {
   const fields = Object(answer) as Record<string, unknown>;
   for (const name of ['successMsg', 'errorMsg'])
     if (fields[name]) fields[name] = [fields[name]].flat().filter(message => typeof message === 'string');
-  return answer;
+  return fields;
 }
 
 const again = ['请重新登录', 'Please login again'];

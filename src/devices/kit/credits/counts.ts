@@ -18,6 +18,7 @@ const calls = {
   logs: {
     path: '/api/userDevice/getCurUserLogSurplusCount',
     query: ['type', 'deviceBusinessId', 'productBusinessId'],
+    isRepeatable: true,
   },
   notices: {
     path: '/api/userDevice/getCurUserServiceSurplusCount',
