@@ -82,7 +82,7 @@ const routeParams: Partial<Record<RouteName, (deviceOf: DeviceOf) => object>> = 
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen: deviceOf => ({
     macAddress: deviceOf('SheBeiCaoZuoIndexQunKongScreen').macAddress,
     connType: 1,
-    devices: [1, 2, 3, 7].map(id => ({ id, name: `Slave 00${id}`, units: { model: 0x6000, 'F-C': 0 } })),
+    devices: [1, 2, 3, 7].map(id => ({ id, name: `Slave 00${id}`, on: 1, units: { model: 0x6000, 'F-C': 0 } })),
     firstOnLineDeviceId: 1,
   }),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: belowSupply('SheBeiCaoZuoIndexDianYuanScreen'),

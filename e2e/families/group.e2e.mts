@@ -214,16 +214,21 @@ test.concurrent("over the LAN alone, also after a slave's screen; over the broke
   await desk.leave();
 });
 
-test.concurrent('a data group is written as it was tapped, and what another phone reads is passed over', async () => {
+test.concurrent('a data group keeps what another phone has saved, and what that one reads is passed over', async () => {
   const desk = await openSlow();
   const other = await openPerson({ beside: desk });
-  const rack = { macAddress: mac, devices: [], bystanders: [], firstOnLineDeviceId: 1 };
+  const rack = { macAddress: mac, devices: [], firstOnLineDeviceId: 1 };
   for (const { open } of [desk, other]) await open('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', rack);
   const volts = ({ page }: typeof other, text: string) => page.getByTestId('V-SET').getByText(text).waitFor();
   const mark = ({ page }: typeof other, name: string) => page.getByRole('radio', { name }).click();
   await volts(desk, '12.00');
   await desk.page.getByTestId('V-SET').click();
   await desk.keyIn('7.77');
+  await other.page.getByTestId('S-OVP').click();
+  await other.keyIn('8.5');
+  await other.page.getByTestId('submit').click();
+  await other.toast('Operation success');
+  await desk.clearLog();
   await desk.cut(1500);
   await desk.page.getByTestId('submit').click();
   await mark(desk, 'M3');
@@ -238,5 +243,10 @@ test.concurrent('a data group is written as it was tapped, and what another phon
   await volts(other, '07.77');
   await volts(desk, '09.00');
   const written = (await desk.published(`APPWT${mac}`)).filter(text => text.includes('gp_write'));
-  expect(written).toEqual([expect.stringContaining('"ground":0,"add":255')]);
+  expect(written.map(text => /"ground":0,"add":(\d+).*\[777,\d+,900,850,/.exec(text)?.[1])).toEqual([
+    '1',
+    '2',
+    '3',
+    '7',
+  ]);
 });

@@ -4,7 +4,7 @@ import type { RegisterName } from '../../kit/readings/registers';
 import type { SlaveRecord } from '../slaveRecord';
 import { countAlike, sameUnits, type Units, unitsOf } from '../units';
 
-export type Candidate = Pick<SlaveRecord, 'id' | 'name' | 'units'>;
+export type Candidate = Pick<SlaveRecord, 'id' | 'name' | 'on' | 'units'>;
 
 export interface Recipient {
   address: number;
@@ -22,8 +22,8 @@ export class SlaveChoice {
     devices: [] as readonly Candidate[],
     /** None means all. One that drops out stays chosen: a command for one must never reach all. */
     chosen: undefined as Candidate | undefined,
-    /** Of the first slave that is offered, or was so last. */
-    firstUnits: unitsOf(false, false),
+    /** Stands for all: the first that was offered when they were chosen. What is typed keeps its units, whoever comes back. */
+    first: undefined as Candidate | undefined,
     /** Where in `devices` the chips begin. */
     dangQianXianShi: 0,
     devPickerOpen: false,
@@ -32,20 +32,23 @@ export class SlaveChoice {
 
   constructor(private readonly chose?: () => void) {}
 
-  /** `bystanders` are not offered, but they are on the bus and would obey a command to all. */
-  offer(devices: readonly Candidate[], bystanders: readonly Candidate[]): void {
+  /** Out of the master's list. Some are not offered, but they are on the bus and would obey a command to all. */
+  offer(slaves?: readonly Candidate[]): void {
+    if (!slaves) return;
     const { state } = this;
-    this.bystanders = bystanders;
+    const devices = slaves.filter(({ on }) => on === 1);
+    this.bystanders = slaves.filter(({ on }) => on !== 0 && on !== 1);
     if (devices.length === state.devices.length && devices.every((one, n) => same(one, state.devices[n]))) return;
+    const renewed = (slave?: Candidate) => devices.find(({ id }) => id === slave?.id) ?? slave;
     state.devices = devices;
-    state.firstUnits = devices[0]?.units ?? state.firstUnits;
-    state.chosen = devices.find(({ id }) => id === state.chosen?.id) ?? state.chosen;
+    state.first = renewed(state.first) ?? devices[0];
+    state.chosen = renewed(state.chosen);
     this.moveChips();
   }
 
   selectDev(device?: Candidate): void {
-    this.state.chosen = device;
-    this.state.devPickerOpen = false;
+    const { first, devices } = this.state;
+    Object.assign(this.state, { chosen: device, first: devices[0] ?? first, devPickerOpen: false });
     this.moveChips();
     this.chose?.();
   }
@@ -73,9 +76,13 @@ export class SlaveChoice {
     return this.state.devices.length > chipCount || this.chosenElsewhere !== undefined;
   }
 
-  /** What values are shown and typed in. */
+  /** Whose values are shown, in whose units they are typed. */
+  get shown(): Candidate | undefined {
+    return this.state.chosen ?? this.state.first;
+  }
+
   get units(): Units {
-    return this.state.chosen?.units ?? this.state.firstUnits;
+    return this.shown?.units ?? unitsOf(false, false);
   }
 
   /** One text for all where these registers mean the same to all; otherwise one for each slave. */

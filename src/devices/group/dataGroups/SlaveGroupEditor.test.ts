@@ -20,31 +20,39 @@ function editorAbove(screen: ReturnType<typeof master>) {
   return openScreen(SlaveGroupEditor, screen.place.opened[0]![1] as SlaveGroupParams);
 }
 
+/** The texts of one Submit, once the slave has told its group anew. */
+async function submit(form: DataGroupForm) {
+  brokerSteps(mac);
+  form.xiuGaiShuJuZu();
+  if (brokerSteps(mac).length) desk.broker.say(`PROWT${mac}`, reply(Object.values(form.state.values.told)));
+  await pass(0);
+  return brokerSteps(mac).filter(step => step.includes('ground'));
+}
+
 const held = (form: DataGroupForm) => Object.values(form.state.values.shown);
 
-test('slaves of one kind: it reads the first and writes to all', () => {
+test('slaves of one kind: it reads the first and writes to all', async () => {
   const editor = editorAbove(master([1], row(4), row(5)));
   expect(brokerSteps(mac)).toEqual(['+PROWT 1', find(4)]);
   desk.broker.say(`PROWT${mac}`, reply());
   say(row(4), row(5));
   editor.form.select(2);
-  editor.form.xiuGaiShuJuZu();
-  expect([toasted(), ...brokerSteps(mac)]).toEqual(['Operation failed', find(4, 2)]);
+  expect(brokerSteps(mac)).toEqual([find(4, 2)]);
+  expect([...(await submit(editor.form)), toasted()]).toEqual(['Operation failed']);
   desk.broker.say(`PROWT${mac}`, reply());
   editor.form.edit('V-SET');
   editor.form.keypad.handleConfirm('-1.5');
-  editor.form.xiuGaiShuJuZu();
-  expect(brokerSteps(mac)).toEqual([write(255, 2, [-150, ...group.slice(1)]), find(4, 2)]);
+  expect(await submit(editor.form)).toEqual([write(255, 2, [-150, ...group.slice(1)]), find(4, 2)]);
   editor.end();
   expect(brokerSteps(mac).filter(step => step === request)).toHaveLength(1);
 });
 
-test('slaves that differ: each gets the group in its own units, with one read-back and one toast', () => {
-  const { form } = editorAbove(master(row(1), row(2, big), row(3, fahrenheit)));
+test('slaves that differ: each gets the group in its own units, with one read-back and one toast', async () => {
+  const { form } = editorAbove(master(row(1), [2], row(3)));
   desk.broker.say(`PROWT${mac}`, reply());
-  brokerSteps(mac);
-  form.xiuGaiShuJuZu();
-  expect(brokerSteps(mac)).toEqual([
+  // One is back, and another counts otherwise now.
+  say(row(1), row(2, big), row(3, fahrenheit));
+  expect(await submit(form)).toEqual([
     write(1, 0, group),
     write(2, 0, [1200, 51, 1000, 3000, 100, 501, 10, 30, 200, 10_000, 80, 1, 0]),
     write(3, 0, [1200, 505, 1000, 3000, 1000, 5005, 10, 30, 2000, 100_000, 176, 1, 0]),
@@ -60,15 +68,13 @@ test("the other slaves' answers to a write never reach the form, also when the r
   const ofBig = [1200, 51, 1000, 3000, 100, 501, 10, 30, 200, 10_000, 80, 1, 0];
   const limited = group.with(0, 1100);
   answer(group);
-  await pass(500);
-  form.xiuGaiShuJuZu();
+  await submit(form);
   [limited, ofBig, limited].forEach(answer);
   await pass(1000);
   answer(limited);
   expect([toasted(), held(form)]).toEqual(['Operation failed', limited]);
 
-  form.xiuGaiShuJuZu();
-  brokerSteps(mac);
+  await submit(form);
   [limited, ofBig].forEach(answer);
   expect([toasted(), held(form)]).toEqual(['Operation success', limited]);
   await pass(6000);
@@ -89,7 +95,7 @@ test('an answer that may be that of the slave chosen before is left out, and ask
   expect(held(form)).toEqual(group);
 });
 
-test("another choice empties the form, so one slave's group never goes to another; it is read in its own units", () => {
+test("another choice empties the form, so one slave's group never goes to another; it is read in its own units", async () => {
   const { form, choice } = editorAbove(master(row(1), row(2, { ...big, ...fahrenheit })));
   desk.broker.say(`PROWT${mac}`, reply());
   brokerSteps(mac);
@@ -99,8 +105,7 @@ test("another choice empties the form, so one slave's group never goes to anothe
   expect([form.keypad.state.row, toasted(), ...brokerSteps(mac)]).toEqual([undefined, 'Operation failed', find(2)]);
   desk.broker.say(`PROWT${mac}`, reply());
   expect([fieldText(form.group, 'I-SET'), fieldUnit(form.group, 'S-OTP')]).toEqual(['05.05', 'ºF']);
-  form.xiuGaiShuJuZu();
-  expect(brokerSteps(mac)).toEqual([write(2, 0, group), find(2)]);
+  expect(await submit(form)).toEqual([write(2, 0, group), find(2)]);
 });
 
 test('opened on Bluetooth it hears there too, and still sends over the broker', async () => {

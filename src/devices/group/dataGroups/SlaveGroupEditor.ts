@@ -5,13 +5,12 @@ import { DataGroupForm, generations } from '../../kit/dataGroups/DataGroupForm';
 import { groupFields } from '../../kit/dataGroups/groupRecord';
 import type { GuestParams } from '../../kit/line/GuestLink';
 import { type Candidate, SlaveChoice } from '../choice/SlaveChoice';
+import { parseDevList } from '../slaveRecord';
 import { converted } from '../units';
 
 export interface SlaveGroupParams extends GuestParams {
-  /** The slaves to choose from, each with its own units. */
+  /** Those that are online, each with its own units. */
   devices: readonly Candidate[];
-  /** Those that are not offered, but would obey a write to all. */
-  bystanders: readonly Candidate[];
   /** Whose group is read while all are chosen: the first of `devices`. */
   firstOnLineDeviceId: number;
 }
@@ -23,7 +22,7 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
     ...generations.second,
     units: () => this.choice.units,
     read: ground => {
-      const add = this.choice.state.chosen?.id ?? this.params.firstOnLineDeviceId;
+      const add = this.choice.shown?.id ?? this.params.firstOnLineDeviceId;
       return `{"method":"gp_find","add":${add},"ground":${ground},"MAC":"${this.params.macAddress}"}`;
     },
     write: (ground, record) =>
@@ -34,10 +33,12 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
         });
         return `{"method":"gp_write","ground":${ground},"add":${add},"MAC":"${this.params.macAddress}","param":[${param.join(',')}]}`;
       }),
+    // One with other units may come back meanwhile.
+    heard: report => this.choice.offer(parseDevList(report)),
   });
 
   protected override open() {
-    this.choice.offer(this.params.devices ?? [], this.params.bystanders ?? []);
+    this.choice.offer(this.params.devices);
   }
 
   protected override close() {

@@ -97,17 +97,7 @@ export class SlaveList extends Screen<DeviceParams> {
     if (!records) return;
     if (way === 2) this.link.lan.udpIsConnect = false;
     this.roster.take(records, numberOf(report['home_addr']));
-    const { devices, bystanders } = this.online;
-    this.batch.choice.offer(devices, bystanders);
-  }
-
-  private get online() {
-    const answering = this.roster.devices.filter(({ on }) => on !== 0);
-    return {
-      first: answering[0],
-      devices: answering.filter(({ on }) => on === 1),
-      bystanders: answering.filter(({ on }) => on !== 1),
-    };
+    this.batch.choice.offer(records);
   }
 
   /** Never repeated: a rack must not switch by itself when the broker is back. */
@@ -132,20 +122,20 @@ export class SlaveList extends Screen<DeviceParams> {
   }
 
   setActiveTab(tab: Tab): void {
-    const { first, devices, bystanders } = this.online;
-    if (!first || !devices[0]) return this.toastAtTop(t('没有在线的从机'));
+    const devices = this.roster.devices.filter(({ on }) => on !== 0);
+    const first = devices.find(({ on }) => on === 1);
+    if (!first) return this.toastAtTop(t('没有在线的从机'));
     if (tab === 'batch') return this.batch.openPanel();
     const way = { macAddress: this.mac, connType: this.link.connType };
     if (tab === 'dataGroups')
       return this.place.navigate('SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen', {
         ...way,
         devices,
-        bystanders,
-        firstOnLineDeviceId: devices[0].id,
+        firstOnLineDeviceId: first.id,
       } satisfies SlaveGroupParams);
     this.place.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen', {
       ...way,
-      fixNumber: 10 ** decimalsOf(first.units, 'current'),
+      fixNumber: 10 ** decimalsOf(devices[0]!.units, 'current'),
       bleName: this.link.nearby.bluetoothName,
     });
   }

@@ -1,13 +1,14 @@
 /** The form in which a data group is read, changed and written back, always over the broker. Its screen brings the texts. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { ifLost } from '../../../shell/links/early';
 import type { ConnType } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { Draft } from '../entry/Draft';
 import { Keypad } from '../entry/Keypad';
+import { Busy } from '../line/Busy';
 import { GuestLink, type GuestParams } from '../line/GuestLink';
 import { OwnAnswers } from '../line/OwnAnswers';
+import { sayIfLost } from '../line/sayIfLost';
 import { numberOf } from '../readings/numberOf';
 import { is } from '../readings/readings';
 import type { Supply } from '../readings/registers';
@@ -31,6 +32,9 @@ export const generations = {
 };
 export type Generation = (typeof generations)['classic'];
 
+/** In ms: so long after an answer another one may follow, and nobody knows which was meant. */
+const doubtTakes = 1000;
+
 interface FormPlan extends Generation {
   /** `model` and "F-C" of the supply that is read; nothing while they are unknown. */
   units(): Supply | undefined;
@@ -38,6 +42,8 @@ interface FormPlan extends Generation {
   read(group: number): string;
   /** The texts that store it. */
   write(group: number, record: GroupRecord): string[];
+  /** What else is said there. */
+  heard?: (report: Report) => void;
 }
 
 export class DataGroupForm {
@@ -47,10 +53,12 @@ export class DataGroupForm {
     values: new Draft<Readonly<Record<number, number>>>([]),
   });
   readonly keypad: Keypad;
+  /** From Submit until the supply has the group, or refuses it. */
+  readonly busy: Busy;
   private readonly link: GuestLink;
   private readonly answers: OwnAnswers;
-  /** What was written and has no answer yet. */
-  private tiJiao?: { record: GroupRecord; before: GroupRecord; changes: object };
+  /** What the last Submit has written. */
+  private tiJiao?: { record: GroupRecord; before: GroupRecord };
 
   constructor(
     private readonly screen: Screen<GuestParams>,
@@ -58,6 +66,7 @@ export class DataGroupForm {
   ) {
     const { macAddress } = screen.params;
     this.keypad = new Keypad(screen);
+    this.busy = new Busy(screen, { oneTimer: 'anew', toast: true });
     // The group that is marked when the text goes out.
     this.answers = new OwnAnswers(screen, () =>
       this.link.command(() => this.send('read', plan.read(this.state.dangQianShuJuZu))),
@@ -65,22 +74,22 @@ export class DataGroupForm {
     this.link = new GuestLink(screen, 'dataGroups', {
       tag: 'shujuzumonitor',
       connectQjMqtt: () => this.link.broker.subscribe(plan.topics.reply + macAddress, 1),
-      reported: (report, way) => report['method'] === 'gp_return' && this.replied(report, way),
+      reported: (report, way) => (report['method'] === 'gp_return' ? this.replied(report, way) : plan.heard?.(report)),
       // There a reply names no `method`.
       reports: { [generations.classic.topics.reply + macAddress]: report => this.replied(report, 1) },
       subscribed: () => this.powerGDRead(),
     });
     screen.whenShown(() => {
       this.link.open();
-      this.link.whenLinked(() => this.powerGDRead(), { lacks: () => !this.isRead || this.tiJiao !== undefined });
+      this.link.whenLinked(() => this.powerGDRead(), { lacks: () => !this.isRead || this.busy.isAwaited });
     });
   }
 
-  private send(topic: 'read' | 'write', text: string, about?: object): void {
+  private send(topic: 'read' | 'write', text: string): void {
     this.answers.send(() => {
       this.link.nameSupply();
       this.link.broker.publish(this.plan.topics[topic] + this.screen.params.macAddress, text);
-    }, about);
+    });
   }
 
   /** What the rows show. A field that is missing here reads "--" and takes no entry. */
@@ -112,19 +121,21 @@ export class DataGroupForm {
 
   replied({ param, status }: Report, way: ConnType): void {
     if (!Array.isArray(param)) return;
-    const { tiJiao: sent, plan } = this;
+    const { tiJiao: sent, plan, busy } = this;
     const { values } = this.state;
     const record = param.map(numberOf);
     const isOwn = this.answers.isOwn(record.join(), way);
-    if (isOwn) {
-      // What was changed since still stands there for the next Submit.
-      if (values.changes === sent?.changes) values.drop();
-      values.reported(record);
-    }
+    const isNews = record.join() !== Object.values(values.told).join();
+    if (isOwn) values.reported(record);
+    if (!busy.isAwaited) return;
+    if (!sent) return void (isOwn && this.screen.orderPause(isNews ? doubtTakes : 0, () => this.write()));
     const isRefused = plan.isClassic && is(status, 0);
-    const isDone = sent && !isRefused && isStored(sent, record);
-    if (!sent || !(isOwn || isRefused || isDone)) return;
-    this.tiJiao = undefined;
+    const isDone = !isRefused && isStored(sent, record);
+    if (isOwn || isRefused || isDone) this.end(isDone);
+  }
+
+  private end(isDone: boolean): void {
+    this.busy.answered();
     this.screen.toast(t(isDone ? 'SC1000349' : 'SC1000351'));
   }
 
@@ -142,24 +153,25 @@ export class DataGroupForm {
     this.state.values.change({ [groupFields.indexOf(field)]: raw });
   }
 
-  /** What goes out is what was tapped: another group may be marked before the line is up. */
+  /** The group goes out whole, and another phone may have changed it since: it is read anew first. */
   xiuGaiShuJuZu(): void {
-    const { plan } = this;
+    this.tiJiao = undefined;
+    if (this.isRead) this.busy.command(this.link, () => this.answers.read());
+    else this.end(false);
+  }
+
+  private write(): void {
+    const { plan, busy, answers, isRead } = this;
+    if (!isRead || !busy.isAwaited || this.tiJiao) return;
     const { dangQianShuJuZu: group, values } = this.state;
     const record = Object.values(values.shown);
-    if (!this.isRead || !record.length || !record.every(Number.isSafeInteger)) return this.screen.toast(t('SC1000351'));
-    const [orders, question] = [plan.write(group, record), plan.read(group)];
-    const sent = { record, before: Object.values(values.told), changes: values.changes };
-    this.answers.expect(sent, answer => isStored(sent, answer.split(',').map(Number)));
-    this.link.command(() => {
-      this.tiJiao = sent;
-      ifLost(
-        () => (this.tiJiao = undefined),
-        () => {
-          for (const order of orders) this.send('write', order, sent);
-          this.send('read', question, sent);
-        },
-      );
-    });
+    if (!record.length || !record.every(Number.isSafeInteger)) return this.end(false);
+    const sent = (this.tiJiao = { record, before: Object.values(values.told) });
+    answers.expect(sent, answer => isStored(sent, answer.split(',').map(Number)));
+    const send = () => {
+      for (const order of plan.write(group, record)) this.send('write', order);
+      this.send('read', plan.read(group));
+    };
+    sayIfLost(() => values.send(() => busy.command(this.link, send)));
   }
 }

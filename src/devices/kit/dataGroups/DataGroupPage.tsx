@@ -13,6 +13,7 @@ import { paletteOf } from '../../../widgets/palettes';
 import { colors, font, gutter } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import { KeypadView } from '../entry/KeypadView';
+import { BusyCover } from '../line/BusyCover';
 import { registers } from '../readings/registers';
 import type { DataGroupForm } from './DataGroupForm';
 import { fieldText, fieldUnit, type GroupField, type TypedField } from './groupRecord';
@@ -120,6 +121,7 @@ export const DataGroupPage = observer(({ form, theme }: { form: DataGroupForm; t
           ))}
       </Card>
       <KeypadView keypad={form.keypad} />
+      <BusyCover busy={form.busy} firm />
     </Page>
   );
 });

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { speak } from '../../../shell/i18n';
-import { mqttClient, mqttInit } from '../../../shell/links/mqtt';
+import { mqttInit } from '../../../shell/links/mqtt';
 import { brokerSteps, testBroker, testPlace, toasted } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';
 import { linkedRadio, mac, statusOf, supplyBeneath } from '../../../testing/supply';
@@ -31,15 +31,19 @@ function open(generation: keyof typeof generations, params: Partial<SidePagePara
   onTestFinished(() => editor.end());
   const { form } = editor;
   const topic = generations[generation].topics.reply + mac;
+  const reply = (param: unknown, status = 1) =>
+    broker.say(topic, JSON.stringify({ method: 'gp_return', param, status }));
   return {
     form,
-    reply: (param: unknown, status = 1) => broker.say(topic, JSON.stringify({ method: 'gp_return', param, status })),
+    reply,
     shown: (field: TypedField) => fieldText(form.group, field) + fieldUnit(form.group, field),
-    /** The texts of one Submit. */
-    submit() {
+    /** The texts of one Submit, once the supply has told the group anew. */
+    async submit(now: unknown = Object.values(form.state.values.told)) {
       brokerSteps(mac);
       form.xiuGaiShuJuZu();
-      return brokerSteps(mac);
+      if (brokerSteps(mac).length) reply(now);
+      await pass(1000);
+      return brokerSteps(mac).filter(step => step.includes('ground'));
     },
   };
 }
@@ -62,7 +66,7 @@ test.each<[number, TypedField, number, string, string, string, string | undefine
   [small, 'S-OHP_H', 0, '0h', '0 2.0', '0', undefined, 0],
   [small, 'S-OHP_M', 5, '5m', '5 2.0', '-', undefined, 5],
   [small, 'S-ETP', 60, '60ºC', '60 8.0', '85', undefined, 85],
-])('model %i, %s: %i reads %s', (model, field, raw, text, start, typed, unit, out) => {
+])('model %i, %s: %i reads %s', async (model, field, raw, text, start, typed, unit, out) => {
   const { form, reply, shown, submit } = open('second', { powerReadParam: statusOf(model) });
   const withValue = (value: number) => Object.assign([...stored], { [groupFields.indexOf(field)]: value });
   reply(withValue(raw));
@@ -70,7 +74,7 @@ test.each<[number, TypedField, number, string, string, string, string | undefine
   const { value, maxIntegerDigits, decimalPlaces } = form.keypad.state.row!;
   expect([shown(field), `${value} ${maxIntegerDigits}.${decimalPlaces}`]).toEqual([text, start]);
   form.keypad.handleConfirm(typed, unit);
-  expect(submit()[0]).toBe(`APPWT 1 {"ground": 0,"param":[${withValue(out).join(',')}]}`);
+  expect((await submit())[0]).toBe(`APPWT 1 {"ground": 0,"param":[${withValue(out).join(',')}]}`);
 });
 
 const [success, failure] = ['Operation success', 'Operation failed'];
@@ -83,12 +87,12 @@ test.each([
     const { form, reply, shown, submit } = open(name);
     expect(brokerSteps(mac)).toEqual([`+${back} 1`, `${read} 1 {"ground": 0}`]);
     form.edit('V-SET');
-    expect([shown('V-SET'), form.keypad.state.row, submit(), toasted()]).toEqual(['--V', undefined, [], failure]);
+    expect([shown('V-SET'), form.keypad.state.row, await submit(), toasted()]).toEqual(['--V', undefined, [], failure]);
 
     reply(stored);
     form.select(2);
     expect([brokerSteps(mac), toasted()]).toEqual([[`${read} 1 {"ground": 2}`], undefined]);
-    expect([shown('V-SET'), submit(), toasted()]).toEqual(['12.00V', [], failure]);
+    expect([shown('V-SET'), await submit(), toasted()]).toEqual(['12.00V', [], failure]);
     reply(stored);
 
     const sent = stored.with(11, 1);
@@ -103,7 +107,7 @@ test.each([
       form.select(2);
       reply(stored);
       form.flipPowerOn();
-      expect([toasted(), submit()]).toEqual([
+      expect([toasted(), await submit()]).toEqual([
         undefined,
         [`${write} 1 {"ground": 2,"param":[1200,1500,1000,1500,1600,1500,0,0,0,0,80,1,7]}`, `${read} 1 {"ground": 2}`],
       ]);
@@ -119,17 +123,39 @@ test.each([
   },
 );
 
-test('Submit again before the first one is answered', async () => {
+test('what another phone has saved since stays, and what it reads meanwhile never gets into the group', async () => {
+  const { form, reply, submit } = open('second');
+  reply(stored);
+  form.flipPowerOn();
+  const [lower, other] = [stored.with(3, 850), stored.with(0, 700)];
+  expect(await submit(lower)).toEqual([`APPWT 1 {"ground": 0,"param":[${lower.with(11, 1).join(',')}]}`, read(0)]);
+  reply(lower.with(11, 1));
+  expect(toasted()).toBe(success);
+
+  form.flipPowerOn();
+  form.xiuGaiShuJuZu();
+  for (const param of [other, lower.with(11, 1)]) reply(param);
+  await pass(6000);
+  expect(brokerSteps(mac)).toEqual([read(0), read(0)]);
+  reply(lower.with(11, 1));
+  await pass(1000);
+  expect(brokerSteps(mac)[0]).toBe(`APPWT 1 {"ground": 0,"param":[${lower.join(',')}]}`);
+});
+
+test('a silent supply gets no write later on', async () => {
   const { form, reply } = open('second');
   reply(stored);
-  const records = [1, 2].map(() => {
-    form.flipPowerOn();
-    form.xiuGaiShuJuZu();
-    return held(form);
-  });
-  const said = [records[0], records[0], records[1], records[1]].map(record => (reply(record), toasted()));
-  await pass(60_000);
-  expect([said.filter(Boolean), held(form)]).toEqual([[success], records[1]]);
+  form.flipPowerOn();
+  form.xiuGaiShuJuZu();
+  await pass(10_000);
+  const said = toasted();
+  reply(stored);
+  await pass(5000);
+  expect([said, brokerSteps(mac).filter(step => step.includes('param')), held(form)[11]]).toEqual([
+    'Operation timeout',
+    [],
+    1,
+  ]);
 });
 
 const read = (group: number) => `APPWT 1 {"ground": ${group}}`;
@@ -139,7 +165,7 @@ test('a quick hand sees the group that it tapped last, and a silent supply is as
   reply(stored);
   for (const group of [2, 3, 4]) form.select(group);
   for (const volts of [200, 300]) reply(stored.with(0, volts));
-  expect([held(form), submit(), toasted()]).toEqual([stored, [], failure]);
+  expect([held(form), await submit(), toasted()]).toEqual([stored, [], failure]);
   reply(stored.with(0, 400));
   await pass(60_000);
   expect([held(form)[0], brokerSteps(mac)]).toEqual([400, []]);
@@ -152,26 +178,6 @@ test('a quick hand sees the group that it tapped last, and a silent supply is as
   await pass(20_000);
   reply(stored.with(0, 600));
   expect([held(form)[0], brokerSteps(mac)]).toEqual([600, [read(6), read(6)]]);
-});
-
-test('what was tapped goes out: another group is marked before the line is up', async () => {
-  const { form, reply } = open('second');
-  reply(stored);
-  form.flipPowerOn();
-  brokerSteps(mac);
-  broker.up = false;
-  vi.spyOn(mqttClient, 'connect').mockImplementationOnce(() => Promise.resolve().then(() => void (broker.up = true)));
-  form.xiuGaiShuJuZu();
-  form.select(3);
-  await pass();
-  const sent = stored.with(11, 1);
-  const [write, ...questions] = brokerSteps(mac).filter(step => !step.startsWith('+'));
-  expect([write, questions[0]]).toEqual([`APPWT 1 {"ground": 0,"param":[${sent.join(',')}]}`, read(0)]);
-  expect(new Set(questions.slice(1))).toEqual(new Set([read(3)]));
-  for (const _ of [write, read(0)]) reply(sent);
-  expect([toasted(), held(form)]).toEqual([success, stored]);
-  reply(stored.with(0, 300));
-  expect(held(form)[0]).toBe(300);
 });
 
 test('two phones: what the other reads is passed over, and at the same time each still gets its own', async () => {
@@ -202,7 +208,10 @@ test('two phones: what the other reads is passed over, and at the same time each
 
   mark(4, 7);
   await live(500);
-  for (const { submit } of phones) expect([submit(), toasted()]).toEqual([[], failure]);
+  for (const { form } of phones) {
+    form.xiuGaiShuJuZu();
+    expect(toasted()).toBe(failure);
+  }
   await live(15_000);
   expect(inSight()).toEqual([4, 7]);
 
@@ -228,19 +237,21 @@ test('two phones: what the other reads is passed over, and at the same time each
   expect(seconds.slice(11)).toEqual(Array(29).fill('M5'));
 });
 
-test('a short record goes back as short; one with a text or a fraction in it does not', () => {
+test('a short record goes back as short; one with a text or a fraction in it does not', async () => {
   const { form, reply, shown, submit } = open('classic');
   reply([1200, 1500]);
   form.edit('S-OAH');
   form.flipPowerOn();
-  expect([shown('S-OAH'), form.keypad.state.row, submit()[0]]).toEqual([
+  expect([shown('S-OAH'), form.keypad.state.row, (await submit())[0]]).toEqual([
     '--Ah',
     undefined,
     'PowerGDWrite 1 {"ground": 0,"param":[1200,1500]}',
   ]);
+  reply([1200, 1500]);
+  toasted();
   for (const odd of ['--', 1.5, null]) {
     reply([1200, odd]);
-    expect([submit(), toasted()]).toEqual([[], 'Operation failed']);
+    expect([await submit([1200, odd]), toasted()]).toEqual([[], 'Operation failed']);
   }
 });
 
@@ -254,7 +265,7 @@ test('opened before the first report, currents and the unit wait for it', async 
   form.edit('S-OCP');
   const fields = ['V-SET', 'I-SET', 'S-OCP', 'S-OPP', 'S-OAH', 'S-OWH', 'S-OTP'] as const;
   expect(fields.map(shown).join(' ')).toBe('12.00V --A --A --W --Ah --Wh 80--');
-  expect([form.keypad.state.row, submit()[0]]).toEqual([undefined, expect.stringContaining(stored.join(','))]);
+  expect([form.keypad.state.row, (await submit())[0]]).toEqual([undefined, expect.stringContaining(stored.join(','))]);
 
   broker.say(`PROWT${mac}`, JSON.stringify({ method: 'pw_return', ERR: 0, param: statusOf(big) }));
   await pass();
@@ -280,6 +291,8 @@ test('an outage: the first read waits, and a write goes out once or never; what 
     broker.reachable = true;
     mqttInit();
     await pass();
+    if (reachable) reply(stored);
+    await pass(1000);
     if (reachable) reply(sent);
     const writes = brokerSteps(mac).filter(step => step.startsWith('PowerGDWrite'));
     expect([writes.length, toasted(), held(form)]).toEqual([Number(reachable), reachable ? success : undefined, sent]);
