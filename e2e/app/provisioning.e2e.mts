@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { openPerson } from '../person.mts';
+import { holds, openPerson } from '../person.mts';
 
 const wrong = 'not "it" 错';
 const right = 'sé"cr\\et 密码&+';
@@ -13,7 +13,6 @@ async function atTheList() {
   const { page } = person;
   await person.phone({ wifi: { password: right } });
   await page.getByTestId('tile-A4:C1:38:00:00:01').waitFor();
-  const holds = person.phoneHolds;
   return {
     ...person,
     async choose(way: string) {
@@ -41,7 +40,9 @@ async function atTheList() {
       await page.getByTestId('start').click();
     },
     holdsNothing: () =>
-      soon(async () => expect(await holds()).toMatchObject({ ssid: 'Home', bound: false, ports: [], links: [] })),
+      soon(async () =>
+        expect(await person.phoneHolds()).toMatchObject({ ssid: 'Home', bound: false, ports: [], links: [] }),
+      ),
     async switches(mac: string, name: string) {
       const tile = page.getByTestId(`tile-${mac}`);
       await tile.getByText(name, { exact: true }).waitFor();
@@ -120,6 +121,7 @@ test.concurrent.for(['android', 'oldAndroid', 'iphone'])('through the hotspot, a
   await person.back();
 
   await person.givePassword(right);
+  await holds(person.field('Custom device name'), 'Pump');
   await person.startAs('Pump', 'Pond');
   await joinByHand();
   await page.getByTestId('hotspot-progress').waitFor();
@@ -152,7 +154,10 @@ test.concurrent('over Bluetooth: refused, never online, and then a second module
   await person.startAs('Lost');
   await line('F', '1.Wi-Fi information sent to device');
   await person.phone({ bluetooth: { recv: 1 } });
-  await person.startAs('Lost');
+  await person.back();
+  await person.givePassword(wrong);
+  await holds(person.field('Custom device name'), 'Lost');
+  await page.getByTestId('start').click();
   await line('F', '3.Device network connection');
   await person.tap('Back to home page');
   await person.holdsNothing();

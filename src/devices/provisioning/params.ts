@@ -15,6 +15,8 @@ export interface AddingParams {
 export interface NetworkParams extends AddingParams {
   wifiSSID: string;
   wifiPassword: string;
+  /** Holds the device's name and category for whoever goes back to the network and on again. */
+  naming?: { state?: object };
 }
 
 /** A module's answer to the product query, as it came. */

@@ -77,6 +77,30 @@ describe('the Wi-Fi form', () => {
     expect(seen).toEqual(['Unconnected', '', 'Unconnected', 'Ho']);
   });
 
+  test('a network that the phone joins later is named, and leaves the password that is being typed', async () => {
+    const desk = testAdding();
+    testSecrets();
+    await saveWifiPassword({ ssid: 'Attic', password: 'old' });
+    desk.phone.ssid = null;
+    vi.spyOn(position, 'available').mockResolvedValue(true);
+    const { state } = (await desk.open(WifiFormOverWifi)).screen;
+    state.wifiPassword = 'ne';
+    desk.phone.ssid = 'Attic';
+    await pass(1000);
+    expect([state.nowWiFi, state.wifiPassword, vi.getTimerCount()]).toEqual(['Attic', 'ne', 1]);
+  });
+
+  test('an answer that comes after "back" opens nothing', async () => {
+    const desk = testAdding();
+    desk.backEnd.answers['/api/user/getCurUserInfo'] = () => pause(5000).then(() => ({}));
+    const { screen, place } = await desk.open(WifiFormOverWifi);
+    screen.next();
+    await pass(1000);
+    screen.state.isLoading = false;
+    await pass(5000);
+    expect(place.opened).toEqual([]);
+  });
+
   test.each([
     ['a refusal of the probe', 'Home', refusal, 1, false],
     ['no answer to it', 'Home', undefined, 1, true],
@@ -93,7 +117,10 @@ describe('the Wi-Fi form', () => {
     expect([desk.backEnd.asked.length, alerts.length > 0, place.opened.length]).toEqual([probes, asks, asks ? 0 : 1]);
     answerAlert(alerts[0]?.buttons.at(-1));
     expect(place.opened).toEqual([
-      ['LianJieDiErBuScreen', { wifiSSID: ssid, wifiPassword: '', tianJiaSheBeiModel: 2, returnData: null }],
+      [
+        'LianJieDiErBuScreen',
+        { wifiSSID: ssid, wifiPassword: '', tianJiaSheBeiModel: 2, returnData: null, naming: {} },
+      ],
     ]);
   });
 });

@@ -12,7 +12,6 @@ import { nearestTimezone } from '../../kit/settings/timezones';
 import type { NetworkParams, ProductParams } from '../params';
 import { Naming, randomString } from '../registration/Naming';
 import { createUserDevice, handBack } from '../registration/registration';
-import { dropModule } from './Scan';
 
 const noAnswerYet = 9;
 const onlineWithin = 30;
@@ -67,7 +66,6 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
   }
 
   protected override close(): void {
-    dropModule();
     emit('refSheBeiFenLei');
   }
 
@@ -136,7 +134,7 @@ export class BluetoothRun extends Screen<NetworkParams & ProductParams> {
 
   private hear(said: unknown): void {
     // The list asks its devices when it is handed a category, so each further answer would bring the next.
-    const { fenLeiRowData } = this.naming;
+    const { fenLeiRowData } = this.naming.state;
     if (fenLeiRowData && !this.handedBack.has(this.isSaved)) {
       this.handedBack.add(this.isSaved);
       void handBack(this.params, fenLeiRowData);

@@ -25,12 +25,6 @@ export interface Entry {
 
 const windowTime = 10_000;
 
-/** Ends the link to the module that was last connected for adding. A speaker may have used the transport since. */
-export function dropModule(): void {
-  BleModuleYinXiang.peripheralId = globals.LanYaPeiDuiSheBei;
-  BleModuleYinXiang.disconnect().catch(() => undefined);
-}
-
 export class Scan extends Screen<AddingParams> {
   readonly question = new SettingsQuestion();
   readonly state = watched({
@@ -59,7 +53,9 @@ export class Scan extends Screen<AddingParams> {
     this.own(() => watch.remove());
     void this.scan();
     this.later(windowTime, () => this.link.stopScan());
-    dropModule();
+    // The module that was connected last may still be linked. A speaker may have used the transport since.
+    BleModuleYinXiang.peripheralId = globals.LanYaPeiDuiSheBei;
+    BleModuleYinXiang.disconnect().catch(() => undefined);
     this.listen('disconnectMvlBle', () => this.disconnect());
   }
 

@@ -156,7 +156,7 @@ describe('the run', () => {
   });
 
   test('refusals of module and back end lead back to the form, and an early report changes nothing', async () => {
-    const { start, report, marks, backEnd, screen, radio } = await running();
+    const { start, report, marks, backEnd, screen, radio, scan } = await running();
     await start(0);
     report('{"isOnLine":true}');
     expect(marks()).toBe('F');
@@ -168,7 +168,11 @@ describe('the run', () => {
     report('{"isOnLine":true}');
     await pass(40_000);
     expect([marks(), radio.written.length]).toEqual(['SSS', 4]);
+    // Whoever goes back to the form may go on from there once more.
     screen.end();
+    await pass();
+    expect(radio.links.size).toBe(1);
+    scan.end();
     await pass();
     expect(radio.links.size).toBe(0);
   });

@@ -8,7 +8,6 @@ import { NamingStep } from '../registration/NamingStep';
 export class BarCodeStep extends NamingStep {
   readonly naming = new Naming(this, '"', '');
   readonly state = watched({ showCamera: true });
-  private macAddress = '';
 
   onBarCodeRead({ data }: ReadCode): void {
     if (!this.state.showCamera) return;
@@ -18,6 +17,6 @@ export class BarCodeStep extends NamingStep {
 
   confirm(): void {
     alert('', this.macAddress);
-    void this.saveSheBei(this.macAddress);
+    void this.saveSheBei();
   }
 }

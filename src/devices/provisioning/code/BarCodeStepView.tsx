@@ -6,15 +6,11 @@ import { NamingForm } from '../registration/NamingForm';
 import { BarCodeStep } from './BarCodeStep';
 import { Viewfinder } from './Viewfinder';
 
-const BarCodeStepView = ({ screen }: { screen: BarCodeStep }) =>
+const BarCodeStepView = ({ screen, screen: { result, place } }: { screen: BarCodeStep }) =>
   screen.state.showCamera ? (
     <Viewfinder torch={false} hint={t('将二维码放入框内')} onCode={code => screen.onBarCodeRead(code)} />
-  ) : screen.result.lianJieWanCheng ? (
-    <Added
-      text={screen.result.chengGongMsg}
-      onAnother={() => screen.addAnother()}
-      onHome={() => screen.place.popToTop()}
-    />
+  ) : result.lianJieWanCheng ? (
+    <Added text={result.chengGongMsg} onAnother={() => screen.addAnother()} onHome={() => place.popToTop()} />
   ) : (
     // oxlint-disable-next-line jsx-a11y/no-autofocus -- the name is all that is left to do
     <NamingForm

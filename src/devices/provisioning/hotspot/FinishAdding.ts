@@ -9,7 +9,7 @@ export class FinishAdding extends Screen<NewDevice & { wifiSSID: string }> {
   async saveSheBei(): Promise<void> {
     const { fenLeiNumber = '', nickName = '', macAddress, wifiSSID } = this.params;
     if (!macAddress) return this.toast(t('SC1000177'));
-    const ssid = await currentSsid().catch(() => null);
+    const ssid = await currentSsid();
     if (ssid === null) return this.toast(t('SC1000117'));
     if (ssid !== wifiSSID) return this.toast(chinese('wifi不匹配'));
     const answer = await createUserDevice(this, { fenLeiNumber, nickName, macAddress }, '"');

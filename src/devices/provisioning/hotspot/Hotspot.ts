@@ -76,7 +76,8 @@ export class Hotspot extends Screen<HotspotParams> {
     chengGongMsg: '',
   });
   private macAddress = '';
-  private stopPoll: (() => void) | undefined;
+  /** The one for the way home goes on while the hotspot is awaited anew: the module may have its network already. */
+  private readonly stopPoll: { hotspot?: () => void; home?: () => void } = {};
   private stopCountdown: (() => void) | undefined;
 
   constructor(
@@ -103,25 +104,20 @@ export class Hotspot extends Screen<HotspotParams> {
 
   private awaitHotspot(): void {
     this.state.isLianJie = false;
-    this.poll(ssid => {
+    this.poll('hotspot', ssid => {
       if (ssid !== hotspotSsid) return;
-      this.stopPoll?.();
+      this.stopPoll.hotspot?.();
       this.state.isLianJie = true;
       void this.requestMoKuai();
     });
   }
 
-  /** Takes the place of the poll before. A read that fails is none, nor is one that returns after the poll has stopped. */
-  private poll(read: (ssid: string | null) => void): void {
-    this.stopPoll?.();
+  /** Takes the place of the one before. A read that returns after the poll has stopped is none. */
+  private poll(awaited: 'hotspot' | 'home', read: (ssid: string | null) => void): void {
+    this.stopPoll[awaited]?.();
     let runs = true;
-    const stop = this.every(pollEvery, () => {
-      currentSsid().then(
-        ssid => runs && read(ssid),
-        () => undefined,
-      );
-    });
-    this.stopPoll = this.own(() => {
+    const stop = this.every(pollEvery, () => void currentSsid().then(ssid => runs && read(ssid)));
+    this.stopPoll[awaited] = this.own(() => {
       runs = false;
       stop();
     });
@@ -194,7 +190,7 @@ export class Hotspot extends Screen<HotspotParams> {
         () => true,
         () => false,
       ));
-    const isThere = (await currentSsid().catch(() => null)) === hotspotSsid;
+    const isThere = (await currentSsid()) === hotspotSsid;
     if (!this.isOpen) return;
     if (!isThere) {
       this.release();
@@ -228,9 +224,9 @@ export class Hotspot extends Screen<HotspotParams> {
     this.state.ziDongHuaLianJie = false;
     this.state.qingQiuWanChengZhong = true;
     let wifiTime = 0;
-    this.poll(ssid => {
+    this.poll('home', ssid => {
       if (ssid !== null && ssid !== hotspotSsid) {
-        this.stopPoll?.();
+        this.stopPoll.home?.();
         this.later(3000, () => {
           this.release();
           void this.checkNetwork();
@@ -265,7 +261,8 @@ export class Hotspot extends Screen<HotspotParams> {
     if (answer.success) {
       state.chengGongMsg = answer.successMsg?.[0] ?? '';
       state.lianJieWanCheng = true;
-      this.stopPoll?.();
+      this.stopPoll.hotspot?.();
+      this.stopPoll.home?.();
       this.stopCountdown?.();
     } else this.toast(answer.errorMsg?.[0]);
     await handBack(this.params, fenLeiRowData);

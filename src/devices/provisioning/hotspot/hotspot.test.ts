@@ -134,6 +134,19 @@ test('the home network’s password goes to the module’s own hotspot alone, al
   expect(exchanges()).toBe(2);
 });
 
+test('a module that has taken the network is registered once the phone is home, whatever was tapped meanwhile', async () => {
+  const desk = await opened({ ssid: hotspot });
+  await pass(5000);
+  desk.phone.ssid = null;
+  await pass(200_000);
+  vi.spyOn(networkSettings, 'openNetworkSettings').mockReturnValue();
+  desk.screen.pressButton();
+  await pass(5000);
+  desk.phone.ssid = 'Home';
+  await pass(10_000);
+  expect([desk.registered().length, desk.state.lianJieWanCheng, vi.getTimerCount()]).toEqual([1, true, 0]);
+});
+
 test.each([1000, 2500, 7000, 10_000])('leaving after %i ms leaves nothing behind', async ms => {
   const desk = await opened();
   setTimeout(() => (desk.phone.ssid = 'Home'), Math.min(ms, 5000));

@@ -5,6 +5,7 @@ import { keyboard } from '../../../platform/input/keyboard';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { NewCategory } from '../../kit/binding/NewCategory';
+import type { NetworkParams } from '../params';
 import { categoryList, newCategory, type Quote } from './registration';
 
 export const randomString = (): string => Math.random().toString(36).slice(2, 6).padEnd(4, '0');
@@ -17,14 +18,14 @@ export class Naming {
     sheBeiFenLeiData: [] as UserDeviceClassify[],
     isAddFenLei: false,
     isKeyBoardShow: false,
+    /** Only one that was picked here, by the user or as the first: the device list shows the other already. */
+    fenLeiRowData: undefined as UserDeviceClassify | undefined,
   });
-  /** Only one that was picked here, by the user or as the first: the device list shows the other already. */
-  fenLeiRowData: UserDeviceClassify | undefined;
   /** When it stands the picker opens again, and the user chooses. */
   readonly newCategory: NewCategory;
 
   constructor(
-    private readonly screen: Screen,
+    private readonly screen: Screen<NetworkParams>,
     quote: Quote,
     name: string,
   ) {
@@ -37,6 +38,9 @@ export class Naming {
     );
     const shown = { businessId: globals.dangQainFenZuId, name: globals.dangQainFenZuName };
     if (shown.businessId && takesDevices(shown)) this.show(shown);
+    const { naming = {} } = screen.params;
+    Object.assign(this.state, naming.state, { isAddFenLei: false, isKeyBoardShow: false });
+    naming.state = this.state;
   }
 
   open(): void {
@@ -44,8 +48,9 @@ export class Naming {
     void this.initSheBeiFenLei();
   }
 
-  get chosen(): { fenLeiNumber: string; nickName: string } {
-    return { fenLeiNumber: this.state.fenLeiNumber, nickName: this.state.tianJiaSheBeiMingCheng };
+  get chosen() {
+    const { fenLeiNumber, tianJiaSheBeiMingCheng: nickName, fenLeiRowData } = this.state;
+    return { fenLeiNumber, nickName, fenLeiRowData };
   }
 
   /** Tells the user what is missing. */
@@ -63,7 +68,7 @@ export class Naming {
 
   private async initSheBeiFenLei(): Promise<void> {
     const first = (await this.load())?.[0];
-    if (first && !this.state.fenLeiNumber) this.show((this.fenLeiRowData = first));
+    if (first && !this.state.fenLeiNumber) this.show((this.state.fenLeiRowData = first));
   }
 
   getSheBeiFenLei(): Promise<void> {
@@ -75,7 +80,7 @@ export class Naming {
   }
 
   selectFenLei(category: UserDeviceClassify): void {
-    this.show((this.fenLeiRowData = category));
+    this.show((this.state.fenLeiRowData = category));
     this.state.isAddFenLei = false;
   }
 

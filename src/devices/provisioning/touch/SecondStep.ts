@@ -25,6 +25,7 @@ export class SecondStep extends NamingStep {
   }
 
   async start(): Promise<void> {
+    if (this.saving) return this.saveSheBei();
     if (this.isStarting || !this.naming.isComplete()) return;
     this.isStarting = true;
     try {
@@ -46,14 +47,8 @@ export class SecondStep extends NamingStep {
     const route = (await wifi.hotspotFlow()) === 'iphone' ? 'IosApScreen' : 'AndroidApScreen';
     if (!this.isOpen) return;
     const { wifiSSID = '', wifiPassword = '', returnData = null } = this.params;
-    const { chosen, fenLeiRowData } = this.naming;
-    this.place.navigate(route, {
-      ...chosen,
-      wifiPassword,
-      wifiSSID,
-      returnData,
-      fenLeiRowData,
-    } satisfies HotspotParams);
+    const params: HotspotParams = { ...this.naming.chosen, wifiSSID, wifiPassword, returnData };
+    this.place.navigate(route, params);
   }
 
   private async lianJieMoKuai(): Promise<void> {
@@ -63,8 +58,9 @@ export class SecondStep extends NamingStep {
     const { wifiSSID = '', wifiPassword = '' } = this.params;
     this.state.isLianJieZhong = true;
     try {
-      const macAddress = await Smartconfig.startEspTouch(wifiSSID, anyRouter, wifiPassword);
-      this.orderPause(300, () => void this.saveSheBei(macAddress));
+      this.macAddress = await Smartconfig.startEspTouch(wifiSSID, anyRouter, wifiPassword);
+      await new Promise<void>(resolve => this.orderPause(300, resolve));
+      void this.saveSheBei();
     } catch (error) {
       if (!this.isOpen) return;
       console.log('Touch', error);

@@ -8,14 +8,10 @@ import { Added } from '../registration/Added';
 import { NamingForm, NamingHead } from '../registration/NamingForm';
 import { SecondStep } from './SecondStep';
 
-const SecondStepView = ({ screen }: { screen: SecondStep }) => (
+const SecondStepView = ({ screen, screen: { result, place } }: { screen: SecondStep }) => (
   <>
-    {screen.result.lianJieWanCheng ? (
-      <Added
-        text={screen.result.chengGongMsg}
-        onAnother={() => screen.addAnother()}
-        onHome={() => screen.place.popToTop()}
-      />
+    {result.lianJieWanCheng ? (
+      <Added text={result.chengGongMsg} onAnother={() => screen.addAnother()} onHome={() => place.popToTop()} />
     ) : (
       <NamingForm naming={screen.naming} tellsLimit button={t('SC1000110')} onStart={() => void screen.start()}>
         <NamingHead explains={screen.params.tianJiaSheBeiModel === touchMode} />

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { lan } from '../../../platform/network/lan';
+import { pause } from '../../../platform/waiting';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
 import { toasted } from '../../../testing/desk';
@@ -105,6 +106,21 @@ test.each([
     handedBack,
     [],
   ]);
+});
+
+test('while the back end registers a module no second one is sought, also without the cover', async () => {
+  const { air, screen, backEnd, registered } = await started();
+  backEnd.answers[registration] = () => pause(20_000).then(() => ({ successMsg: ['Added'] }));
+  air.say(answer);
+  await pass(1000);
+  const { lift } = screen.awaited;
+  lift?.();
+  void screen.start();
+  await pass(1000);
+  expect([lift, screen.awaited.lift]).toEqual([expect.any(Function), expect.any(Function)]);
+  await pass(20_000);
+  expect([screen.result.lianJieWanCheng, screen.awaited.lift, registered().length]).toEqual([true, undefined, 1]);
+  expect(air.steps).toEqual(['open null:18266', 'close']);
 });
 
 test('a registration that is answered after leaving reloads the list once more', async () => {

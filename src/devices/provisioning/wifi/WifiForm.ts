@@ -29,6 +29,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   });
   /** What the phone said that it is on. */
   private originWifi = '';
+  private readonly naming = {};
 
   protected abstract openNextStep(network: Network): void;
   protected abstract whyNoSsid(): Promise<TextKey>;
@@ -36,25 +37,28 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   protected override open(): void {
     this.own(keyboard.onShown(shown => (this.state.isKeyBoardShow = shown)));
     this.getNowWiFi().catch((error: unknown) => console.log('Wi-Fi name', error));
+    // Somebody who has been sent to the settings comes back with it.
+    const stop = this.every(1000, () => (this.originWifi ? stop() : void this.readSsid()));
   }
 
   private async getNowWiFi(): Promise<void> {
-    const { state } = this;
     // An iPhone goes on, and its alert says why the name is missing.
     if (!(await isGranted(['nearbyWifi', 'location'])) && (await wifi.hotspotFlow()) !== 'iphone') return;
-    const ssid = await currentSsid().catch(() => null);
-    if (!ssid) return this.offerSettings(await this.whyNoSsid());
-    this.originWifi = ssid;
-    // Otherwise somebody is typing another name.
-    if (state.nowWiFi === unconnected()) await this.fillIn();
+    await this.readSsid();
+    if (!this.originWifi) this.offerSettings(await this.whyNoSsid());
   }
 
-  private async fillIn(): Promise<void> {
-    const { state, originWifi } = this;
-    state.nowWiFi = originWifi;
-    state.wifiPassword = '';
-    const password = await getSaveWifiPassword(originWifi);
-    if (password === undefined) return;
+  private async readSsid(): Promise<void> {
+    const { state } = this;
+    const ssid = await currentSsid();
+    // Below the next steps the phone may be on the module's hotspot.
+    if (!ssid || this.originWifi || !this.place.isInFront()) return;
+    this.originWifi = ssid;
+    // Otherwise somebody is typing another name.
+    if (state.nowWiFi !== unconnected()) return;
+    state.nowWiFi = ssid;
+    const password = await getSaveWifiPassword(ssid);
+    if (password === undefined || state.wifiPassword) return;
     state.wifiPassword = password;
     state.isJiZhuMiMa = true;
   }
@@ -91,6 +95,8 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     if (this.originWifi && this.originWifi !== state.nowWiFi) return this.goOn();
     state.isLoading = true;
     const answer = await this.ask(endpoints.getCurUserInfo);
+    // Whoever has taken the cover away may be typing the password anew.
+    if (!state.isLoading) return;
     state.isLoading = false;
     if (answer === undefined) askFirst(this, t('网络连接提示'), () => this.goOn());
     else this.goOn();
@@ -100,7 +106,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
     // A late answer must not lay a second step over one that is under way.
     if (!this.isOpen || !this.place.isInFront()) return;
     const { nowWiFi: wifiSSID, wifiPassword } = this.state;
-    this.openNextStep({ wifiSSID, wifiPassword, returnData: this.params.returnData ?? null });
+    this.openNextStep({ wifiSSID, wifiPassword, naming: this.naming, returnData: this.params.returnData ?? null });
   }
 }
 
