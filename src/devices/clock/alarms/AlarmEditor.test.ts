@@ -1,14 +1,36 @@
 import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
-import { command, desk, mac, on, open, pass, steps, testClock, testOpenings, testTexts } from '../../../testing/clock';
+import {
+  below,
+  command,
+  desk,
+  mac,
+  on,
+  open,
+  pass,
+  says,
+  steps,
+  testClock,
+  testOpenings,
+  testTexts,
+} from '../../../testing/clock';
 import { AlarmEditor } from './AlarmEditor';
+import { AlarmList } from './AlarmList';
 
 testClock();
 
-const editor = () => open(AlarmEditor, { macAddress: mac, index: 2, data: [' ', 7, 5, 62, 0, 1, 0, 'new'] });
+const alarm = (hour: number) => [' ', hour, 5, 62, 0, 1, 0, 'new'];
 
-testOpenings([['alarm editor', editor, []]]);
+function fromList() {
+  const list = open(AlarmList, below());
+  says('alarmlist', [null, null, alarm(7)]);
+  list.edit(2);
+  return { list, screen: open(AlarmEditor, list.seen.opened[0]![1]!) };
+}
+const editor = () => fromList().screen;
+
+testOpenings([['alarm editor', () => open(AlarmEditor, { macAddress: mac, data: alarm(7) }), []]]);
 
 testTexts([
   ['an alarm unchanged', on(editor, screen => screen.header('handleCustomButtonPress'))],
@@ -22,11 +44,22 @@ testTexts([
   ],
 ]);
 
+test('a save leaves alone what another phone has changed, and the next tap in the list takes it along', () => {
+  const { list, screen } = fromList();
+  says('alarmlist', [null, null, alarm(8)]);
+  screen.change({ label: 'Tea' });
+  screen.header('handleCustomButtonPress');
+  steps();
+  list.change(2, { enabled: 0 });
+  expect(steps()).toEqual([command('alarmset', '["Tea",8,5,62,0,1,0,"new"],"index":2')]);
+});
+
 test.each([
   ['stays', [command('alarmset', '[" ",9,5,62,1,1,0,"new"],"index":2')]],
   ['cancels', []],
 ])('an alarm saved twice during an outage is written once at most: the user %s', async (then, expected) => {
   const screen = editor();
+  steps();
   for (const hour of [8, 9]) {
     desk.broker.up = false;
     screen.change({ hour });
@@ -35,5 +68,5 @@ test.each([
   desk.broker.up = true;
   if (then === 'cancels') screen.end();
   await pass();
-  expect([steps(), screen.seen.closed]).toEqual([expected, expected.length]);
+  expect([steps().filter(step => step.includes('alarmset')), screen.seen.closed]).toEqual([expected, expected.length]);
 });

@@ -1,4 +1,4 @@
-/** Changes one alarm slot. It works on a copy, and hears nothing of the clock. */
+/** Changes one alarm slot. It works on a copy, and hands only its changes to the list, which goes on hearing the clock. */
 import { Screen, watched } from '../../../navigation/Screen';
 import { ClockLink } from '../ClockLink';
 import { type Alarm, alarmOf, type AlarmRecord, recordOf } from './alarm';
@@ -6,7 +6,7 @@ import { type Alarm, alarmOf, type AlarmRecord, recordOf } from './alarm';
 export interface AlarmEditorParams {
   macAddress: string;
   data: AlarmRecord;
-  index: number;
+  save: (changes: Partial<Alarm>) => void;
   handleCustomButtonPress: () => void;
 }
 
@@ -15,8 +15,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   readonly state = watched({ alarm: this.atOpening });
   private readonly link = new ClockLink(this, this.params.macAddress!);
   /** However often Save is tapped while the broker is away, the slot is written once, as it was saved last. */
-  private toWrite?: Alarm;
-  private written = false;
+  private toWrite?: Partial<Alarm>;
 
   protected override open() {
     this.place.setParams({ handleCustomButtonPress: () => this.save() });
@@ -36,17 +35,15 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   }
 
   private save() {
-    const before = recordOf(this.atOpening);
-    const changed = recordOf(this.state.alarm).some((value, position) => value !== before[position]);
-    this.toWrite = changed ? { ...this.state.alarm, enabled: 1 } : undefined;
-    if (changed) this.link.line.command(() => this.modifyAlarm());
-    else this.place.close();
-  }
-
-  private modifyAlarm() {
-    if (this.written || !this.toWrite) return;
-    this.written = true;
-    this.link.setEntry('alarmset', recordOf(this.toWrite), this.params.index!);
-    this.place.close();
+    const before = Object.values(this.atOpening).map(String);
+    const changes = Object.entries(this.state.alarm).filter(([, value], place) => String(value) !== before[place]);
+    this.toWrite = changes.length ? { ...Object.fromEntries(changes), enabled: 1 } : undefined;
+    if (!this.toWrite) return this.place.close();
+    this.link.line.command(() => {
+      if (!this.toWrite) return;
+      this.params.save!(this.toWrite);
+      this.toWrite = undefined;
+      this.place.close();
+    });
   }
 }

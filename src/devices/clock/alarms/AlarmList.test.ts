@@ -24,7 +24,7 @@ testOpenings([['alarms', () => open(AlarmList, below()), ['+PROWT 1', ...asked('
 testTexts([
   [
     'an alarm switched',
-    on(alarms, screen => screen.switch(1, true)),
+    on(alarms, screen => screen.change(1, { enabled: 1 })),
     command('alarmset', '["a\\"b",7,5,0,1,1,0],"index":1'),
   ],
 ]);
@@ -33,7 +33,7 @@ test('an alarm whose switching never left reads as before', async () => {
   const screen = alarms();
   const reported = screen.state.rows;
   Object.assign(desk.broker, { up: false, reachable: false });
-  screen.switch(1, true);
+  screen.change(1, { enabled: 1 });
   expect(screen.state.rows[1]?.enabled).toBe(1);
   await pass();
   expect(screen.state.rows).toEqual(reported);

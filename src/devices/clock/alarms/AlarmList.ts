@@ -26,15 +26,18 @@ export class AlarmList extends Screen<BelowClock> {
     this.link.open();
   }
 
-  switch(index: number, on: boolean) {
-    const alarm = { ...this.state.rows[index]!, enabled: Number(on) };
+  /** The row shows it at once, or the next tap would bring the old one back. */
+  change(index: number, fields: Partial<Alarm>) {
+    const alarm = { ...this.state.rows[index]!, ...fields };
     showEntryEarly(this.state, 'rows', index, alarm, () =>
       this.link.command(() => this.link.setEntry('alarmset', recordOf(alarm), index)),
     );
   }
 
   edit(index: number) {
-    const data = recordOf(this.state.rows[index]!);
-    this.place.navigate('SheBeiCaoZuoIndexWeatherAlarmEditScreen', { macAddress: this.link.mac, data, index });
+    const alarm = this.state.rows[index]!;
+    const save = (changes: Partial<Alarm>) => this.change(index, { ...alarm, ...this.state.rows[index], ...changes });
+    const params = { macAddress: this.link.mac, data: recordOf(alarm), save };
+    this.place.navigate('SheBeiCaoZuoIndexWeatherAlarmEditScreen', params);
   }
 }

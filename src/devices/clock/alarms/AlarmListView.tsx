@@ -18,7 +18,7 @@ const AlarmListView = ({ screen }: { screen: AlarmList }) => (
     {[...screen.state.rows.entries()].map(([slot, alarm]) => (
       <Card key={slot}>
         {alarm ? (
-          <AlarmRow alarm={alarm} onOpen={() => screen.edit(slot)} onSwitch={on => screen.switch(slot, on)} />
+          <AlarmRow screen={screen} slot={slot} alarm={alarm} />
         ) : (
           <Text style={[styles.texts, styles.time, styles.off]}>--:--</Text>
         )}
@@ -28,18 +28,18 @@ const AlarmListView = ({ screen }: { screen: AlarmList }) => (
   </Page>
 );
 
-function AlarmRow({ alarm, onOpen, onSwitch }: { alarm: Alarm; onOpen: () => void; onSwitch: (on: boolean) => void }) {
+function AlarmRow({ screen, slot, alarm }: { screen: AlarmList; slot: number; alarm: Alarm }) {
   const on = alarm.enabled === 1;
   const time = `${twoDigits(alarm.hour)}:${twoDigits(alarm.minute)}`;
   return (
     <View style={styles.row} testID="alarm">
-      <Touch onPress={onOpen} style={[styles.texts, styles.fill]}>
+      <Touch onPress={() => screen.edit(slot)} style={[styles.texts, styles.fill]}>
         <Text style={[styles.time, !on && styles.off]}>{time}</Text>
         <Text style={[styles.about, !on && styles.off]}>
           {alarm.weekMask ? joined(labelOf(alarm), ' ,', getChongFuStr(alarm.weekMask)) : labelOf(alarm)}
         </Text>
       </Touch>
-      <Switch on={on} label={time} onPress={() => onSwitch(!on)} />
+      <Switch on={on} label={time} onPress={() => screen.change(slot, { enabled: on ? 0 : 1 })} />
     </View>
   );
 }

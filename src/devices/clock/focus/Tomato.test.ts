@@ -10,12 +10,14 @@ import {
   on,
   open,
   says,
+  steps,
   testClock,
   testOpenings,
   testTexts,
   withReports,
 } from '../../../testing/clock';
 import { Tomato } from './Tomato';
+import { TomatoClock } from './TomatoClock';
 
 testClock();
 
@@ -57,6 +59,30 @@ test('a running timer opens its face once, and only when the plans are known', (
   says('tomato', running);
   says('tomato', running);
   expect(screen.seen.opened).toMatchObject([[expect.stringContaining('TomatoClock'), { index: 1 }]]);
+});
+
+test('a saved plan leaves alone what the clock has counted meanwhile, and opens as it was saved', () => {
+  const screen = focus();
+  screen.edit(0);
+  screen.change({ rest: 7 });
+  says('tomatolist', [['Work', 25, 5, 1, 4]]);
+  steps();
+  screen.save();
+  screen.edit(0);
+  expect([steps(), screen.state.editItem?.rest]).toEqual([[command('tomatoset', '["Work",25,7,1,4],"index":0')], 7]);
+});
+
+test('a plan starts again right after it was given up', () => {
+  const screen = open(Tomato, below());
+  says('tomatolist', plans);
+  says('tomato', [2, 0, 0, 0, 0, 25, 600]);
+  const face = () => open(TomatoClock, screen.seen.opened.at(-1)![1]!);
+  face().stop();
+  agree();
+  steps();
+  screen.start(0);
+  face();
+  expect(steps()).toContain(command('tomatoctl', 1));
 });
 
 test('another plan than the current one is asked about first', () => {

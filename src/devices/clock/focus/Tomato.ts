@@ -2,6 +2,7 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { joined, t } from '../../../shell/i18n';
+import { showEntryEarly } from '../../../shell/links/early';
 import { type BelowClock, ClockLink } from '../ClockLink';
 import { type Plans, plansOf, recordOf, statusOf, type TomatoPlan, type TomatoStatus } from './plans';
 import type { TomatoClockParams } from './TomatoClock';
@@ -12,7 +13,7 @@ export class Tomato extends Screen<BelowClock> {
     /** The copy in the edit dialog, while that is open. */
     editItem: undefined as TomatoPlan | undefined,
   });
-  private editIndex = 0;
+  private edited = { index: 0, changes: {} as Partial<TomatoPlan> };
   private data?: TomatoStatus;
   /** A running timer opens its face by itself, but only once. */
   private turn = false;
@@ -43,7 +44,8 @@ export class Tomato extends Screen<BelowClock> {
   }
 
   private openFace(data: TomatoStatus) {
-    const params = { macAddress: this.link.mac, item: this.state.list[data.plan], index: data.plan, data };
+    const gaveUp = () => (this.data = { ...this.data!, state: 'idle' });
+    const params = { macAddress: this.link.mac, item: this.state.list[data.plan], index: data.plan, data, gaveUp };
     this.place.navigate('SheBeiCaoZuoIndexWeatherTomatoClockScreen', params satisfies TomatoClockParams);
   }
 
@@ -66,18 +68,21 @@ export class Tomato extends Screen<BelowClock> {
   }
 
   edit(index: number) {
-    this.editIndex = index;
+    this.edited = { index, changes: {} };
     this.state.editItem = this.state.list[index];
   }
 
   change(fields: Partial<TomatoPlan>) {
+    Object.assign(this.edited.changes, fields);
     this.state.editItem &&= { ...this.state.editItem, ...fields };
   }
 
-  /** The card changes when the clock says so. */
   save() {
-    const [plan, index] = [this.state.editItem, this.editIndex];
+    const { index, changes } = this.edited;
+    const plan = { ...this.state.editItem!, ...this.state.list[index], ...changes };
     this.state.editItem = undefined;
-    if (plan) this.link.line.command(() => this.link.setEntry('tomatoset', recordOf(plan), index));
+    showEntryEarly(this.state, 'list', index, plan, () =>
+      this.link.command(() => this.link.setEntry('tomatoset', recordOf(plan), index)),
+    );
   }
 }

@@ -12,6 +12,8 @@ export interface TomatoClockParams {
   item: TomatoPlan | undefined;
   index: number;
   data: TomatoStatus;
+  /** The list starts a plan anew before the clock has told it so. */
+  gaveUp: () => void;
 }
 
 const controls = { pause: 0, start: 1, giveUp: 2, clear: 3 };
@@ -77,6 +79,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   stop() {
     const giveUp = () => {
       this.link.line.commandAnyway(() => this.link.set('tomatoctl', controls.giveUp));
+      this.params.gaveUp?.();
       this.place.close();
     };
     if (this.state.data.resting) this.confirm('WEATHER确认跳过休息', 'WEATHER跳过休息', giveUp);
