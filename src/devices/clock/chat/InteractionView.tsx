@@ -59,7 +59,7 @@ const notice = (picture: PictureName, words: (account: string) => string, withdr
 const views: Record<Step, ComponentType<Props>> = {
   unknown: observer(({ screen }: Props) => (
     <Page>
-      {screen.state.isLost ? <ListState list={undefined} isLost onRetry={() => void screen.queryDevice()} /> : null}
+      <ListState list={undefined} isLost={screen.state.isLost} onRetry={() => void screen.queryDevice()} />
     </Page>
   )),
   apply: Apply,

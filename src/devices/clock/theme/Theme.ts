@@ -2,13 +2,11 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { phone } from '../../../platform/phone';
 import { I18n, t } from '../../../shell/i18n';
-import { showEarly } from '../../../shell/links/early';
 import { maybeNumber, text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import { PendingEdit } from '../../kit/entry/PendingEdit';
 import { cut } from '../../kit/readings/decimals';
 import { takeIn, turn } from '../../kit/line/turn';
-import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { is } from '../../kit/readings/readings';
 import { type BelowClock, ClockLink } from '../ClockLink';
 import { addressOf } from '../clockServer';
@@ -62,7 +60,6 @@ export class Theme extends Screen<BelowClock> {
     filter: (_, typed) => typed,
     commit: (_, typed) => this.setSpeed(typed),
   });
-  private readonly newSpeed = new Unconfirmed(this, () => this.link.ask('img'));
   readonly fonts = new FontTransfer(this, this.link, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
 
   protected override open() {
@@ -79,7 +76,6 @@ export class Theme extends Screen<BelowClock> {
 
   private takeAlbum(album: Album | undefined) {
     if (!album) return;
-    this.newSpeed.told();
     const { autoPlay, speed } = album;
     takeIn(this.state, { album, selected: undefined, autoPlay, speed });
   }
@@ -108,8 +104,7 @@ export class Theme extends Screen<BelowClock> {
   private setSpeed(typed: string) {
     const speed = Number(cut(typed, 0));
     if (!(speed >= 1 && speed <= 30)) return this.toast(t('WEATHER播放速度校验'));
-    this.newSpeed.changed();
-    showEarly(this.state, { speed }, () => this.link.commonSingleMessage('play_speed', speed));
+    turn(this, this.state, 'speed', speed, () => this.link.commonSingleMessage('play_speed', speed));
   }
 
   chooseEffect(effect: number) {

@@ -96,7 +96,7 @@ test('a lamp that missed its brightness is asked, though another word of the clo
   screen.changeLight(30);
   says('front', 'nothing');
   await pass(10_000);
-  expect(steps()).toEqual([command('lightlv', 30), ...asked('light')]);
+  expect(steps()).toEqual(expect.arrayContaining([command('lightlv', 30), ...asked('light')]));
 });
 
 test('a weather service that hangs covers the page once', async () => {

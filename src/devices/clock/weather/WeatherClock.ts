@@ -6,8 +6,7 @@ import { text } from '../../../shell/backEnd/records';
 import { settings } from '../../../shell/settings';
 import type { PictureName } from '../../../widgets/Picture';
 import { deviceOf } from '../../kit/binding/deviceOf';
-import { flip, takeIn } from '../../kit/line/turn';
-import { Unconfirmed } from '../../kit/line/Unconfirmed';
+import { flip, takeIn, turn } from '../../kit/line/turn';
 import { at, is } from '../../kit/readings/readings';
 import { timezoneLabel } from '../../kit/settings/timezones';
 import type { DeviceParams } from '../../record';
@@ -79,8 +78,6 @@ export class WeatherClock extends Screen<DeviceParams> {
     reports: { front: ({ param }) => this.takeFront(param), light: ({ param }) => this.takeLight(param) },
   });
 
-  private readonly newLight = new Unconfirmed(this, () => this.link.ask('light'));
-
   constructor(
     place: Place<DeviceParams>,
     readonly model: Model,
@@ -123,7 +120,6 @@ export class WeatherClock extends Screen<DeviceParams> {
   private takeLight(param: unknown) {
     const light = lightOf(param);
     if (!light) return;
-    this.newLight.told();
     this.lightParams = param;
     takeIn(this.state, { lightVal: Math.trunc(light.color.v), lightOpen: light.on });
   }
@@ -159,9 +155,7 @@ export class WeatherClock extends Screen<DeviceParams> {
   }
 
   changeLight(brightness: number) {
-    this.state.lightVal = brightness;
-    this.newLight.changed();
-    this.link.commonSingleMessage('lightlv', brightness);
+    turn(this, this.state, 'lightVal', brightness, () => this.link.commonSingleMessage('lightlv', brightness));
   }
 
   get entries() {
