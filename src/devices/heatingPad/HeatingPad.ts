@@ -60,7 +60,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     reports: {
       [`returnisonline${this.mac}`]: ({ isOnLine, version }) => {
         this.state.zaiXian = Boolean(isOnLine);
-        this.state.guJianVersion = maybeText(version) ?? '';
+        this.state.guJianVersion = maybeText(version) ?? this.state.guJianVersion;
       },
       [`PROWT${this.mac}`]: report => this.reported(report),
       [`returnport${this.mac}`]: report => this.lan.returnPort(report),
@@ -69,8 +69,8 @@ export class HeatingPad extends Screen<DeviceParams> {
   });
 
   get hasUpgrade(): boolean {
-    const { guJianVersion } = this.state;
-    return guJianVersion !== '' && !isUpToDate(guJianVersion, this.device.guJianBanBen);
+    const { zaiXian, guJianVersion } = this.state;
+    return Boolean(zaiXian || guJianVersion) && !isUpToDate(guJianVersion, this.device.guJianBanBen);
   }
 
   protected override open() {
