@@ -59,6 +59,7 @@ type SettingFieldProps = FieldProps & { id: string; setting: TextSetting; stopsA
 
 const SettingField = observer(({ id, setting, stopsAtLimit, ...field }: SettingFieldProps) => (
   <Field
+    selectTextOnFocus
     {...field}
     value={setting.text}
     maxLength={stopsAtLimit ? setting.kind.longest : undefined}

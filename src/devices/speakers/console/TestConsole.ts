@@ -46,6 +46,8 @@ export class TestConsole extends Screen {
   private stopScanTimer: (() => void) | undefined;
 
   protected override open(): void {
+    // Nobody asks a module under test for its settings, and these switches can only be turned round.
+    Object.assign(this.panel.state, { tishiyin: false, lanyamima: false });
     // A phone also tells its state at the start of a scan: that must not stop it.
     const watch = BleModuleYinXiang.manager.onState(radio => radio === 'PoweredOn' && this.scan());
     this.own(() => watch.remove());

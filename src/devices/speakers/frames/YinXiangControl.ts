@@ -126,13 +126,17 @@ export class YinXiangControl extends Screen<SpeakerParams> {
 
   changeEQ(band: number, gain: number): void {
     this.gains.change({ [band]: gain });
-    const [frame, { resets }] = [frames.gains(Object.values(this.gains.shown)), this];
-    this.link.orderPause(1000, () => resets === this.resets && this.panel.write(frame));
+    const [{ changes }, { resets }] = [this.gains, this];
+    // The others as they are then: a reset may just have been answered.
+    const frame = () => frames.gains(Object.values(Object.assign({ ...this.gains.told }, changes)));
+    this.link.orderPause(1000, () => resets === this.resets && this.panel.write(frame()));
   }
 
   /** The sliders wait for the speaker's answer. */
   resetEQ(): void {
     this.resets++;
-    this.gains.send(() => this.panel.writeLater(frames.gains([])));
+    this.gains.reported(this.gains.shown);
+    this.gains.drop();
+    this.panel.writeLater(frames.gains([]));
   }
 }
