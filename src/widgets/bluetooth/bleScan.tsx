@@ -8,6 +8,8 @@ import { t } from '../../shell/i18n';
 import { BluetoothIcon, readRssi, rssiLevel, SignalIcon } from './BleIcons';
 import { nameGap, nameHeight, nameRoom, radarLayout, type ScanDevice, spotSize, spotTop } from './radarLayout';
 import { useColumn } from '../column';
+import { useSettling } from '../settling';
+import { SettlingRow } from '../SettlingRows';
 import { Text } from '../Text';
 import { colors, font, space } from '../theme';
 
@@ -40,8 +42,10 @@ export function RadarScan({
   const side = Math.min(useColumn().width - 2 * space, drawn);
   const { labelWidth, spots } = radarLayout(devices, side);
   const disc = [styles.disc, { width: side, height: side }];
+  // One more moves all others.
+  const moved = useSettling([{ id: 'all', top: 0, column: devices.length }], devices.length);
   return (
-    <View style={styles.radar}>
+    <SettlingRow settles={moved.size > 0} style={styles.radar}>
       <View style={[disc, styles.raised]}>
         <View style={[disc, styles.clipped]}>
           <Rings side={side} />
@@ -69,7 +73,7 @@ export function RadarScan({
           <Text style={styles.statusText}>{scanning ? t('正在发现设备') : emptyText}</Text>
         </View>
       ) : null}
-    </View>
+    </SettlingRow>
   );
 }
 
