@@ -43,7 +43,8 @@ test.concurrent.each(['finger', 'mouse'] as const)(
     await desk.tapTwice(arrow, { hand });
     await desk.button('Save').waitFor({ state: 'detached' });
     await desk.button('Add').waitFor();
-    await desk.back();
+    // The slide is over before the second tap.
+    await desk.tapTwice(page.getByTestId('back').last(), { hand, apart: 250 });
     await desk.tapTwice(relay, { hand });
     await isOn(relay, false);
     await soon(async () => expect(await commands()).toHaveLength(1));

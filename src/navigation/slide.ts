@@ -1,15 +1,16 @@
 /** While one screen slides over another neither takes a tap: it was meant for what stood there before. */
-import { lowerShield, raiseShield } from '../widgets/overlay/shield';
+import { lowerShield, raiseShield, swallowSecondTap } from '../widgets/overlay/shield';
 
 /** Much longer than a slide: for one that never tells its end. */
 const atMost = 1500;
 
 let now: { from: string; to: string } | undefined;
 
-/** Another screen is on top of the stack. */
+/** Another screen is on top of the stack. The way back may be over before the second tap of a double tap comes. */
 export function slideBegan(from: string, to: string): void {
   now = { from, to };
   raiseShield('slide', atMost);
+  swallowSecondTap();
 }
 
 /** A screen has come to rest. An earlier slide that ends late frees nothing. */
