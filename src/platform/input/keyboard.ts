@@ -86,10 +86,10 @@ export const useVisits = ({ selectTextOnFocus, onFocus, onBlur }: Entry): Entry 
 export const selectAll = (field: TextInputInstance | null, _length: number) =>
   (field as unknown as HTMLInputElement | null)?.select();
 
-/** For what can be tapped: a browser would take the focus from a field at the press, before the tap counts. */
+/** For what can be tapped: a browser would take a field's focus at the press, before the tap counts, and mark letters at a second one. */
 export const keyboardStays: object = {
   onMouseDown(event: MouseEvent) {
-    if (isField(document.activeElement) && !isField(event.target)) event.preventDefault();
+    if ((event.detail > 1 || isField(document.activeElement)) && !isField(event.target)) event.preventDefault();
   },
 };
 
