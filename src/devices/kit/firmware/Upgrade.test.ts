@@ -115,6 +115,19 @@ test('after an outage the device is asked, and nobody waits for the whole time',
   expect([wait.state.isShengJiVisable, toasts.middle?.text]).toEqual([false, 'Operation timeout']);
 });
 
+test('while the phone itself has no connection the cover can be taken away, and the upgrade goes on', () => {
+  const { wait, broker } = start('V1.1.0');
+  seconds(2);
+  expect(wait.state.lift).toBeUndefined();
+  broker.up = false;
+  seconds(2);
+  wait.state.lift!();
+  expect(wait.state).toMatchObject({ isShengJiVisable: false, isUnderWay: true });
+  broker.up = true;
+  seconds(2);
+  expect(wait.state.lift).toBeUndefined();
+});
+
 test('while one is under way no second command goes out, and one that is lost has begun nothing', () => {
   const { wait, broker, link } = start('V1.1.0');
   const device = { macAddress: 'M', guJianDownLoadUrl: 'http://f' };

@@ -80,6 +80,8 @@ export class Upgrade {
     isUnderWay: false,
     isShengJiVisable: false,
     shengJiTiShi: '',
+    /** Takes the cover away, while the phone itself has no connection. */
+    lift: undefined as (() => void) | undefined,
   });
   /** The version at the command. */
   private from: string | undefined;
@@ -89,6 +91,7 @@ export class Upgrade {
   private stopFollowing: (() => void)[] = [];
   /** For a word of the device, or for its restart. */
   private stopWaiting?: () => void;
+  private readonly lift = () => (this.state.isShengJiVisable = false);
 
   constructor(
     private readonly screen: Screen,
@@ -138,6 +141,7 @@ export class Upgrade {
     this.stopFollowing = [
       this.screen.own(reaction(this.firmware.version, hear, { fireImmediately: true })),
       this.screen.listen('mqttChongLian', () => this.lineIsBack()),
+      this.screen.every(1000, () => (this.state.lift = mqttClient.isConnected() ? undefined : this.lift)),
     ];
   }
 

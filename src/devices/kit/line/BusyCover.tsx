@@ -49,7 +49,7 @@ export const BusyCover = observer(({ busy, firm }: { busy: Busy; firm?: boolean 
 });
 
 export const UpgradeCover = observer(({ upgrade }: { upgrade: Upgrade }) => (
-  <Cover visible={upgrade.state.isShengJiVisable} text={upgrade.state.shengJiTiShi} />
+  <Cover visible={upgrade.state.isShengJiVisable} text={upgrade.state.shengJiTiShi} onBack={upgrade.state.lift} />
 ));
 
 const styles = StyleSheet.create({

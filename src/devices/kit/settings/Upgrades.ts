@@ -83,6 +83,7 @@ export class Upgrades {
   private start(choice: Choice): void {
     const { text, wait, cover } = choice;
     if (!text) return this.screen.toast(failureText(undefined));
+    if (wait.state.isUnderWay) return this.screen.toast(t('SC1000160'));
     const send = () => wait.begin(() => this.link.publish(`ServerProducerToClient${this.mac}`, text), cover);
     askFirst(this.screen, t(choice.question), () => {
       if (choice.isLatest()) this.screen.toast(t('SC1000350'));
