@@ -23,6 +23,7 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
     <Page fixed={isCreate ? button : null}>
       <Card title={t('WODE子账号管理子账号信息')}>
         <Line
+          selectTextOnFocus
           label={t('WODE子账号管理名称')}
           placeholder={t('WODE子账号管理在此输入账号名称')}
           value={ziZhangHao.userName ?? ''}

@@ -57,6 +57,7 @@ const PlanSheet = observer(({ screen }: { screen: Tomato }) => {
       <Scrolling>
         <Field
           bare
+          selectTextOnFocus
           label={t('WEATHER请输入')}
           placeholder={t('WEATHER请输入')}
           maxLength={15}

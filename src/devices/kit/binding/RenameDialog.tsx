@@ -1,33 +1,55 @@
-/** Asks for a device's new name. */
+/** Asks for the new name of a device or of one of its channels. */
 import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
-import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Field } from '../../../widgets/entry/Field';
+import { CustomModal } from '../../../widgets/overlay/dialogs';
 import type { DeviceBinding } from './DeviceBinding';
+
+interface NameDialogProps {
+  visible: boolean;
+  title?: string;
+  label?: string;
+  name: string;
+  onChange: (name: string) => void;
+  onConfirm: () => unknown;
+  onClose: () => void;
+}
+
+export const NameDialog = ({
+  visible,
+  title = t('SC1000340'),
+  label = t('SC1000341'),
+  name,
+  onChange,
+  onConfirm,
+  onClose,
+}: NameDialogProps) => (
+  <CustomModal visible={visible} title={title} buttonAlone={t('SC1000320')} onConfirm={onConfirm} onOutside={onClose}>
+    <Field
+      autoFocus
+      selectTextOnFocus
+      label={`${label}:`}
+      value={name}
+      onChangeText={onChange}
+      returnKeyType="done"
+      onSubmitEditing={() => void onConfirm()}
+    />
+  </CustomModal>
+);
 
 /** Only the first one goes at each change: typed, none ever appears. */
 const notInNames = /[(){}']/;
 
-export const RenameDialog = observer(({ binding }: { binding: DeviceBinding }) => {
-  const { state } = binding;
-  return (
-    <CustomModal
-      visible={state.isShowUpdateName}
-      title={t('SC1000188')}
-      buttonAlone={t('SC1000139')}
-      onConfirm={() => binding.xiuGaiNickName()}
-      onOutside={() => (state.isShowUpdateName = false)}
-    >
-      <Field
-        autoFocus
-        selectTextOnFocus
-        label={`${t('SC1000189')}:`}
-        value={binding.offeredName}
-        onChangeText={text => (state.updateNickName = text.replace(notInNames, ''))}
-        returnKeyType="done"
-        onSubmitEditing={() => void binding.xiuGaiNickName()}
-      />
-    </CustomModal>
-  );
-});
+/** A settings page takes the name as it is typed. */
+export const RenameDialog = observer(({ binding, inSettings }: { binding: DeviceBinding; inSettings?: true }) => (
+  <NameDialog
+    visible={binding.state.isShowUpdateName}
+    title={inSettings ? undefined : t('SC1000188')}
+    label={inSettings ? undefined : t('SC1000189')}
+    name={binding.offeredName}
+    onChange={name => (binding.state.updateNickName = inSettings ? name : name.replace(notInNames, ''))}
+    onConfirm={() => binding.xiuGaiNickName()}
+    onClose={() => (binding.state.isShowUpdateName = false)}
+  />
+));

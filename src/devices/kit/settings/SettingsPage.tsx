@@ -1,14 +1,11 @@
 /** Draws any settings page: its rows in cards, the delete bar below them, and the dialogs of its blocks. */
-import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
-import { Field } from '../../../widgets/entry/Field';
-import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Card, Page } from '../../../widgets/Page';
 import { DeleteConfirm } from '../binding/DeleteConfirm';
-import type { DeviceBinding } from '../binding/DeviceBinding';
+import { RenameDialog } from '../binding/RenameDialog';
 import { BusyCover, UpgradeCover } from '../line/BusyCover';
 import type { Busy } from '../line/Busy';
 import type { ProductInfo } from './ProductInfo';
@@ -60,7 +57,7 @@ export function SettingsPage({ rows, own, info, deletable, busy, upgrades, child
         </Card>
       ))}
       {children}
-      {info ? <Rename binding={info.binding} /> : null}
+      {info ? <RenameDialog inSettings binding={info.binding} /> : null}
       {info ? <DeleteConfirm binding={info.binding} /> : null}
       {busy ? <BusyCover busy={busy} /> : null}
       {upgrades ? <UpgradeCover upgrade={upgrades.wifi} /> : null}
@@ -68,42 +65,3 @@ export function SettingsPage({ rows, own, info, deletable, busy, upgrades, child
     </Page>
   );
 }
-
-const Rename = observer(({ binding }: { binding: DeviceBinding }) => (
-  <NameDialog
-    visible={binding.state.isShowUpdateName}
-    name={binding.offeredName}
-    onChange={name => (binding.state.updateNickName = name)}
-    onConfirm={() => void binding.xiuGaiNickName()}
-    onClose={() => (binding.state.isShowUpdateName = false)}
-  />
-));
-
-interface NameDialogProps {
-  visible: boolean;
-  name: string;
-  onChange: (name: string) => void;
-  onConfirm: () => void;
-  onClose: () => void;
-}
-
-/** Asks for the name of a device or of a channel, and takes it as it is typed. */
-export const NameDialog = ({ visible, name, onChange, onConfirm, onClose }: NameDialogProps) => (
-  <CustomModal
-    visible={visible}
-    title={t('SC1000340')}
-    buttonAlone={t('SC1000320')}
-    onConfirm={onConfirm}
-    onOutside={onClose}
-  >
-    <Field
-      autoFocus
-      selectTextOnFocus
-      label={`${t('SC1000341')}:`}
-      value={name}
-      onChangeText={onChange}
-      returnKeyType="done"
-      onSubmitEditing={onConfirm}
-    />
-  </CustomModal>
-);

@@ -18,6 +18,7 @@ const EditCategoryView = ({ screen }: { screen: EditCategory }) => {
   return (
     <Page fixed={changed ? <Button text={t('保存')} onPress={save} /> : null}>
       <Field
+        selectTextOnFocus
         label={`${t('名称')}:`}
         placeholder={t('SC1000133')}
         value={state.xiuGaiSheBeiFenLei}

@@ -44,6 +44,7 @@ export const NamingForm = observer((props: NamingFormProps) => {
         label={t('SC1000106')}
         placeholder={t('SC1000107')}
         maxLength={20}
+        selectTextOnFocus
         // oxlint-disable-next-line jsx-a11y/no-autofocus -- the name is all that is left to do
         autoFocus={props.autoFocus}
         value={state.tianJiaSheBeiMingCheng}

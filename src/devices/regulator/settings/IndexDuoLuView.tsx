@@ -1,6 +1,7 @@
 /** The settings page of a multi-channel controller: its rows, and the dialog for a channel's name. */
 import { asScreen } from '../../../navigation/asScreen';
-import { NameDialog, SettingsPage } from '../../kit/settings/SettingsPage';
+import { NameDialog } from '../../kit/binding/RenameDialog';
+import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { IndexDuoLu } from './IndexDuoLu';
 
 const IndexDuoLuView = ({ screen }: { screen: IndexDuoLu }) => {
