@@ -45,6 +45,8 @@ export class ShareList extends Screen<Params> {
 
   getSheBeiFenXiangToRen(): Promise<void> {
     const { businessId } = this.params;
+    // It is asked for again once somebody has been added.
+    if (!this.state.fenXiangRen?.length) this.state.fenXiangRen = undefined;
     return readList(this, this.state, deviceCalls.getDeviceShareUsers, { businessId }, result => {
       this.state.fenXiangRen = recordsOf<DeviceShareUser>(result, { businessId: text, phone: text });
     });
