@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 
 import { globals } from '../shell/globals';
-import { I18n, speak, t } from '../shell/i18n';
-import { texts } from '../shell/strings';
+import { speak } from '../shell/i18n';
 import { isOpenable, routeTitle } from './routes';
 
 test('titles follow the language of the moment, one the account', () => {
@@ -23,10 +22,4 @@ test('a device record can name any route, and only those that a stack holds open
   expect(isOpenable('SheBeiCaoZuoIndexQunKongScreen')).toBe(true);
   for (const name of ['SheBeiCaoZuoQunKongScreen', 'LoaddingIndex', 'BlueYinXiangLiScreen', 'toString', ''])
     expect(isOpenable(name), name).toBe(false);
-});
-
-test('texts keep their blanks; a key without a text gives itself', () => {
-  expect(t('SA00001', { locale: 'en' })).toBe('Update prompt ');
-  expect(t('SC1000144', { locale: 'en' })).toBe('');
-  expect(I18n.t('toString' as keyof typeof texts)).toBe('toString');
 });

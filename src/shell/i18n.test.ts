@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { joined, speak } from './i18n';
+import { I18n, joined, speak, t, type TextKey } from './i18n';
 
 test.each<[parts: (string | number)[], english: string]>([
   [['Last', 'V1.3.5'], 'Last V1.3.5'],
@@ -25,4 +25,10 @@ test.each<[parts: (string | number)[], english: string]>([
   expect(joined(...parts)).toBe(english);
   speak('zh');
   expect(joined(...parts)).toBe(parts.join(''));
+});
+
+test('texts keep their blanks; a key without a text gives itself', () => {
+  expect(t('SA00001', { locale: 'en' })).toBe('Update prompt ');
+  expect(t('SC1000144', { locale: 'en' })).toBe('');
+  expect(I18n.t('toString' as TextKey)).toBe('toString');
 });
