@@ -12,8 +12,8 @@ export const maker: Record<'name' | 'line' | 'app' | 'about' | 'listens', Words>
     '一个应用，管理继电器、温控器、数控电源、信号发生器、时钟与音箱：远程开关、定时任务、历史曲线，异常及时通知。',
   ],
   listens: [
-    'Tell us what works and what does not: in the app under Me, Feedback. We read every message.',
-    '欢迎在应用的“我的 - 意见反馈”中告诉我们您的想法，每一条留言我们都会认真阅读。',
+    'Tell us what works and what does not: in the app under Profile, Opinion & Feedback. We read every message.',
+    '欢迎在应用的“个人中心 - 意见&反馈”中告诉我们您的想法，每一条留言我们都会认真阅读。',
   ],
 };
 
@@ -42,8 +42,8 @@ export const notices: { ago: number; kind: Words; title: Words; text: Words }[] 
     kind: ['Tip', '技巧'],
     title: ['Alarms in WeChat', '微信接收设备报警'],
     text: [
-      'Bind your WeChat account under Me, and alarms reach you there as well.',
-      '在“我的”页面绑定微信账号，即可在微信中收到设备报警。',
+      'Bind your WeChat account under Profile, and alarms reach you there as well.',
+      '在“个人中心”页面绑定微信账号，即可在微信中收到设备报警。',
     ],
   },
 ];
