@@ -94,7 +94,12 @@ test.each([true, false])('during an outage the cover rises only with the command
   expect([sent.length, pad.busy.state.kaiGuanZheZhao]).toEqual([Number(reachable), reachable]);
 });
 
-test('an upgrade is offered by the order of texts, and only a message with a value is its result', () => {
+test('an upgrade is offered by the order of texts, also without a version; only a message with a value is its result', () => {
+  const offered = [undefined, '{"isOnLine":true}', '{"isOnLine":true,"version":"V1.9"}'].map(text => {
+    if (text) say('returnisonline', text);
+    return pad.hasUpgrade;
+  });
+  expect(offered).toEqual([false, true, false]);
   say('returnisonline', '{"isOnLine":true,"version":"V1.10"}');
   pad.guJianShengJi();
   expect([pad.hasUpgrade, ...brokerSteps(mac)]).toEqual([
