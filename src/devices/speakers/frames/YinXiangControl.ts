@@ -120,10 +120,6 @@ export class YinXiangControl extends Screen<SpeakerParams> {
     });
   }
 
-  closeEqualizer(): void {
-    this.state.junHengQiDaKai = false;
-  }
-
   changeEQ(band: number, gain: number): void {
     this.gains.change({ [band]: gain });
     const [{ changes }, { resets }] = [this.gains, this];

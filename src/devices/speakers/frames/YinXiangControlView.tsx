@@ -76,7 +76,7 @@ const Sheets = observer(({ screen }: Props) => {
         gains={Object.values(screen.gains.shown)}
         onBand={(band, gain) => screen.changeEQ(band, gain)}
         onReset={() => screen.resetEQ()}
-        onClose={() => screen.closeEqualizer()}
+        onClose={() => (screen.state.junHengQiDaKai = false)}
       />
     </>
   );
