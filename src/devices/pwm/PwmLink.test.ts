@@ -189,7 +189,7 @@ test('whichever of screen and page connects, the other follows; an attempt that 
   expect([screen.link.connType, page.link.connType]).toEqual([2, 2]);
 });
 
-test('a write during an outage goes out once, before the queries of both screens, or never', async () => {
+test('a write during an outage goes out once, over what another phone has written meanwhile, or never', async () => {
   const { toLimits, sent } = await on(1, single);
   const page = toLimits();
   say('CH-SETTING', samples.single.limits);
@@ -199,8 +199,10 @@ test('a write during an outage goes out once, before the queries of both screens
   await pass(0);
   desk.broker.reachable = true;
   page.setAnalogControl(2);
-  const params = (await sent()).map(text => /"param":(.*), ?"time"/.exec(text)![1]);
-  expect(params).toEqual(['[0,500,3,150,1,1000,2,33,1,10000,100,2000]', '""', '0', '""', '0', '0']);
+  const params = async () => (await sent()).map(text => /"param":(.*), ?"time"/.exec(text)![1]);
+  expect(await params()).toEqual(['""', '0', '""', '0', '0']);
+  for (const _ of ['the answer', 'another']) say('CH-SETTING', samples.single.limits.with(5, 900));
+  expect(await params()).toEqual(['[0,500,3,150,1,900,2,33,1,10000,100,2000]']);
 });
 
 test.each([

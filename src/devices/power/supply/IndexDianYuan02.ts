@@ -108,7 +108,6 @@ export class IndexDianYuan02 extends SupplyScreen {
     if (method === 'AiStatus' && way === 1 && !Number.isNaN(status)) this.program.status = status;
     if (!this.ownReports.has(report)) return;
     const supply = this.takeStatus(report, way, this.link.lan.udpIsConnect);
-    // The new rate is answered before the new address.
     if (!this.ownReports.isMoving) this.busy.answered();
     const { SlaveAdd } = supply ?? {};
     const { addr, title } = this.params;

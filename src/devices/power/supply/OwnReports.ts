@@ -14,6 +14,8 @@ export class OwnReports {
   /** The address that the page has given the supply, until that is heard there or has stayed where it was. */
   private next?: number;
   private sinceMove = stopwatch();
+  /** Own reports since then. */
+  private answers = 0;
   /** Since the supply was heard or asked. */
   private silence = stopwatch();
 
@@ -28,11 +30,12 @@ export class OwnReports {
   moves(to: number): void {
     this.next = this.others.has(to) ? undefined : to;
     this.sinceMove = stopwatch();
+    this.answers = 0;
   }
 
-  /** What is opened now would look for the supply where it may no longer be. */
+  /** What is opened now would miss the supply. The new rate is answered first; who then still speaks from the old address stays. */
   get isMoving(): boolean {
-    return this.addr !== null && this.next !== undefined && this.next !== this.addr;
+    return this.addr !== null && this.next !== undefined && this.next !== this.addr && this.answers < 2;
   }
 
   /** Where only others are heard, the supply is asked. */
@@ -45,6 +48,7 @@ export class OwnReports {
     else if (this.sinceMove() > mostSilence) this.next = undefined;
     const isOwn = method === 'pw_return' && (this.addr === null || !isOther);
     const isMissed = !isOwn && this.addr !== null && this.silence() > mostSilence;
+    if (isOwn) this.answers++;
     if (isOwn || isMissed) this.silence = stopwatch();
     if (isMissed) this.ask();
     return isOwn;

@@ -465,6 +465,12 @@ test("behind a master, another slave's status is passed over, and the own one as
   says(array({ ...big, 0: 500, 39: 5 }));
   expect([screen.state.sheBeiDiZhi, screen.state.supply.voltage, covered()]).toEqual([5, 500, false]);
 
+  // Its master refuses the next one.
+  screen.editAddress();
+  screen.keypad.handleConfirm('6');
+  const isCovered = ['rate', 'address'].map(() => (says(array({ ...big, 39: 5 })), covered()));
+  expect([screen.state.sheBeiDiZhi, ...isCovered]).toEqual([5, true, false]);
+
   // From now on it is reached there. Where another supply is, none can go.
   steps();
   screen.editAddress();

@@ -32,6 +32,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   });
   private readonly channel = this.params.channel ?? 0;
   private unanswered = 0;
+  /** The line was away, and another phone may have changed the limits. What is tapped now goes out once they are told. */
+  private isStale = false;
   /** One that the generator has missed must not go out with the next change, long after. */
   private readonly newLimits = new Unconfirmed(this, () =>
     this.link.broker.publish(`APPWT${this.params.macAddress}`, queryText('CH-SETTING')),
@@ -45,6 +47,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   }
 
   protected override open() {
+    this.listen('mqttChongLian', () => (this.isStale = true));
     this.link.open();
   }
 
@@ -57,7 +60,10 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     const read = readLimits(this.kind.layout, param);
     if (!read.every(Boolean)) return false;
     this.form.reported(read[this.channel]!);
-    if (--this.unanswered <= 0 || this.newLimits.isInDoubt) this.forgetChanges();
+    const isDue = this.isStale && this.unanswered > 0;
+    this.isStale = false;
+    if (this.newLimits.isInDoubt || (!isDue && --this.unanswered <= 0)) this.forgetChanges();
+    else if (isDue) this.send();
     return true;
   }
 
@@ -101,15 +107,21 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private write(change: Partial<Limits>, isCrossed?: Range['isCrossed']): void {
     const { limits } = this;
     if (!limits) return;
-    const next = { ...limits, ...this.form.changes, ...change };
-    if (isCrossed?.(next)) return this.toastAtTop(t('下限值只能低于上限值'));
+    if (isCrossed?.({ ...limits, ...this.form.changes, ...change })) return this.toastAtTop(t('下限值只能低于上限值'));
     this.form.change(change);
     this.unanswered++;
     this.newLimits.changed();
-    const { layout, limitWrites, limitBlank } = this.kind;
+    const again = () => this.send(this.link.connType === 1);
     ifLost(
       () => this.forgetChanges(),
-      () => this.link.sheBeiSet(limitWrites[this.channel]!, limitSlots(layout, next), limitBlank),
+      () => this.link.command(() => this.send(), again),
     );
+  }
+
+  private send(isStale = this.isStale): void {
+    this.isStale = isStale;
+    const { layout, limitWrites, limitBlank } = this.kind;
+    const slots = limitSlots(layout, { ...this.limits!, ...this.form.changes });
+    if (!isStale) this.link.sheBeiSet(limitWrites[this.channel]!, slots, limitBlank);
   }
 }
