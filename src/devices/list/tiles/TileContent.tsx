@@ -205,7 +205,7 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 4 },
   lineText: { fontWeight: '500', fontVariant: ['tabular-nums'] },
   lineFooter: { fontSize: font.text, lineHeight: 20 },
-  lineSmall: { fontSize: font.small, lineHeight: 18, fontWeight: '600' },
+  lineSmall: { fontSize: font.tiny, lineHeight: 18, fontWeight: '600' },
   picture: { flex: 1, alignItems: 'center' },
   // Beside a long reading a long word takes two lines.
   state: { flexShrink: 1, alignItems: 'center', gap: 3 },

@@ -2,21 +2,31 @@
 import { asScreen } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
+import { useColumn } from '../../../widgets/column';
 import { Page } from '../../../widgets/Page';
 import { KeypadView } from '../../kit/entry/KeypadView';
 import { IndexDianYuan02 } from './IndexDianYuan02';
 import { SupplyPanel } from './SupplyPanel';
 
-const IndexDianYuan02View = ({ screen }: { screen: IndexDianYuan02 }) => (
-  <>
-    <Page testID="supply">
-      <SupplyPanel screen={screen} />
-    </Page>
-    {screen.hasWeather ? (
-      <FloatingButton icon="weather" label={t('WEATHER实时天气')} onPress={() => screen.openWeather()} />
-    ) : null}
-    <KeypadView keypad={screen.keypad} />
-  </>
-);
+function IndexDianYuan02View({ screen }: { screen: IndexDianYuan02 }) {
+  // Between power and set current, where it covers no number. The chart above them grows with the page.
+  const initialY = 0.4 * useColumn().width + 187;
+  return (
+    <>
+      <Page testID="supply">
+        <SupplyPanel screen={screen} />
+      </Page>
+      {screen.hasWeather ? (
+        <FloatingButton
+          icon="weather"
+          label={t('WEATHER实时天气')}
+          initialY={initialY}
+          onPress={() => screen.openWeather()}
+        />
+      ) : null}
+      <KeypadView keypad={screen.keypad} />
+    </>
+  );
+}
 
 export default asScreen(IndexDianYuan02, IndexDianYuan02View);
