@@ -101,7 +101,7 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
   await counts(page.getByTestId('action'), 2);
   await leave('actions');
   await desk.button('Sequence Action (2/20)').waitFor();
-  await fill('Custom Name', 'Two steps');
+  await desk.typeInto(desk.field('Custom Name'), 'Two steps');
   await fill('Start', '1');
   await fill('End', '2');
 
@@ -116,7 +116,7 @@ test.concurrent('a sequence moves the voltage row by row, shows on the home, and
 
   await tap('Execute');
   await leave('programs', desk.confirm);
-  await reads(running, /Two steps.*Sequence scanning.*2次/);
+  await reads(running, /：Two steps.*Sequence scanning.*2次/);
   await tile('AI Control').getByTestId('running-bar').waitFor();
   await reads(supply.getByTestId('V-SET'), '3.30');
   await tap('Pause');
@@ -151,12 +151,11 @@ test.concurrent("a regulator's five kinds, and a timer that switches it at its t
   const [hour, minute] = new Date(Date.now() + 3_600_000).toTimeString().split(':') as [string, string];
   await tile('Timing').click();
   await tap('Add');
-  // A pick outlives a cancel.
   await page.getByTestId('executionTime').click();
   await page.getByTestId('column-hour').getByRole('radio', { name: hour }).click();
   await tap('cancel');
   await page.getByTestId('executionTime').click();
-  await page.getByTestId('column-hour').getByRole('radio', { name: hour, checked: true }).waitFor();
+  await page.getByTestId('column-hour').getByRole('radio', { name: hour, checked: false }).click();
   await page.getByTestId('column-minute').getByRole('radio', { name: minute }).click();
   await page.getByTestId('column-second').getByRole('radio', { name: '30' }).click();
   await tap('confirm');

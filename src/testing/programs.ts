@@ -91,8 +91,17 @@ export const formOf = (editor: ProgramEditor) =>
     .map(slot => `${editor.field(slot).label}:${editor.entry(slot).text}${editor.field(slot).unit ?? ''}`)
     .join('|');
 
+/** Save, and the device lists what it holds by then. */
+export function save(editor: ProgramEditor, ...rows: unknown[]) {
+  editor.save();
+  say([[editor.kind.type], ...(rows.length ? rows : [editor.params.item!.origin])]);
+}
+
 /** The record that Save or the tick has just sent. */
-export const written = () => brokerSteps(mac).map(step => (JSON.parse(step.slice(8)) as { param: unknown[] }).param)[0];
+export const written = () =>
+  brokerSteps(mac)
+    .map(step => (JSON.parse(step.slice(8)) as { param: unknown[] }).param)
+    .at(-1);
 
 const segments = [
   [123, 0.5, 8130],

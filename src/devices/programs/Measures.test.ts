@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import { toasted } from '../../testing/desk';
-import { cardOf, editorAbove, listOf, open, samples, steps, testPrograms, written } from '../../testing/programs';
+import { cardOf, editorAbove, listOf, open, samples, save, steps, testPrograms, written } from '../../testing/programs';
 import { statusOf } from '../../testing/supply';
 import { AIScreen, tiles } from './home/AIScreen';
 import { power } from './sides';
@@ -25,7 +25,7 @@ test('above a supply that has not reported, currents are unknown and unsaved unt
   await vi.advanceTimersByTimeAsync(0);
   expect(cardOf(list)).toMatch(/:15A$/);
   editor.editing.type(editor.entry('current'), '1.5');
-  editor.save();
+  save(editor);
   expect(written()!.at(-1)).toBe(150);
   home.openList(tiles[1]!);
   expect(home.place.opened[1]![1]).toMatchObject({ fixNumber: 100 });

@@ -94,11 +94,6 @@ export class ProgramLink {
     this.guest.command(() => this.ask(message));
   }
 
-  /** After the opening's reads, however long the outage at the opening lasts. */
-  askWhenLinked(message: Message): void {
-    this.guest.whenLinked(() => this.ask(message));
-  }
-
   /** Asks a regulator for its status, which the screen beneath shows. */
   find(): void {
     this.guest.send(commandText('find', '""'));

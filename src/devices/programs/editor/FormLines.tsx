@@ -90,6 +90,7 @@ export const Line = observer(({ screen, line }: { screen: ProgramEditor; line: F
           <Field
             bare
             label={t('DIANYUANAI自定义名称')}
+            selectTextOnFocus
             value={program.customName}
             onChangeText={customName => screen.change({ customName })}
           />
@@ -105,13 +106,14 @@ export const Line = observer(({ screen, line }: { screen: ProgramEditor; line: F
             style={styles.box}
             testID={line.slot}
           />
-          <TimePickerModal
-            visible={state.picker === line.slot}
-            initialTimestamp={(program[line.slot] ?? 0) * 1000}
-            withSeconds={line.withSeconds}
-            onTimeSelected={timestamp => screen.change({ [line.slot]: timestamp / 1000 })}
-            onClose={() => (state.picker = undefined)}
-          />
+          {state.picker === line.slot ? (
+            <TimePickerModal
+              initialTimestamp={(program[line.slot] ?? 0) * 1000}
+              withSeconds={line.withSeconds}
+              onTimeSelected={timestamp => screen.change({ [line.slot]: timestamp / 1000 })}
+              onClose={() => (state.picker = undefined)}
+            />
+          ) : null}
         </Labelled>
       );
     case 'week':

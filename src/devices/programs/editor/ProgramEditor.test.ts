@@ -9,14 +9,18 @@ import {
   editorOf,
   formOf,
   listOf,
+  old,
+  oldEnd,
   pairs,
   query,
   reply,
+  save,
   say,
   steps,
   testPrograms,
   timer,
   today,
+  todayEnd,
   written,
 } from '../../../testing/programs';
 import { type KindName, kinds } from '../kinds/kinds';
@@ -60,7 +64,7 @@ describe('an editor', () => {
   ])('of %s, saved while %s holds "%s", shows "%s" and sends %s', (name, slot, typed, left, sent) => {
     const editor = editorOf(name);
     editor.editing.type(editor.entry(slot), typed);
-    editor.save();
+    save(editor);
     expect([editor.entry(slot).text, written()?.[4 + kinds[name].slots.indexOf(slot)]]).toEqual([left, sent]);
     expect(toasted()).toBe(sent === undefined ? 'Cannot be empty' : undefined);
   });
@@ -82,31 +86,44 @@ describe('an editor', () => {
   test('waits for the reply to its own write, and stays after a refusal', () => {
     const editor = editorOf('timers');
     reply('wTimeCtl', 4, 1, 0);
-    editor.save();
-    editor.save();
+    save(editor);
+    save(editor);
     vi.advanceTimersByTime(60_000);
     reply('wTimeCtl', 4, 3, 7);
     vi.advanceTimersByTime(100);
     reply('wTimeCtl', 4, 3, 0);
     vi.advanceTimersByTime(1000);
     expect([alerts.map(({ message }) => message), editor.place.closed]).toEqual([['edit error, code : 7'], 0]);
-    editor.save();
+    save(editor);
     editor.end();
     expect(vi.getTimerCount()).toBe(0);
+  });
+
+  test('changes only what was changed in it, and never a program that has taken the place of its own', () => {
+    const sentOver = (...said: unknown[][][]) => {
+      const editor = editorOf('thermostatSequences', {}, [3, 0, 1, 0, 'Night', old, 2, 60, 1, 4]);
+      editor.change({ customName: 'Day' });
+      for (const rows of said.slice(1)) say([[0], ...rows]);
+      save(editor, ...said[0]!);
+      return written();
+    };
+    const other = [3, 0, 0, 5, 'Noon', oldEnd, 2, 600, 1, 4];
+    expect(sentOver([other])).toEqual([3, 0, 1, 5, 'Day', todayEnd, 2, 600, 1, 4]);
+    expect(sentOver([other], [])).toEqual([2, 0, 1, 0, 'Day', today, 2, 60, 1, 4]);
   });
 
   test("keeps a scan's numbers as they read when its type changes", () => {
     const editor = editorOf('scans');
     editor.choose('scanType', 0, ['scanValue', 'startScan', 'endScan', 'scanStep']);
     expect(formOf(editor)).toContain('Current:19.990A|Start V:1.25V|End V:0.12V|Step V:0.05V');
-    editor.save();
+    save(editor);
     expect(written()!.slice(8)).toEqual([0, 125, 12, 5, 5, 19_990]);
   });
 
   test("checks a curve's segments, five at most", () => {
     const editor = editorOf('curves');
     const curve = editor.curve!;
-    const saved = () => (editor.save(), written()?.[13] ?? toasted());
+    const saved = () => (save(editor), written()?.[13] ?? toasted());
     for (const segment of curve.state.segments) curve.remove(segment);
     expect(saved()).toBe('please add one curve at least');
     curve.add();
@@ -178,8 +195,8 @@ describe('a new program', () => {
     stored(2);
     vi.advanceTimersByTime(3000);
     steps();
-    editor.save();
-    expect([editor.place.closed, steps()]).toEqual([0, [command('wTimeCtl', [2, 4, 1, 2, today, 0])]]);
+    save(editor, timer(1), [2, 4, 0, 0, today, 0]);
+    expect([editor.place.closed, steps()]).toEqual([0, [list, command('wTimeCtl', [2, 4, 1, 2, today, 0])]]);
     stored(2);
     vi.advanceTimersByTime(100);
     expect(editor.place.closed).toBe(1);

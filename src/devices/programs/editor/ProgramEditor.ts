@@ -7,17 +7,8 @@ import { newProgram, type NumberSlot, type Program, savedRow, type TimeSlot } fr
 import { Measures } from '../Measures';
 import { Editing, Entry } from '../numbers/Entry';
 import { leading } from '../numbers/rules';
-import type { ProgramParams } from '../sides';
 import { Curve } from './Curve';
-import { Saving } from './Saving';
-
-export interface EditorParams extends ProgramParams {
-  item: Program;
-  /** The number that it is stored under; a new one gets another if this is in use by then. */
-  index: number;
-  /** For a new one: the numbers in use when it was begun. */
-  taken: readonly number[];
-}
+import { type EditorParams, Saving } from './Saving';
 
 export class ProgramEditor extends Screen<EditorParams> {
   /** The program holds all but the typed numbers, which stay texts until Save. */
@@ -38,7 +29,7 @@ export class ProgramEditor extends Screen<EditorParams> {
     this.curve = item.curveList && new Curve(item.curveList);
     for (const slot of Object.keys(kind.fields(item, this.measures)) as NumberSlot[])
       this.entries.set(slot, new Entry(item[slot] ?? NaN, () => this.field(slot).rule));
-    this.saving = new Saving(this, kind, !item.origin.length, () => this.row, this.measures.counted);
+    this.saving = new Saving(this, kind, () => this.row, this.measures.counted);
   }
 
   protected override open() {

@@ -1,4 +1,4 @@
-/** Asks for a time of day in columns where a tap picks and scrolling does not. */
+/** Asks for a time of day in columns where a tap picks and scrolling does not. Each opening begins anew. */
 import { Fragment, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
@@ -11,7 +11,6 @@ import { Touch } from '../../../widgets/Touch';
 import { snapRow, SnapRows } from '../../../widgets/wheels/SnapRows';
 
 interface TimePickerModalProps {
-  visible: boolean;
   /** In milliseconds, like the result, which lies on its date. */
   initialTimestamp: number;
   withSeconds?: boolean;
@@ -28,27 +27,18 @@ const rowHeight = 40;
 
 function timeOf(timestamp: number) {
   const date = new Date(timestamp);
-  return { timestamp, hour: date.getHours(), minute: date.getMinutes(), second: date.getSeconds() };
+  return { hour: date.getHours(), minute: date.getMinutes(), second: date.getSeconds() };
 }
 
-export function TimePickerModal({
-  visible,
-  initialTimestamp,
-  withSeconds,
-  onTimeSelected,
-  onClose,
-}: TimePickerModalProps) {
+export function TimePickerModal({ initialTimestamp, withSeconds, onTimeSelected, onClose }: TimePickerModalProps) {
   const initial = timeOf(initialTimestamp);
-  // It outlives a cancel, but not a change of the time that it started from.
   const [picked, setPicked] = useState(initial);
-  if (picked.timestamp !== initialTimestamp) setPicked(initial);
 
   function confirm() {
     onTimeSelected(new Date(initialTimestamp).setHours(picked.hour, picked.minute, withSeconds ? picked.second : 0, 0));
     onClose();
   }
 
-  if (!visible) return null;
   return (
     <CustomModal
       visible

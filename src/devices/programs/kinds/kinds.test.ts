@@ -11,6 +11,7 @@ import {
   query,
   reply,
   samples,
+  save,
   say,
   steps,
   subscribed,
@@ -58,8 +59,8 @@ test.each(Object.keys(samples) as KindName[])('%s: record in, card and form show
   list.end();
   expect(steps()).toEqual(sample.closing);
   expect(formOf(editor)).toBe(sample.form);
-  editor.save();
-  expect(steps()).toEqual([command(sample.write, sample.saved)]);
+  save(editor);
+  expect(steps()).toEqual([sample.read, command(sample.write, sample.saved)]);
   reply(sample.write, kinds[name].type, 3, 0);
   vi.advanceTimersByTime(100);
   expect(steps()).toEqual([sample.read, ...(isPower ? [command('rAiTotal')] : [])]);

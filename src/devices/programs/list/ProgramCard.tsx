@@ -12,7 +12,8 @@ import { PhraseLine, phraseStyles } from '../../kit/lists/PhraseLine';
 import type { CardText, Phrase } from '../kinds/kind';
 
 interface ProgramCardProps extends CardText {
-  on: boolean;
+  /** Nothing while it is being deleted: then it takes no tap. */
+  on: boolean | undefined;
   onSwitch: () => void;
   onDelete: () => void;
   onExecute: (() => void) | undefined;
@@ -33,6 +34,7 @@ export function ProgramCard({
         {/* Beneath the rest and not around it: a screen reader finds no button inside a button. */}
         <Touch
           label={`${t('编辑')} ${title}`.trim()}
+          disabled={on === undefined}
           onPress={press.onOpen}
           style={StyleSheet.absoluteFill}
           testID="edit"
@@ -43,7 +45,7 @@ export function ProgramCard({
               {title}
             </Text>
           </View>
-          <Touch onPress={press.onDelete} style={styles.delete}>
+          <Touch disabled={on === undefined} onPress={press.onDelete} style={styles.delete}>
             <Picture name="delete" size={18} color={colors.quiet} />
             <Text style={phraseStyles.label}>{t('删除')}</Text>
           </Touch>
@@ -77,7 +79,7 @@ export function ProgramCard({
                 foot && <Line phrases={[foot]} on={on} />
               )}
             </View>
-            <Touch onPress={press.onExecute} reach={6} style={styles.execute}>
+            <Touch disabled={on === undefined} onPress={press.onExecute} reach={6} style={styles.execute}>
               <Picture name="play" size={18} color={colors.accentDeep} />
               <Text style={phraseStyles.value}>{t('DIANYUANAI立即执行')}</Text>
             </Touch>
@@ -88,8 +90,8 @@ export function ProgramCard({
   );
 }
 
-const Line = ({ phrases, on }: { phrases: readonly Phrase[]; on: boolean }) => (
-  <PhraseLine phrases={phrases.map(([label, value]) => ({ label: joined(label, '：'), value }))} on={on} />
+const Line = ({ phrases, on }: { phrases: readonly Phrase[]; on: boolean | undefined }) => (
+  <PhraseLine phrases={phrases.map(([label, value]) => ({ label: joined(label, '：'), value }))} on={on === true} />
 );
 
 const styles = StyleSheet.create({

@@ -14,12 +14,14 @@ import {
   query,
   reply,
   samples,
+  save,
   say,
   steps,
   testPrograms,
   timer,
   today,
   todayEnd,
+  written,
 } from '../../../testing/programs';
 import { kinds } from '../kinds/kinds';
 import { ProgramList } from './ProgramList';
@@ -93,6 +95,29 @@ describe('a list', () => {
     list.toggle(list.list[0]!);
     for (const code of [0, 7]) reply('wTimeCtl', 4, 1, code);
     expect(answer(0)).toBe(false);
+  });
+
+  test('shows what its editor has stored before the device lists it, and takes no tap on what is being deleted', () => {
+    const list = listOf('timers', [timer(1), timer(2)]);
+    const [first, second] = list.list;
+    list.edit(first!);
+    const editor = editorAbove(list);
+    editor.change({ action: 0 });
+    save(editor, timer(1), timer(2));
+    reply('wTimeCtl', 4, 1, 0);
+    vi.advanceTimersByTime(100);
+    expect(editor.place.closed).toBe(1);
+    editor.end();
+    list.toggle(list.list[0]!);
+    expect(written()).toEqual([1, 4, 0, 0, today, 0]);
+
+    list.remove(second!);
+    ok();
+    steps();
+    list.toggle(second!);
+    expect([steps(), list.isOn(second!)]).toEqual([[], undefined]);
+    vi.advanceTimersByTime(3000);
+    expect([steps().at(-1), list.isOn(second!)]).toEqual([samples.timers.read, true]);
   });
 
   test("a regulator's sequences are read once after any stored write, and correct the count that they were given", () => {

@@ -3,11 +3,11 @@ import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { askFirst } from '../../kit/entry/askFirst';
 import { Busy } from '../../kit/line/Busy';
-import { flip, takeIn } from '../../kit/line/turn';
+import { flip, takeIn, turn } from '../../kit/line/turn';
 import { ListWait } from '../../kit/lists/ListWait';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
-import type { EditorParams } from '../editor/ProgramEditor';
+import type { EditorParams } from '../editor/Saving';
 import type { Execute, Kind } from '../kinds/kind';
 import { freeNumber, newProgram, type Program, programOf, switchedRow } from '../kinds/program';
 import { Measures } from '../Measures';
@@ -43,8 +43,8 @@ export class ProgramList extends Screen<ListParams> {
   private numbers = new Set<number>();
   /** The list's own commands that have no answer yet, by the answer's method. */
   private readonly unanswered: string[] = [];
-  /** By the program's number. */
-  private readonly statuses = watched<Record<number, number>>({});
+  /** By the program's number. What is being deleted has none. */
+  private readonly statuses = watched<Record<number, number | undefined>>({});
 
   constructor(
     place: Place<ListParams>,
@@ -55,7 +55,8 @@ export class ProgramList extends Screen<ListParams> {
     this.silence = kind.list.timesOut && new Busy(this, { toast: true });
     this.link = new ProgramLink(this, kind.side, {
       tag: `${write} list`,
-      reads: [this.listRead],
+      // A channel's card hands over the count of its sequences, not that of its action rows.
+      reads: [this.listRead, ...(kind.list.withActions ? [['rAiTotal'] as const] : [])],
       lacks: () => !this.state.originList,
       listed: rows => this.listed(rows),
       replies: {
@@ -80,8 +81,6 @@ export class ProgramList extends Screen<ListParams> {
   protected override open() {
     this.place.setParams({ navigateSortPress: () => this.navigateSortPress() });
     this.link.open();
-    // A channel's card hands over the count of its sequences, not that of its action rows.
-    if (this.kind.list.withActions) this.link.askWhenLinked(['rAiTotal']);
     this.wait.begin();
     this.silence?.caoZuoZhongEnable();
   }
@@ -101,7 +100,7 @@ export class ProgramList extends Screen<ListParams> {
     if (kind.list.followsUnit) measures.state.unit = textOf(at(header, 2)) ?? measures.state.unit;
     this.numbers = new Set(rows.map(row => numberOf(at(row, 0))));
     const statuses = Object.fromEntries(programs.map(({ id, status }) => [id, status]));
-    takeIn(this.statuses, statuses, !this.unanswered.includes(kind.methods.write));
+    takeIn(this.statuses, statuses, !this.unanswered.length);
     this.state.originList = programs;
     this.wait.came();
     this.silence?.answered();
@@ -122,6 +121,7 @@ export class ProgramList extends Screen<ListParams> {
   }
 
   private removed(id: number): void {
+    takeIn(this.statuses, { [id]: undefined }, true);
     this.state.originList = this.state.originList?.filter(program => program.id !== id);
     if (this.isOwn(this.kind.methods.remove)) this.link.ask(this.listRead);
   }
@@ -140,8 +140,9 @@ export class ProgramList extends Screen<ListParams> {
     if (this.kind.list.sortToast) this.toast(t(sort === byTime ? '切换为按时间排序' : '切换为按序号排序'));
   }
 
-  isOn({ id }: Program): boolean {
-    return this.statuses[id] === 1;
+  isOn({ id }: Program): boolean | undefined {
+    const status = this.statuses[id];
+    return status === undefined ? status : status === 1;
   }
 
   toggle(program: Program): void {
@@ -155,7 +156,9 @@ export class ProgramList extends Screen<ListParams> {
     const { title, lines } = card(program, this.measures);
     const values = lines.flat().map(([, value]) => value);
     askFirst(this, `${title || values.join(', ')}\n${t('WODE子账号管理确认删除数据吗')}`, () =>
-      this.command([methods.remove, [type, program.id]], methods.remove, () => this.link.ask(list.afterDelete)),
+      turn(this, this.statuses, program.id, undefined, () =>
+        this.command([methods.remove, [type, program.id]], methods.remove, () => this.link.ask(list.afterDelete)),
+      ),
     );
   }
 
@@ -180,9 +183,16 @@ export class ProgramList extends Screen<ListParams> {
   }
 
   edit(item: Program, taken?: number[]): void {
-    const params: Partial<EditorParams> = { ...this.measures.handOn, item, index: item.id, taken };
+    const params: Partial<EditorParams> = { ...this.measures.handOn, item, index: item.id, taken, saved: this.saved };
     this.place.navigate(this.kind.editor, params);
   }
+
+  private readonly saved = (row: readonly unknown[]) => {
+    const program = programOf(this.kind, row)!;
+    const others = this.state.originList?.filter(({ id }) => id !== program.id) ?? [];
+    this.state.originList = [...others, program].sort((a, b) => a.id - b.id);
+    takeIn(this.statuses, { [program.id]: program.status }, true);
+  };
 
   openActions(): void {
     this.place.navigate(this.kind.side.actionTable, this.measures.handOn);
