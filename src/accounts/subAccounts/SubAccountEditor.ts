@@ -1,5 +1,6 @@
 /** One sub-account: made, changed, and given categories to manage. */
 import { Screen, watched } from '../../navigation/Screen';
+import type { ApiResult } from '../../shell/backEnd/rest';
 import { emit } from '../../shell/events';
 import { bareAccount } from '../account';
 import { categoriesOf, categoryCalls, isReceived, type UserDeviceClassify } from '../categories';
@@ -14,12 +15,12 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     /** The main account's categories; `isFenPei` is 1 where the sub-account manages them too. */
     zhuZhangHaoFenZu: [] as (UserDeviceClassify & { isFenPei: 0 | 1 })[],
   });
-  /** A name or password that was typed outlives the reload after a tick. */
+  /** What was typed of a name and password stands against all that is read, until it is saved. */
   private typed: Partial<ZiZhangHao> = {};
 
   protected override open() {
     void this.call(endpoints.getCurUserInfo);
-    void this.getAllUserDeviceClassify();
+    void this.queryChildUserDeviceClassify();
   }
 
   protected override tellBelow() {
@@ -27,16 +28,22 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   }
 
   type(field: 'userName' | 'phone' | 'password', text: string) {
-    if (field !== 'phone') this.typed[field] = text;
+    if (field !== 'phone') this.typed = { ...this.typed, [field]: text };
     this.state.ziZhangHao = { ...this.state.ziZhangHao, [field]: text };
   }
 
-  /** The back end judges the fields. */
+  /** The back end judges the fields. Another phone may have changed what was not typed here. */
   submit() {
-    return this.order(() => this.save());
+    const now = { ...endpoints.queryChildUserDeviceClassify, isUnseen: true, isRepeatable: true } as const;
+    return this.order(async () => {
+      const answer = this.state.isCreate ? {} : await this.call(now, {}, late => this.save(late));
+      if (answer) await this.save(answer);
+    });
   }
 
-  private async save() {
+  private async save(now: ApiResult) {
+    this.take(now);
+    const { typed } = this;
     const { isCreate, ziZhangHao } = this.state;
     const answer = await this.callToChange<{ businessId: string } | null>(
       isCreate ? endpoints.createChildUser : endpoints.updateChildUser,
@@ -48,6 +55,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
       },
     );
     if (!answer) return;
+    if (typed === this.typed) this.typed = {};
     // Whoever has taken the cover away may be typing the next one.
     if (isCreate && ziZhangHao.phone === this.state.ziZhangHao.phone) {
       this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };
@@ -69,17 +77,19 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
 
   private changed(message?: string): Promise<void> {
     this.toast(message);
+    this.tellBelow();
     return this.queryChildUserDeviceClassify();
   }
 
   async queryChildUserDeviceClassify() {
-    const answer = await this.callToRead(endpoints.queryChildUserDeviceClassify);
-    if (!answer) return;
-    const fresh = subAccountsOf(answer.result).find(
-      ({ businessId }) => businessId === this.state.ziZhangHao.businessId,
-    );
-    if (fresh) this.state.ziZhangHao = { ...fresh, ...this.typed };
+    this.take(await this.callToRead(endpoints.queryChildUserDeviceClassify));
     await this.getAllUserDeviceClassify();
+  }
+
+  private take(answer?: ApiResult) {
+    const { businessId } = this.state.ziZhangHao;
+    const fresh = subAccountsOf(answer?.result).find(one => one.businessId === businessId);
+    if (fresh) this.state.ziZhangHao = { ...fresh, ...this.typed };
   }
 
   async getAllUserDeviceClassify() {

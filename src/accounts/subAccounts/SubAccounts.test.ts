@@ -75,21 +75,24 @@ test('what is answered after the page was left still reaches the list', async ()
 });
 
 test('a tick turns only with the back end, and what was typed meanwhile is not lost', async () => {
-  const { screen, asked, answers } = await edit({ ziZhangHao: record });
+  const { screen, asked, answers } = await edit({ ziZhangHao: record }, { [paths.list]: { result: [record] } });
   expect(screen.state.zhuZhangHaoFenZu).toEqual([{ ...home, isFenPei: 0 }]);
   screen.type('userName', 'Anna');
   await screen.shouQuan('c1', 0);
   await settle();
   expect(screen.state.zhuZhangHaoFenZu[0]?.isFenPei).toBe(0);
   answers['/api/user/createChildUserDeviceClassify'] = {};
+  answers[paths.list] = { result: [{ ...record, listDeviceClassify: [home] }] };
   await screen.shouQuan('c1', 0);
   await settle();
   expect(screen.state.zhuZhangHaoFenZu[0]?.isFenPei).toBe(1);
 
   answers['/api/user/updateChildUser'] = {};
+  // Another phone has given a new password.
+  answers[paths.list] = { result: [{ ...record, password: 'new' }] };
   await screen.submit();
   const saved = asked.findLast(({ path }) => path === '/api/user/updateChildUser');
-  expect(saved?.query).toEqual({ childName: '+86-ann', childBusinessId: 's1', password: 'p&+ =', nickName: 'Anna' });
+  expect(saved?.query).toEqual({ childName: '+86-ann', childBusinessId: 's1', password: 'new', nickName: 'Anna' });
   expect(record.userName).toBe('Ann');
 
   const told = vi.fn<() => void>();

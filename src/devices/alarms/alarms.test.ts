@@ -87,7 +87,9 @@ test('a receiver goes out unchecked, but never empty or with blanks; only change
 
   screen.state.deleting = { businessId: 'r', propertiesValue: 'x' };
   screen.delete();
-  expect([await requests(), doors]).toEqual([[`${remove}?businessId=r`], [['SignedOut', undefined]]]);
+  // After a refusal the list is read again too.
+  const again = `${list}?deviceBusinessId=d&type=3`;
+  expect([await requests(), doors]).toEqual([[`${remove}?businessId=r`, again], [['SignedOut', undefined]]]);
 });
 
 const ticks = (screen: NoticeItems) =>
@@ -114,6 +116,10 @@ test('ticks are what the back end keeps; the third column is type 14', async () 
   await screen.tap(third, screen.marksOf(third)![1]!);
   expect(await requests()).toEqual([`${add}?deviceBusinessId=d&property=2&type=14`, reload]);
   expect(ticks(screen)).toBe('-x -- x- --');
+  // Another phone has ticked the same.
+  kept[14]!.push('2', '2');
+  await screen.tap(third, { key: '2' });
+  expect((await requests()).at(-1)).toBe(`${remove}?businessId=14-3`);
   backEnd.answers[list] = expired;
   await screen.tap(third, screen.marksOf(third)![0]!);
   expect([await requests(), ticks(screen)]).toEqual([[`${remove}?businessId=14-0`, reload], '-x -- -- --']);

@@ -29,9 +29,11 @@ export class Properties {
   }
 
   /** The answer is a bare list; any other counts as an empty one. */
-  async load(): Promise<void> {
-    const answer: unknown = await this.screen.askToRead(calls.list, this.list);
-    if (answer !== undefined) this.loaded(recordsOf(answer, { businessId: text, propertiesValue: text }));
+  async load(): Promise<DeviceProperty[]> {
+    const answer = await this.screen.askToRead(calls.list, this.list);
+    const entries = recordsOf<DeviceProperty>(answer, { businessId: text, propertiesValue: text });
+    this.loaded([...entries]);
+    return entries;
   }
 
   add(property: string): Promise<void> {
@@ -45,9 +47,11 @@ export class Properties {
   private change(call: Endpoint, values: Record<string, Value>): Promise<void> {
     return this.screen.order(async () => {
       const answer = await this.screen.call(call, values);
-      if (!answer) return;
+      if (!answer) return void this.load();
       this.screen.toast(answer.successMsg?.[0]);
-      await this.load();
+      const same = (await this.load()).filter(({ propertiesValue }) => propertiesValue === values['property']);
+      // Another phone, or a tap whose answer came late, has added it too.
+      for (const { businessId } of same.slice(1)) await this.screen.ask(calls.delete, { businessId });
     });
   }
 }

@@ -70,9 +70,8 @@ export class Purchase extends Screen<CreditParams> {
     isLost: false,
   });
 
-  /** A purchase is on its way to WeChat: until it is there, a further tap means the same one. */
-  private isOrdering = false;
-  private latest?: object;
+  /** While it is on its way to WeChat, a further tap for the same product means the same purchase. */
+  private latest?: { selectType?: string };
 
   constructor(
     place: Place<CreditParams>,
@@ -101,7 +100,7 @@ export class Purchase extends Screen<CreditParams> {
   async submit() {
     const { state } = this;
     const { services } = state;
-    if (this.isOrdering) return;
+    if (this.latest?.selectType === state.selectType) return;
     if (state.jiXuGouMai) state.jiXuGouMai = false;
     // Nobody buys what they have not seen; where there is no list the initial type is meant.
     else if (!services || (services.length && !services.some(({ type }) => type === state.selectType)))
@@ -110,15 +109,14 @@ export class Purchase extends Screen<CreditParams> {
   }
 
   private async purchase() {
-    const mine = (this.latest = {});
+    const mine: typeof this.latest = (this.latest = { selectType: this.state.selectType });
     const age = stopwatch();
-    this.isOrdering = true;
-    const stopWaiting = this.limit(patience, () => (this.isOrdering = false));
+    const stopWaiting = this.limit(patience, () => delete mine.selectType);
     const order = await this.gouMaiCiShu();
     // One that counted as lost is not paid besides the next, nor when the phone is taken up again in the morning.
     if (this.latest !== mine || age() > awaitedFor) return;
     stopWaiting();
-    this.isOrdering = false;
+    delete mine.selectType;
     if (order) await this.pay(order);
   }
 
@@ -140,6 +138,8 @@ export class Purchase extends Screen<CreditParams> {
     const { productBusinessId, sheBeiBusinessId: deviceBusinessId } = this.params;
     const values = { type: this.state.selectType, productBusinessId, deviceBusinessId };
     const answer: UnifiedOrder | undefined = await this.ask(calls.order, values);
+    // Nobody pays for another product than the one that is marked.
+    if (values.type !== this.state.selectType) return undefined;
     if (answer?.msg === 'success') return answer.data ?? undefined;
     return void this.toast(text(answer?.msg));
   }

@@ -6,7 +6,7 @@ import { alerts } from '../../shell/alerts';
 import { addListener } from '../../shell/events';
 import { globals } from '../../shell/globals';
 import { speak } from '../../shell/i18n';
-import { testBackEnd, testPlace, toasted } from '../../testing/desk';
+import { type Asked, testBackEnd, testPlace, toasted } from '../../testing/desk';
 import { kinds, Purchase } from './Purchase';
 import { RewardedVideo } from './RewardedVideo';
 
@@ -95,6 +95,25 @@ test('taps on "Submit" while the order is under way are the same purchase, unles
   // After a payment the next tap only makes the button ready again.
   const payments = [await buy(2000, 0, 400, 1000), await buy(2000, 0, 3000, 400), await buy(12_000, 0, 11_000)];
   expect(payments).toEqual([1, 2, 1]);
+});
+
+test('a product that is no longer marked is not paid, and a tap for the other one is a purchase of its own', async () => {
+  const { screen, answers, pay } = await shop('logs', [{ type: 1 }, { type: 2 }]);
+  answers[order] = ({ query }: Asked) =>
+    new Promise(resolve => setTimeout(() => resolve({ msg: 'success', data: { ...data, sign: query.type } }), 2000));
+  const paid = async (...marked: string[]) => {
+    pay.mockClear();
+    for (const selectType of marked) {
+      screen.state.selectType = selectType;
+      void screen.submit();
+      await vi.advanceTimersByTimeAsync(500);
+    }
+    screen.state.selectType = '2';
+    await vi.advanceTimersByTimeAsync(3000);
+    screen.state.jiXuGouMai = false;
+    return pay.mock.calls.map(([{ sign }]) => sign);
+  };
+  expect([await paid('1'), await paid('1', '2')]).toEqual([[], ['2']]);
 });
 
 test.each<[string, (desk: Awaited<ReturnType<typeof shop>>) => unknown, string | undefined]>([

@@ -19,8 +19,8 @@ const getClassifyById = {
   query: ['classifyId'],
 } satisfies Endpoint;
 
-/** "init" chooses a category, the last one or the first; "selectClose" stays where the user is. */
-export type Mode = 'init' | 'selectClose';
+/** "init" chooses a category, the last one or the first; "selectClose" stays where the user is, "look" also with the devices. */
+export type Mode = 'init' | 'selectClose' | 'look';
 
 export class Categories {
   readonly state = watched({
@@ -58,15 +58,15 @@ export class Categories {
     // What a visitor has may have changed too, but the back end knows nothing of it.
     if (this.isVisitor) return this.speakers.showLocalGroup();
     const request = ++this.newest;
-    const lost = () => this.devices.lose();
-    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
+    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, this.devices.loser());
     if (request !== this.newest) return;
     if (!answer.success) return this.screen.refused(categoryCalls.getAllUserDeviceClassify, answer);
-    if (!Array.isArray(answer.result)) return lost();
+    if (!Array.isArray(answer.result)) return this.devices.lose();
     const all = this.came(categoriesOf(answer.result));
     // A category may have gone: that of received devices does with the last of them.
-    const stays = mode === 'selectClose' && all.some(({ businessId }) => businessId === state.dangQianFenLeiId);
-    await (stays ? this.showDevices() : this.getLocalClassfyStorage(all[0]!));
+    const stays = mode !== 'init' && all.some(({ businessId }) => businessId === state.dangQianFenLeiId);
+    if (!stays) await this.getLocalClassfyStorage(all[0]!);
+    else if (mode !== 'look') await this.showDevices();
   }
 
   /** Back to the category that the user last chose, while there is one. */
@@ -77,7 +77,7 @@ export class Categories {
     let category = first;
     if (classifyId === localGroupId) category = localGroup();
     else if (classifyId) {
-      const answer = await this.screen.callToRead(getClassifyById, { classifyId }, () => this.devices.lose());
+      const answer = await this.screen.callToRead(getClassifyById, { classifyId }, this.devices.loser());
       if (!answer) return;
       const [found] = categoriesOf([answer.result]);
       if (found) category = { businessId: classifyId, name: found.name };
@@ -108,7 +108,11 @@ export class Categories {
     live.requestedDeviceCount = 0;
     this.devices.flatListToTop();
     void saveLastCategory(category.businessId);
-    void this.select(category);
+    void this.select(category).then(() => {
+      // Another phone may have deleted it.
+      const isChosen = category.businessId === this.state.dangQianFenLeiId;
+      if (isChosen && this.devices.isEmpty) void this.getAllUserDeviceClassify('look');
+    });
   }
 
   xuanZeFenLeiShow(): void {

@@ -274,21 +274,31 @@ test('the last category comes back, unless it has gone or the user was quicker',
   emit('refGetSheBeiFenLei');
   await settled(20);
   expect(names(screen)).toBe('Lamp Fan');
+
+  // Another phone has deleted one that the strip still shows.
+  homes.shed = [];
+  screen.categories.choose(categories.pop()!);
+  await settled(20);
+  expect(names(screen)).toBe('Lamp Fan');
 });
 
 test('without the back end: the retry page, which also tries by itself and listens once; tiles that are there stay', async () => {
   const all = backEnd.answers[`${path}getAllUserDeviceClassify`]!;
   delete backEnd.answers[`${path}getAllUserDeviceClassify`];
   const { screen, devices } = await open();
-  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([1, true]);
+  // It asks three times more without a word.
+  await settled(6900);
+  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([3, false]);
+  await settled(100);
+  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([4, true]);
   screen.retry();
   await settled(20);
-  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([2, true]);
+  expect([asked('getAllUserDeviceClassify'), devices.requestFail]).toEqual([5, true]);
   backEnd.answers[`${path}getAllUserDeviceClassify`] = all;
   await settled(1000);
   expect([names(screen), devices.requestFail]).toEqual(['Lamp Fan', false]);
   emit('refGetSheBeiFenLei');
-  expect(asked('getAllUserDeviceClassify')).toBe(4);
+  expect(asked('getAllUserDeviceClassify')).toBe(7);
 
   // A refusal leaves the tiles and says why; an expired sign-in leads to the sign-in screen.
   homes.home = { success: false, errorMsg: ['Busy'] };
@@ -302,7 +312,7 @@ test('without the back end: the retry page, which also tries by itself and liste
   await settled(1000);
   expect(names(screen)).toBe('Fan');
   screen.categories.choose({ businessId: 'gone', name: 'Gone' });
-  await settled(20);
+  await settled(7020);
   expect([devices.requestFail, names(screen)]).toEqual([true, '']);
 });
 

@@ -1,7 +1,7 @@
 /** The devices of the chosen category: loaded, searched, and asked how they stand. */
 import { categoryCalls } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
-import { pause } from '../../platform/waiting';
+import { pause, stopwatch } from '../../platform/waiting';
 import { alert } from '../../shell/alerts';
 import type { AppEvents } from '../../shell/events';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
@@ -13,6 +13,8 @@ import { Search } from './Search';
 
 /** Subscribing many devices stops for the user's taps after so many ms. */
 const breath = 8;
+/** In ms: what is lost sooner is asked for again without a word. */
+const shortSilence = 5000;
 
 export class Devices {
   readonly state = watched({
@@ -39,11 +41,10 @@ export class Devices {
     state.isLoadComplete = false;
     // While the same category comes anew, its tiles stay.
     if (this.loaded.id !== id) this.show({ id, devices: [] });
-    const lost = () => request === this.newest && this.lose();
-    const answer = await this.screen.askToRead(categoryCalls.getDevicesByClassifyId, { classifyId: id }, lost);
+    const answer = await this.screen.askToRead(categoryCalls.getDevicesByClassifyId, { classifyId: id }, this.loser());
     if (request !== this.newest) return;
     if (!answer.success) return this.screen.refused(categoryCalls.getDevicesByClassifyId, answer);
-    if (!Array.isArray(answer.result ?? [])) return void lost();
+    if (!Array.isArray(answer.result ?? [])) return this.lose();
     const devices = devicesOf(answer.result);
     this.show({ id, devices });
     state.isLoadComplete = true;
@@ -74,6 +75,12 @@ export class Devices {
     this.loaded = loaded;
     this.state.resultData = loaded.devices;
     this.state.requestFail = false;
+  }
+
+  /** For a question that goes out again by itself. */
+  loser(): () => void {
+    const [request, age] = [this.newest, stopwatch()];
+    return () => void (request === this.newest && age() > shortSilence && this.lose());
   }
 
   /** What was asked for is on its way no longer, but still wanted. Tiles stay: most of what they do needs no back end. */

@@ -78,6 +78,20 @@ test.each([
   expect(reloads).toBe(reloaded);
 });
 
+test('a typo that was mended does not come back with the first, later answer', async () => {
+  const answers: ((answer: object) => void)[] = [];
+  const { binding } = open({ [renamePath]: () => new Promise<object>(answer => answers.push(answer)) });
+  for (const name of ['Lmap', 'Lamp 2']) {
+    binding.state.updateNickName = name;
+    void binding.xiuGaiNickName();
+  }
+  for (const answer of answers.toReversed()) {
+    answer({});
+    await settle();
+  }
+  expect(binding.nickName).toBe('Lamp 2');
+});
+
 test('the pages below learn of a new name, and the list of a removal, whose page was left before the answer', async () => {
   const answers = { [renamePath]: {}, [deletePath]: {} };
   const { binding } = open(answers);

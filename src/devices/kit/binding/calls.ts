@@ -19,6 +19,10 @@ export const deviceCalls = {
 
 const reloadList = () => emit('refSheBeiFenLei');
 
+/** By device: the newest order whose name the back end took. Answers may come in another order than the names were given. */
+const taken = new Map<string, number>();
+let orders = 0;
+
 /** Of a device or of one of its channels. Tells whether the back end took the name. `alerts` as in `Endpoint`. */
 export async function renameDevice(
   screen: Screen,
@@ -26,8 +30,12 @@ export async function renameDevice(
   nickName: string,
   alerts?: boolean,
 ): Promise<boolean> {
+  const order = ++orders;
   const answered = ({ success }: ApiResult) => {
-    if (success) emit('renamed', { businessId, nickName });
+    if (success && order > (taken.get(businessId) ?? 0)) {
+      taken.set(businessId, order);
+      emit('renamed', { businessId, nickName });
+    }
     reloadList();
   };
   const answer = await screen.ask({ ...deviceCalls.updateUserDeviceName, alerts }, { businessId, nickName }, answered);

@@ -20,7 +20,7 @@ export type FrequencyParams = CreditParams & { macAddress: string };
 
 export class UploadFrequency extends Screen<FrequencyParams> {
   private readonly mac = this.params.macAddress ?? '';
-  readonly state = watched({ dangQianShengYuCiShu: undefined as number | undefined });
+  readonly state = watched({ dangQianShengYuCiShu: undefined as number | '--' | undefined });
   /** The unit is nothing until the device has told. */
   readonly form = new Draft({ pinCiDanWei: undefined as Unit | undefined, pinCiValue: '--' });
   /** Without it there is no page. */
@@ -54,7 +54,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
 
   private async getCurUserLogSurplusCount() {
     const count = await getCurUserLogSurplusCount(this, this.params);
-    if (count !== undefined) this.state.dangQianShengYuCiShu = count;
+    this.state.dangQianShengYuCiShu = count ?? this.state.dangQianShengYuCiShu ?? '--';
   }
 
   /** At the opening and after a silence, but not with a change that had to wait: the answer would be taken for that to the change. */
@@ -74,7 +74,7 @@ export class UploadFrequency extends Screen<FrequencyParams> {
   }
 
   get hasCredits(): boolean {
-    return (this.state.dangQianShengYuCiShu ?? 0) > 0;
+    return Number(this.state.dangQianShengYuCiShu) > 0;
   }
 
   get offersVideo(): boolean {

@@ -151,7 +151,7 @@ test('the controls show only above 0 credits, and an answer without a number cha
     seen.push([screen.state.dangQianShengYuCiShu, screen.hasCredits]);
   }
   expect(seen).toEqual([
-    [undefined, false],
+    ['--', false],
     [0, false],
     [7, true],
     [7, true],
