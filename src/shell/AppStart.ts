@@ -92,7 +92,7 @@ export class AppStart {
   });
   private versionTimes = 0;
   private retries = 0;
-  private networkPoll: { stop(): void } | undefined;
+  private stopNetworkPoll: (() => void) | undefined;
   private ends: (() => void)[] = [];
   /** Read while the network is waited for, used when all else is settled. */
   private login: Promise<LoginRecord | null> | undefined;
@@ -117,7 +117,7 @@ export class AppStart {
       AdSdkBridge.addListener(ORVIK_AD_EVENTS.SPLASH_DISMISS, () => handleSplashDismiss(this.cover)),
     ];
     this.ends = [
-      () => this.networkPoll?.stop(),
+      () => this.stopNetworkPoll?.(),
       () => this.cover.stopCap?.(),
       ...subscriptions.map(s => () => s.remove()),
     ];
@@ -132,13 +132,9 @@ export class AppStart {
   }
 
   startNetworkPoll(): void {
-    this.networkPoll ??= waitForNetwork({
-      url: globals.backGroundUrl + networkProbe,
-      maxAttempts: 0,
-      onSuccess: () => {
-        this.networkPoll = undefined;
-        void this.doInit();
-      },
+    this.stopNetworkPoll ??= waitForNetwork(globals.backGroundUrl + networkProbe, () => {
+      this.stopNetworkPoll = undefined;
+      void this.doInit();
     });
   }
 

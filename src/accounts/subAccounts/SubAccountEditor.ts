@@ -36,7 +36,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
   submit() {
     const now = { ...endpoints.queryChildUserDeviceClassify, isUnseen: true, isRepeatable: true } as const;
     return this.order(async () => {
-      const answer = this.state.isCreate ? {} : await this.call(now, {}, late => this.save(late));
+      const answer = this.state.isCreate ? {} : await this.call(now, {}, late => void this.save(late));
       if (answer) await this.save(answer);
     });
   }

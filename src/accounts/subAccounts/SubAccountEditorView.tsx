@@ -30,22 +30,15 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
           onChangeText={typed => screen.type('userName', typed)}
           {...order(0)}
         />
-        {isCreate ? (
-          <Line
-            label={t('WODE子账号管理账号')}
-            placeholder={t('WODE子账号管理在此输入扩展名')}
-            value={ziZhangHao.phone ?? ''}
-            onChangeText={typed => screen.type('phone', typed)}
-            {...order(1)}
-          />
-        ) : (
-          <Line
-            editable={false}
-            label={t('WODE子账号管理账号')}
-            value={subAccountLogin(ziZhangHao.phone ?? '')}
-            style={styles.known}
-          />
-        )}
+        <Line
+          editable={isCreate}
+          label={t('WODE子账号管理账号')}
+          placeholder={isCreate ? t('WODE子账号管理在此输入扩展名') : undefined}
+          value={isCreate ? (ziZhangHao.phone ?? '') : subAccountLogin(ziZhangHao.phone ?? '')}
+          onChangeText={typed => screen.type('phone', typed)}
+          style={!isCreate && styles.known}
+          {...(isCreate && order(1))}
+        />
         {/* No eye: nobody but its user reads this password. */}
         <Line
           last

@@ -48,8 +48,9 @@ export class SubAccounts extends Screen {
       // Without an answer the dialog stays, to be tried again.
       if (!answer) return;
       if (businessId === this.state.deleteBusinessId) this.state.deleteBusinessId = undefined;
-      if (!answer.success) return this.refused(endpoints.deleteChildUser, answer);
-      this.toast(answer.successMsg?.[0]);
+      if (answer.success) this.toast(answer.successMsg?.[0]);
+      // Another phone may have been first.
+      else this.refused(endpoints.deleteChildUser, answer);
       await this.queryChildUserDeviceClassify();
     });
   }

@@ -7,6 +7,7 @@ import {
   type UserDeviceClassify,
 } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
+import { stopwatch } from '../../platform/waiting';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { t } from '../../shell/i18n';
 import type { Devices } from './Devices';
@@ -58,7 +59,9 @@ export class Categories {
     // What a visitor has may have changed too, but the back end knows nothing of it.
     if (this.isVisitor) return this.speakers.showLocalGroup();
     const request = ++this.newest;
-    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, this.devices.loser());
+    const age = stopwatch();
+    const lost = () => this.devices.lose(age());
+    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
     if (request !== this.newest) return;
     if (!answer.success) return this.screen.refused(categoryCalls.getAllUserDeviceClassify, answer);
     if (!Array.isArray(answer.result)) return this.devices.lose();
@@ -77,7 +80,7 @@ export class Categories {
     let category = first;
     if (classifyId === localGroupId) category = localGroup();
     else if (classifyId) {
-      const answer = await this.screen.callToRead(getClassifyById, { classifyId }, this.devices.loser());
+      const answer = await this.screen.callToRead(getClassifyById, { classifyId });
       if (!answer) return;
       const [found] = categoriesOf([answer.result]);
       if (found) category = { businessId: classifyId, name: found.name };
@@ -108,11 +111,8 @@ export class Categories {
     live.requestedDeviceCount = 0;
     this.devices.flatListToTop();
     void saveLastCategory(category.businessId);
-    void this.select(category).then(() => {
-      // Another phone may have deleted it.
-      const isChosen = category.businessId === this.state.dangQianFenLeiId;
-      if (isChosen && this.devices.isEmpty) void this.getAllUserDeviceClassify('look');
-    });
+    // One that holds nothing may be gone: another phone has deleted it.
+    void this.select(category).then(() => void (this.devices.isEmpty && this.getAllUserDeviceClassify('look')));
   }
 
   xuanZeFenLeiShow(): void {

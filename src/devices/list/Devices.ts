@@ -13,8 +13,6 @@ import { Search } from './Search';
 
 /** Subscribing many devices stops for the user's taps after so many ms. */
 const breath = 8;
-/** In ms: what is lost sooner is asked for again without a word. */
-const shortSilence = 5000;
 
 export class Devices {
   readonly state = watched({
@@ -41,7 +39,9 @@ export class Devices {
     state.isLoadComplete = false;
     // While the same category comes anew, its tiles stay.
     if (this.loaded.id !== id) this.show({ id, devices: [] });
-    const answer = await this.screen.askToRead(categoryCalls.getDevicesByClassifyId, { classifyId: id }, this.loser());
+    const age = stopwatch();
+    const lost = () => request === this.newest && this.lose(age());
+    const answer = await this.screen.askToRead(categoryCalls.getDevicesByClassifyId, { classifyId: id }, lost);
     if (request !== this.newest) return;
     if (!answer.success) return this.screen.refused(categoryCalls.getDevicesByClassifyId, answer);
     if (!Array.isArray(answer.result ?? [])) return this.lose();
@@ -77,15 +77,12 @@ export class Devices {
     this.state.requestFail = false;
   }
 
-  /** For a question that goes out again by itself. */
-  loser(): () => void {
-    const [request, age] = [this.newest, stopwatch()];
-    return () => void (request === this.newest && age() > shortSilence && this.lose());
-  }
-
-  /** What was asked for is on its way no longer, but still wanted. Tiles stay: most of what they do needs no back end. */
-  lose(): void {
-    if (!this.loaded.devices.length && !this.loaded.isOwn) this.state.requestFail = true;
+  /**
+   * What was asked for is on its way no longer, but still wanted. For the first five seconds it is asked for again without a
+   * word. Tiles stay: most of what they do needs no back end.
+   */
+  lose(age = Infinity): void {
+    if (age > 5000 && !this.loaded.devices.length && !this.loaded.isOwn) this.state.requestFail = true;
   }
 
   /** The category itself, not only what a search has left of it. */

@@ -82,8 +82,8 @@ export class EditCategory extends Screen<Params> {
     const businessId = this.state.deleteSheBeiBusinessId;
     return this.order(async () => {
       const answer = await this.callToChange(deviceCalls.deleteUserDevice, { businessId });
-      if (!answer) return;
-      this.toast(answer.successMsg?.[0]);
+      this.toast(answer?.successMsg?.[0]);
+      // Also after a refusal: another phone may have been first.
       void this.getSheBeiByClassiftId();
     });
   }

@@ -65,8 +65,8 @@ export class ShareList extends Screen<Params> {
     const values = { businessId: this.params.businessId, userBusinessId };
     return this.order(async () => {
       const answer = await this.callToChange(calls.deleteDeviceShare, values);
-      if (!answer) return;
-      this.toast(answer.successMsg?.[0]);
+      this.toast(answer?.successMsg?.[0]);
+      // Also after a refusal: another phone may have been first.
       void this.getSheBeiFenXiangToRen();
     });
   }
