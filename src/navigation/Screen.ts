@@ -139,7 +139,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
     show(seconds);
     return this.every(1000, () => show(Math.max(seconds - Math.floor(gone() / 1000), 0)));
   }
-  listen<E extends EventName>(name: E, listener: (payload: AppEvents[E]) => void): () => void {
+  listen<E extends EventName>(name: E, listener: (payload: AppEvents[E]) => unknown): () => void {
     const subscription = addListener(name, listener as never);
     return this.own(() => subscription.remove());
   }

@@ -61,22 +61,23 @@ export interface Subscription {
   remove(): void;
 }
 
-const listeners = new Map<EventName, Set<(payload?: unknown) => void>>();
+const listeners = new Map<EventName, Set<(payload?: unknown) => unknown>>();
 
-/** Calls every listener at once, in the order in which they came. One that throws does not stop the next. */
-export function emit<E extends EventName>(name: E, ...payload: Payload<E>): void {
+/** Calls every listener at once, in the order in which they came, and gives what they give. None that throws stops the next. */
+export function emit<E extends EventName>(name: E, ...payload: Payload<E>): unknown[] {
   // A copy: a listener may come or go while the others are told.
-  for (const listener of Array.from(listeners.get(name) ?? []))
+  return Array.from(listeners.get(name) ?? []).map(listener => {
     try {
-      listener(payload[0]);
+      return listener(payload[0]);
     } catch (error) {
-      console.error(`event ${name}`, error);
+      return console.error(`event ${name}`, error);
     }
+  });
 }
 
-export function addListener<E extends EventName>(name: E, listener: (...payload: Payload<E>) => void): Subscription {
+export function addListener<E extends EventName>(name: E, listener: (...payload: Payload<E>) => unknown): Subscription {
   // A function of its own for each subscription, so that the same listener can stand here twice.
-  const own = (payload?: unknown) => (listener as (payload?: unknown) => void)(payload);
+  const own = (payload?: unknown) => (listener as (payload?: unknown) => unknown)(payload);
   let known = listeners.get(name);
   if (!known) listeners.set(name, (known = new Set()));
   known.add(own);

@@ -60,7 +60,7 @@ export const loopTile = (schedules: Schedules): Tile => ({
   picture: 'loop',
   label: t('SC100088'),
   badge: schedules.state.xunHuanGeShu,
-  onPress: () => schedules.openLoop(),
+  onPress: () => void schedules.openLoop(),
 });
 
 export const logTile = ({ place, params }: Screen<DeviceParams>): Tile => ({

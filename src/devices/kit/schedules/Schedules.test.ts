@@ -34,9 +34,9 @@ test('counts: asked when the page opens and when a list above it closes', async 
     }),
   });
   schedules.open();
+  await settle();
   const texts = ['', ',type:"2"', ',type:"3"'].map(more => `{userDeviceBusinessId:"b1"${more}}`);
   expect(asked.map(({ text }) => text)).toEqual(texts);
-  await settle();
   expect(schedules.state).toEqual({
     dingShiQiGeShu: 3,
     yanShiGeShu: 1,
@@ -47,6 +47,7 @@ test('counts: asked when the page opens and when a list above it closes', async 
   emit('refDingShiGeShuList');
   emit('refYanShiGeShuList');
   emit('refSheBeiXunHuan');
+  await settle();
   expect(asked.slice(3).map(({ text }) => text)).toEqual(texts);
 });
 
@@ -54,27 +55,26 @@ test.each([
   ['none', [], '', '0', undefined],
   ['one that is off', [{ businessId: 'l1', state: 1 }], '', 'l1', { businessId: 'l1', state: 1 }],
 ])('loop: %s', async (_, result, badge, id, xunHuanInfo) => {
-  const { schedules, place } = open({ [schedulesPath]: { result } });
-  schedules.openLoop();
-  expect(place.opened).toEqual([]);
-  expect(toasts.middle?.text).toBe('Failed to get circular information ');
-  await schedules.getAllXunHuan();
+  const answers: Parameters<typeof testBackEnd>[0] = {};
+  const { schedules, place } = open(answers);
+  await schedules.openLoop();
+  expect([place.opened, toasts.middle?.text]).toEqual([[], 'Failed to get circular information ']);
+  answers[schedulesPath] = { result };
+  await schedules.openLoop();
   expect(schedules.state).toMatchObject({ xunHuanGeShu: badge, xunHuanBusinessId: id, xunHuanInfo });
-  schedules.openLoop();
   expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'b1', xunHuanInfo }]]);
 });
 
-test('a tap on the loop tile waits for the read that is under way', async () => {
+test('a tap on the loop tile finds the loop that another phone has made since, and more taps are none', async () => {
   const answers = { [schedulesPath]: { result: [] as object[] } };
-  const { schedules, place } = open(answers);
+  const { asked, schedules, place } = open(answers);
   await schedules.getAllXunHuan();
   const xunHuanInfo = { businessId: 'l1', state: '0' };
   answers[schedulesPath].result.push(xunHuanInfo);
-  void schedules.getAllXunHuan();
-  schedules.openLoop();
-  expect(place.opened).toEqual([]);
+  for (let taps = 0; taps < 3; taps++) void schedules.openLoop();
   await settle();
   expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'b1', xunHuanInfo }]]);
+  expect(asked).toHaveLength(2);
 });
 
 test('a channel stands in the request as the family writes it, and goes with its class to the screens above', async () => {

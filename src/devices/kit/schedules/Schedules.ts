@@ -13,13 +13,14 @@ export interface DingShiRecord {
   [field: string]: unknown;
 }
 
-/** By device, the last save of a loop. Its screen may be left and opened again before the answer. */
-const loopSaves = new Map<string, Promise<unknown>>();
+/** By device, the last change of a loop. Its screen may be left and opened again before the answer. */
+const loopChanges = new Map<string, Promise<void>>();
 
-/** No screen reads this device's loop before the save has ended: the loop might not be there yet. */
-export function holdLoopReads(businessId: string, saving: Promise<unknown>): void {
-  const ended = saving.finally(() => loopSaves.get(businessId) === ended && loopSaves.delete(businessId));
-  loopSaves.set(businessId, ended);
+/** One after the other. No screen reads this device's loop before they have ended: the loop might not be there yet. */
+export function changeLoop(businessId: string, change: () => Promise<void>): Promise<void> {
+  const changed = Promise.resolve(loopChanges.get(businessId)).then(change);
+  loopChanges.set(businessId, changed);
+  return changed;
 }
 
 /** Timers, delays and the loop of a device, or of one channel of it. */
@@ -33,10 +34,6 @@ export class Schedules {
     xunHuanBusinessId: '',
     xunHuanInfo: undefined as DingShiRecord | undefined,
   });
-  /** The latest read of the loop, while it is under way. */
-  private loopRead?: object;
-  /** The loop's tile was tapped meanwhile. */
-  private opensLoop = false;
 
   constructor(
     private readonly screen: Screen,
@@ -78,25 +75,17 @@ export class Schedules {
     if (all) this.state.yanShiGeShu = all.length;
   }
 
-  async getAllXunHuan(): Promise<void> {
-    const read = (this.loopRead = {});
-    const saving = loopSaves.get(this.device.businessId);
-    if (saving) await saving;
-    if (read !== this.loopRead || !this.screen.isOpen) return;
-    const all = await this.records({ type: '3' }, () => {
-      if (this.opensLoop) this.screen.toast(t('SC100087'));
-      this.opensLoop = false;
-    });
-    if (read !== this.loopRead) return;
-    this.loopRead = undefined;
-    if (all) {
-      const [first] = all;
-      this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
-      this.state.xunHuanBusinessId = first?.businessId ?? '0';
-      this.state.xunHuanInfo = first;
-    }
-    if (this.opensLoop && this.screen.place.isInFront()) this.openLoop();
-    this.opensLoop = false;
+  /** Tells whether the back end has told it. */
+  async getAllXunHuan(lost?: () => void): Promise<boolean> {
+    const changing = loopChanges.get(this.device.businessId);
+    if (changing) await changing;
+    const all = await this.records({ type: '3' }, lost);
+    if (!all) return false;
+    const [first] = all;
+    this.state.xunHuanGeShu = numberOf(first?.state) === 0 ? all.length : '';
+    this.state.xunHuanBusinessId = first?.businessId ?? '0';
+    this.state.xunHuanInfo = first;
+    return true;
   }
 
   /** The screens above know a channel by its text, and by the device's class what it can be told to do. */
@@ -119,13 +108,17 @@ export class Schedules {
     this.screen.place.navigate('JiDianQiYanShiScreen', this.listParams);
   }
 
-  /** Waits for a read that is under way: a loop that was just made must not be offered as a new one. */
-  openLoop(): void {
-    this.opensLoop = this.loopRead !== undefined;
-    if (this.opensLoop) return void this.getAllXunHuan();
-    const { xunHuanBusinessId, xunHuanInfo } = this.state;
-    if (!xunHuanBusinessId) return this.screen.toast(t('SC100087'));
-    const deviceBusinessId = this.device.businessId;
-    this.screen.place.navigate('XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId, xunHuanInfo, ...this.channelParams });
+  /** As it is now: another phone may have made the loop since the page opened, and it must not be offered as a new one. */
+  openLoop(): Promise<void> {
+    return this.screen.order(async isAwaited => {
+      const isRead = await this.getAllXunHuan(() => {
+        if (!isAwaited()) return;
+        this.screen.toast(t('SC100087'));
+        this.screen.awaited.lift?.();
+      });
+      if (!isRead || !isAwaited()) return;
+      const loop = { deviceBusinessId: this.device.businessId, xunHuanInfo: this.state.xunHuanInfo };
+      this.screen.place.navigate('XiuGaiJiDianQiXunHuanScreen', { ...loop, ...this.channelParams });
+    });
   }
 }

@@ -26,8 +26,7 @@ const wholeOf = (text: string | undefined, most: number) => clamp(Number.parseIn
 
 /** Opened with a record's fields it changes that record. */
 export class DelayEditor extends RecordEditor<DingShiRecord> {
-  protected readonly changed = 'refYanShiShiList';
-  private readonly isNew = this.params.businessId === undefined;
+  protected readonly changed = ['refYanShiShiList', 'refYanShiGeShuList'] as const;
   private readonly stored: Duration = {
     day: wholeOf(this.params.yanShiTian, longest.day),
     hour: wholeOf(this.params.yanShiXiaoShi, longest.hour),
@@ -36,7 +35,7 @@ export class DelayEditor extends RecordEditor<DingShiRecord> {
   readonly state = watched({
     duration: this.stored,
     // A new delay that nobody touches must not be over before the back end has it.
-    ...jiSuanKaiShiShiJian(this.isNew ? { day: 0, hour: 0, minute: 1 } : this.stored),
+    ...jiSuanKaiShiShiJian(this.businessId ? this.stored : { day: 0, hour: 0, minute: 1 }),
     zhiXingCommandBusinessid: this.params.zhiXingCommandBusinessid ?? '',
   });
 
@@ -49,8 +48,7 @@ export class DelayEditor extends RecordEditor<DingShiRecord> {
   async saveDingShi(): Promise<void> {
     const { duration, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
     if (!this.canDoWithout(zhiXingCommandBusinessid)) return;
-    await this.sendAndLeave(this.isNew ? calls.createDelay : calls.updateDelay, {
-      businessId: this.params.businessId ?? '',
+    await this.saveAndLeave(calls.getDelays, this.businessId ? calls.updateDelay : calls.createDelay, {
       type: '2',
       zhiXingCommandBusinessid,
       yanShiTian: String(duration.day),

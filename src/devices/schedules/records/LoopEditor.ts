@@ -3,13 +3,13 @@ import { watched } from '../../../navigation/Screen';
 import { DateUtils, withDay, withTime } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { holdLoopReads } from '../../kit/schedules/Schedules';
+import { changeLoop } from '../../kit/schedules/Schedules';
 import { decodeLoop, encodeLoop, type LoopSpans, minutesOf, noSpan, type Span } from './loop';
-import { calls, readRecord, timeOrNow } from './record';
+import { calls, readRecord, readRecords, timeOrNow } from './record';
 import { RecordEditor } from './RecordEditor';
 
 export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
-  protected readonly changed = 'refSheBeiXunHuan';
+  protected readonly changed = ['refSheBeiXunHuan'] as const;
   private readonly stored = readRecord(this.params.xunHuanInfo);
   private readonly spans = decodeLoop(this.stored?.zhouQiShiChang, this.stored?.suiHouShiJian);
   readonly state = watched({
@@ -26,26 +26,9 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     choosing: undefined as [span: keyof LoopSpans, part: keyof Span] | undefined,
     deleteXunHuanVisable: false,
   });
-  /** Empty while the back end has no such loop. */
-  private businessId = this.stored?.businessId ?? '';
-  /** A second loop would switch the device unseen: only a channel's first is ever shown. */
-  private creating = false;
-  private leaving = false;
-
-  protected override open(): void {
-    super.open();
-    // The loop tile beneath can be tapped while this screen still slides away.
-    this.whenCovered(() => this.leave());
-    this.whenInFrontAgain(() => (this.leaving = false));
-  }
 
   protected override close(): void {
-    this.leave();
-  }
-
-  private leave(): void {
-    if (!this.leaving) emit(this.changed);
-    this.leaving = true;
+    emit('refSheBeiXunHuan');
   }
 
   /** A date leads on to its time. */
@@ -67,34 +50,40 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
   }
 
   async saveXunHuan(): Promise<void> {
-    const { state, businessId } = this;
-    if (this.creating) return;
+    const { state } = this;
     if (state.zhouQiSuiHou && !minutesOf(state.suiHou)) return this.toast(t('SC100041'));
     if (!minutesOf(state.zhouQi)) return this.toast(t('SC100042'));
     if (!this.canDoWithout(state.kaiShiZhiXingCommandid)) return;
-    const values = {
-      type: '3',
-      kaiShiZhiXingCommandid: state.kaiShiZhiXingCommandid,
-      suiHouZhiXingCommandid: state.suiHouZhiXingCommandid,
-      kaiShiTime: DateUtils.formatBjTime(state.kaiShiTime),
-      ...encodeLoop(state),
-      state: state.status,
-      businessId,
-    };
-    this.creating = !businessId;
-    const saving = this.send(businessId ? calls.updateLoop : calls.createLoop, values);
-    holdLoopReads(this.userDeviceBusinessId, saving);
-    const answer = await saving;
-    this.creating = false;
-    if (!answer) return;
-    if (!businessId) this.businessId = readRecord(answer.result)?.businessId ?? '';
-    if (this.leaving) emit(this.changed);
+    await this.change(businessId =>
+      this.send(businessId ? calls.updateLoop : calls.createLoop, {
+        type: '3',
+        kaiShiZhiXingCommandid: state.kaiShiZhiXingCommandid,
+        suiHouZhiXingCommandid: state.suiHouZhiXingCommandid,
+        kaiShiTime: DateUtils.formatBjTime(state.kaiShiTime),
+        ...encodeLoop(state),
+        state: state.status,
+        businessId,
+      }),
+    );
   }
 
   async deleteXunHuan(): Promise<void> {
-    const { businessId } = this;
     this.state.deleteXunHuanVisable = false;
-    if (!businessId) return this.toast(t('SC100044'));
-    await this.sendAndLeave(calls.deleteDingShi, { businessId });
+    await this.change(async businessId => {
+      if (!businessId) return this.toast(t('SC100044'));
+      if (!(await this.send(calls.deleteDingShi, { businessId }))) return;
+      emit('refSheBeiXunHuan');
+      this.place.close();
+    });
+  }
+
+  /** Gives the loop's id as it is now: a save's answer may be lost, and a second loop would switch the device unseen. */
+  private change(act: (businessId: string) => Promise<unknown>): Promise<void> {
+    return this.order(() =>
+      changeLoop(this.userDeviceBusinessId, async () => {
+        const answer = await this.request(calls.getDelays, { type: '3' });
+        if (answer) await act(readRecords(answer.result)[0]?.businessId ?? '');
+      }),
+    );
   }
 }

@@ -3,10 +3,12 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { recordsOf, text } from '../../../shell/backEnd/records';
 import { type ApiResult, type Endpoint, request } from '../../../shell/backEnd/rest';
+import { DateUtils } from '../../../shell/dates';
 import { t } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
 import { readList } from '../../kit/lists/readList';
-import { calls, type EditorParams } from './record';
+import { calls, type DingShiRecord, type EditorParams, readRecord, readRecords } from './record';
+import type { RecordKind } from './RecordList';
 
 /** "1" on, "0" off, "2" emergency stop, "3" its release. */
 export type CommandCode = '0' | '1' | '2' | '3';
@@ -25,12 +27,12 @@ const offeredCodes = (classId: string | undefined, fenLu: string): CommandCode[]
     ? ['2', '3']
     : ['1', '0'];
 
-/** What makes the screen beneath read its records again, and the device's page its count of them. */
-const readers = {
-  refDingShiList: ['refDingShiList', 'refDingShiGeShuList'],
-  refYanShiShiList: ['refYanShiShiList', 'refYanShiGeShuList'],
-  refSheBeiXunHuan: ['refSheBeiXunHuan'],
-} as const;
+/** What stands in a record by itself: a delay's duration goes with its times. */
+const ownFields = ['type', 'state', 'xingQi', 'zhiXingCommandBusinessid', 'kaiShiTime', 'zhiXingTime'] as const;
+const asSent = (said: string | number | undefined) =>
+  typeof said === 'number' ? DateUtils.formatBjTime(new Date(said)) : text(said);
+const textsOf = (record?: DingShiRecord): Record<string, string> =>
+  Object.fromEntries(ownFields.map(name => [name, asSent(record?.[name])]));
 
 export abstract class RecordEditor<Params extends object> extends Screen<EditorParams & Params> {
   readonly commands = watched({
@@ -40,8 +42,12 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   });
   protected readonly fenLu = text(this.params.fenLu);
   protected readonly userDeviceBusinessId = text(this.params.deviceBusinessId);
-  /** Makes the screen beneath read its records again. */
-  protected abstract readonly changed: keyof typeof readers;
+  /** Empty until the back end has the record. */
+  protected businessId = text(readRecord(this.params)?.businessId);
+  /** The record as it was opened or last sent: what stands here otherwise was changed here. */
+  private told = textsOf(readRecord(this.params));
+  /** The first makes the screen beneath read its records again, the next the device's page its count of them. */
+  protected abstract readonly changed: readonly (RecordKind['reloadOn' | 'countEvent'] | 'refSheBeiXunHuan')[];
 
   protected override open(): void {
     void this.getCommand();
@@ -58,30 +64,41 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
     });
   }
 
-  /** Who could not choose a command yet has not chosen to do without one. */
+  /** Who could not choose a command has not chosen to do without one. */
   protected canDoWithout(command: string): boolean {
-    if (command || this.commands.commandList) return true;
+    if (command || !this.commands.isLost) return true;
     this.toast(t('SC10002'));
     return false;
   }
 
-  /**
-   * Gives a successful answer. One that comes after the editor has closed only tells the screens beneath, of which the list
-   * may have closed too. Unlike `call` it ends also then, so that others can wait for it.
-   */
-  protected async send(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
+  /** Unlike `ask` it ends also when the editor has closed, if without an answer: a save that has begun goes on. */
+  protected request(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
     const { userDeviceBusinessId, fenLu } = this;
-    const answer = await request(endpoint, { ...values, userDeviceBusinessId, fenLu }).catch(() => undefined);
-    if (!this.isOpen) return void (answer?.success && readers[this.changed].forEach(event => emit(event)));
+    return request(endpoint, { ...values, userDeviceBusinessId, fenLu }).catch(() => undefined);
+  }
+
+  /** Gives a successful answer. One that comes late only tells the screens beneath, of which the list may have closed too. */
+  protected async send(endpoint: Endpoint, values: Record<string, string>): Promise<ApiResult | undefined> {
+    const answer = await this.request(endpoint, values);
+    if (!this.isOpen) return void (answer?.success && this.changed.forEach(event => emit(event)));
     this.toast((answer?.success ? answer.successMsg : answer?.errorMsg)?.[0]);
     return answer?.success ? answer : undefined;
   }
 
-  protected sendAndLeave(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
-    return this.order(async () => {
-      if (!(await this.send(endpoint, values))) return;
-      emit(this.changed);
-      this.place.close();
+  /** Another phone may have changed what was left alone here. Goes back once the list shows it, if that is still awaited. */
+  protected saveAndLeave(load: Endpoint, save: Endpoint, values: Record<string, string>): Promise<void> {
+    return this.order(async isAwaited => {
+      const { businessId, told } = this;
+      const all = businessId ? readRecords((await this.request(load, values))?.result) : [];
+      const now = all.find(one => one.businessId === businessId);
+      const changes = Object.entries(values).filter(([name, value]) => value !== told[name]);
+      const sent = { ...(now ? textsOf(now) : told), ...Object.fromEntries(changes), businessId };
+      const answer = await this.send(save, sent);
+      if (!answer) return;
+      this.told = sent;
+      this.businessId ||= text(readRecord(answer.result)?.businessId);
+      await Promise.all(emit(this.changed[0]!));
+      if (isAwaited()) this.place.close();
     });
   }
 }

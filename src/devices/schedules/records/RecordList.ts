@@ -95,7 +95,7 @@ export class RecordList extends Screen<RecordListParams> {
 
   protected override open(): void {
     void this.getAllDingShi();
-    this.listen(this.kind.reloadOn, () => void this.getAllDingShi());
+    this.listen(this.kind.reloadOn, () => this.getAllDingShi());
     this.link.open();
   }
 
@@ -133,9 +133,10 @@ export class RecordList extends Screen<RecordListParams> {
   private send(endpoint: Endpoint, values: Record<string, string>): Promise<void> {
     return this.order(async () => {
       const { userDeviceBusinessId } = this;
-      const answer = await this.callToChange(endpoint, { ...values, userDeviceBusinessId });
+      const answer = await this.ask(endpoint, { ...values, userDeviceBusinessId }, () => this.tellBelow());
       if (!answer) return;
-      this.toast(answer.successMsg?.[0]);
+      this.toast((answer.success ? answer.successMsg : answer.errorMsg)?.[0]);
+      // Also after a refusal: another phone may have deleted the record.
       await this.getAllDingShi();
     });
   }

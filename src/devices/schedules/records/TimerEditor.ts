@@ -9,15 +9,15 @@ const sundays = '10000000';
 
 /** Opened with a record's fields it changes that record. */
 export class TimerEditor extends RecordEditor<DingShiRecord> {
-  protected readonly changed = 'refDingShiList';
-  readonly isNew = this.params.businessId === undefined;
+  protected readonly changed = ['refDingShiList', 'refDingShiGeShuList'] as const;
+  readonly isNew = !this.businessId;
   readonly state = watched({
     type: this.params.type ?? '0',
     /** A weekly timer runs at its time of day. */
     kaiShiTime: timeOrNow(this.params.kaiShiTime),
     /** A once timer runs then. */
     zhiXingTime: timeOrNow(this.params.zhiXingTime),
-    xingQi: this.params.xingQi ?? (this.isNew ? sundays : noDays),
+    xingQi: this.params.xingQi ?? sundays,
     zhiXingCommandBusinessid: this.params.zhiXingCommandBusinessid ?? '',
     picker: undefined as 'date' | 'time' | undefined,
   });
@@ -52,10 +52,7 @@ export class TimerEditor extends RecordEditor<DingShiRecord> {
     const { type, xingQi, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
     if (type === '1' && xingQi === noDays) return this.toast(t('SC10001'));
     if (!this.canDoWithout(zhiXingCommandBusinessid)) return;
-    const { businessId = '', state = '' } = this.params;
-    await this.sendAndLeave(this.isNew ? calls.createTimer : calls.updateTimer, {
-      state,
-      businessId,
+    await this.saveAndLeave(calls.getTimers, this.businessId ? calls.updateTimer : calls.createTimer, {
       type,
       zhiXingCommandBusinessid,
       xingQi,

@@ -36,6 +36,7 @@ beforeEach(() => {
     [`${update}State`]: done,
     '/api/device/deleteDingShi': done,
     [commands]: { result: [] },
+    [all]: { result: [] },
   });
   events = [];
   for (const name of [
@@ -224,6 +225,8 @@ describe('a timer', () => {
     await screen.saveDingShi();
     expect([toasts.middle?.text, events, place.closed]).toEqual(['Done', ['refDingShiList'], 1]);
 
+    // As if the page were still there: "waiting..." was taken away.
+    backEnd.answers[all] = { result: [{ businessId: 'new', state: 0, zhiXingTime: +new Date(2024, 3, 30, 23, 15) }] };
     screen.changeType('1');
     screen.changeXingQi(0);
     await screen.saveDingShi();
@@ -233,21 +236,37 @@ describe('a timer', () => {
     screen.pickTime();
     screen.picked(new Date(2000, 0, 1, 20, 0));
     await screen.saveDingShi();
-    const rest = 'zhiXingTime:"2024-05-01 05:15",userDeviceBusinessId:"d1",fenLu:"2"}';
-    expect(textsTo(create)).toEqual([
-      `{type:"0",zhiXingCommandBusinessid:"",xingQi:"10000000",kaiShiTime:"2024-02-01 06:30",${rest}`,
-      `{type:"1",zhiXingCommandBusinessid:"",xingQi:"01000100",kaiShiTime:"2024-02-01 03:00",${rest}`,
+    const rest = 'zhiXingTime:"2024-05-01 05:15",userDeviceBusinessId:"d1"';
+    expect([...textsTo(create), ...textsTo(update)]).toEqual([
+      `{type:"0",zhiXingCommandBusinessid:"",xingQi:"10000000",kaiShiTime:"2024-02-01 06:30",${rest},fenLu:"2"}`,
+      `{state:"0",businessId:"new",type:"1",zhiXingCommandBusinessid:"",xingQi:"01000100",kaiShiTime:"2024-02-01 03:00",${rest}}`,
     ]);
   });
 
-  test('a stored one keeps its state, its last character and a command that is not offered', async () => {
-    const stored = { businessId: 'r1', type: 1, state: 1, fenLu: 1, xingQi: '00100001', kaiShiTime: 1_704_067_200_000 };
+  test('a stored one keeps its last character, a command that is not offered, and what another phone has changed since', async () => {
+    const stored = { businessId: 'r1', type: 1, state: 0, fenLu: 1, xingQi: '00100001', kaiShiTime: 1_704_067_200_000 };
     const { screen } = open(TimerEditor, readRecord({ ...stored, zhiXingCommandBusinessid: 'c5' }));
+    const now = { ...stored, state: 1, kaiShiTime: 1_704_070_800_000, zhiXingCommandBusinessid: 'c5' };
+    backEnd.answers[all] = { result: [{ ...stored, businessId: 'r0' }, now] };
     screen.changeXingQi(6);
     await screen.saveDingShi();
     expect(textsTo(update)).toEqual([
-      '{state:"1",businessId:"r1",type:"1",zhiXingCommandBusinessid:"c5",xingQi:"00100011",kaiShiTime:"2024-01-01 08:00",zhiXingTime:"2024-02-01 06:30",userDeviceBusinessId:"d1"}',
+      '{state:"1",businessId:"r1",type:"1",zhiXingCommandBusinessid:"c5",xingQi:"00100011",kaiShiTime:"2024-01-01 09:00",zhiXingTime:"2024-02-01 06:30",userDeviceBusinessId:"d1"}',
     ]);
+  });
+
+  test('its editor closes once the list shows it, and not over what was changed after "waiting..." was taken away', async () => {
+    const { screen: list } = open(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
+    await settle();
+    backEnd.answers[all] = () => new Promise(late => setTimeout(late, 500, { result: [{ businessId: 'new' }] }));
+    const [first, second] = [open(TimerEditor), open(TimerEditor)];
+    void first.screen.saveDingShi();
+    void second.screen.saveDingShi();
+    second.screen.awaited.lift!();
+    await settle(499);
+    expect([first.place.closed, list.state.dingShiList]).toEqual([0, []]);
+    await settle(500);
+    expect([first.place.closed, second.place.closed, list.state.dingShiList?.length]).toEqual([1, 0, 1]);
   });
 });
 
@@ -292,17 +311,6 @@ describe('a loop', () => {
     expect(Object.values(encodeLoop(spans)).join(' ')).toBe(again);
   });
 
-  test('the device screen hears of it as soon as the editor slides away, and again of an answer that comes meanwhile', async () => {
-    const { screen, place } = open(LoopEditor, { xunHuanInfo: { businessId: 'l1', zhouQiShiChang: '1|0' } });
-    await settle();
-    const saved = screen.saveXunHuan();
-    place.cover(true);
-    expect(events).toHaveLength(1);
-    await saved;
-    screen.end();
-    expect(events).toHaveLength(2);
-  });
-
   test.each([
     ['is answered late', done, 0],
     ['is stored, but its answer is lost', undefined, 0],
@@ -328,11 +336,11 @@ describe('a loop', () => {
     void screen.saveXunHuan();
     screen.end();
     await settle(100);
-    schedules.openLoop();
+    void schedules.openLoop();
     await settle(4000);
     expect(toasts.middle?.text).toBe(lostReads ? 'Failed to get circular information ' : undefined);
     lost = 0;
-    if (lostReads) schedules.openLoop();
+    if (lostReads) void schedules.openLoop();
     await settle();
     expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }]]);
   });
@@ -354,7 +362,7 @@ describe('a loop', () => {
     const schedules = new Schedules(device, { businessId: 'd1', macAddress: 'M' });
     schedules.open();
     await settle(100);
-    schedules.openLoop();
+    void schedules.openLoop();
     await settle(1000);
     loops.push({ businessId: 'new', state: '0' });
     await settle(opensAfter);
@@ -362,6 +370,8 @@ describe('a loop', () => {
   });
 
   test('is checked, created once however often Save is tapped, then updated and deleted', async () => {
+    const loops: object[] = [];
+    backEnd.answers[all] = { result: loops };
     const { screen, place } = open(LoopEditor, { fenLu: '1' });
     await settle();
     const { state } = screen;
@@ -380,10 +390,8 @@ describe('a loop', () => {
     choose('zhouQi', 45);
     Object.assign(state, { kaiShiZhiXingCommandid: 'on', suiHouZhiXingCommandid: 'off' });
 
-    backEnd.answers[create] = () => undefined;
-    await screen.saveXunHuan();
-    backEnd.answers[create] = done;
-    backEnd.asked.length = 0;
+    // The answer is lost, but the loop is there.
+    backEnd.answers[create] = () => void loops.push({ businessId: 'new' });
     await Promise.all([screen.saveXunHuan(), screen.saveXunHuan()]);
     screen.switchSuiHou(false);
     state.status = '1';
@@ -392,7 +400,7 @@ describe('a loop', () => {
     await screen.deleteXunHuan();
     screen.end();
     expect([events, place.closed]).toEqual([['refSheBeiXunHuan', 'refSheBeiXunHuan'], 1]);
-    expect(backEnd.asked.map(({ text }) => text)).toEqual([
+    expect([create, update, '/api/device/deleteDingShi'].flatMap(textsTo)).toEqual([
       '{type:"3",kaiShiZhiXingCommandid:"on",suiHouZhiXingCommandid:"off",kaiShiTime:"2024-02-01 06:30",userDeviceBusinessId:"d1",zhouQiShiChang:"0|75",suiHouShiJian:"0030",state:"0",fenLu:"1"}',
       '{type:"3",kaiShiZhiXingCommandid:"on",suiHouZhiXingCommandid:"",kaiShiTime:"2024-02-01 06:30",userDeviceBusinessId:"d1",zhouQiShiChang:"0|45",suiHouShiJian:"0000",state:"1",businessId:"new",fenLu:"1"}',
       '{businessId:"new",userDeviceBusinessId:"d1"}',

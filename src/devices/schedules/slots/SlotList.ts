@@ -3,7 +3,7 @@ import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { chinese, joined, t } from '../../../shell/i18n';
 import { daysOfMask, getChongFuStr } from '../../../widgets/wheels/week';
 import { Busy } from '../../kit/line/Busy';
-import { DeviceLink } from '../../kit/line/DeviceLink';
+import { DeviceLink, presenceOf } from '../../kit/line/DeviceLink';
 import { ListWait } from '../../kit/lists/ListWait';
 import type { Lines } from '../EntryCard';
 import { endLabel, type KindOf, shownValue, type SlotKind, startLabel } from './kinds';
@@ -25,7 +25,9 @@ export class SlotList extends Screen<ScheduleParams> {
       this.findtemp();
       this.link.subscribe(this.topics.fromDevice, 0);
     },
+    lacks: () => !this.state.list,
     reports: {
+      ...presenceOf(this.params.macAddress ?? ''),
       [this.topics.fromDevice]: {
         list: ({ alarm }) => {
           // Without its array it names no slots, and takes none away.

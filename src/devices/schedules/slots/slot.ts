@@ -58,11 +58,12 @@ export const readSlots = (alarm: unknown[]): TempReserveSlot[] => alarm.flatMap(
 export const timeText = (ms: number | undefined, weekMask: number): string =>
   ms === undefined ? '--' : DateUtils.formatDate(new Date(ms), weekMask ? 'hh:mm' : 'yyyy-MM-dd hh:mm');
 
-/** What tells whether a device holds a slot as it was written: it may keep another second, and 255 for every day. */
+/** Tells whether a device holds a slot as it was written: with another second, 255 for every day, or used up by now. */
 export const asText = (said: unknown): string =>
   readSlots([said])
-    .map(({ orgin, start, end, weekMask, ...values }) => [
+    .map(({ orgin, start, end, weekMask, enabled, ...values }) => [
       orgin[0],
+      enabled || (!weekMask && start < Date.now() + 60_000),
       ...[start, end].map(ms => timeText(ms, weekMask)),
       weekMask & 127,
       ...Object.values(values),

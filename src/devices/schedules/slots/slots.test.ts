@@ -122,6 +122,18 @@ describe('the list', () => {
     emit('mqttChongLian');
     expect(sent()).toEqual([findtemp]);
   });
+
+  test('a device that comes online later is asked again', () => {
+    const { wait } = list('temperature');
+    vi.advanceTimersByTime(10_000);
+    expect([wait.state.isLost, sent().length]).toEqual([true, 1]);
+    broker.say('returnisonlineM', '{"isOnLine":true}');
+    expect(sent()).toHaveLength(1);
+    answer([]);
+    expect(wait.state.isLost).toBe(false);
+    broker.say('returnisonlineM', '{"isOnLine":true}');
+    expect(sent()).toEqual([]);
+  });
 });
 
 describe('the editor', () => {
@@ -250,6 +262,13 @@ describe('the editor', () => {
     expect([toasts.middle !== undefined, screen.state.waitModalShow]).toEqual([isSaved, !isSaved]);
     vi.advanceTimersByTime(1000);
     expect(place.closed).toBe(Number(isSaved));
+  });
+
+  test('a slot for the present minute is used up before the device lists it', () => {
+    const { place, submit } = editor('temperature', [3, now + 50, 0, 250, 20, 0, 1]);
+    answer([submit()?.with(6, 0)]);
+    vi.advanceTimersByTime(1000);
+    expect([toasts.middle?.text, place.closed]).toEqual(['The operation was successful', 1]);
   });
 
   test('what was changed since the Submit stays on the page', () => {

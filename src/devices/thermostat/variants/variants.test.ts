@@ -306,7 +306,7 @@ test.each([
   const { timers, at } = running(Class);
   await pass();
   timers.relay.openDelays();
-  timers.relay.openLoop();
+  await timers.relay.openLoop();
   timers.stop.openTimers();
   timers.openSchedule();
   const device = { businessId: 'b1', macAddress: mac };
