@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 
 import { speak } from '../../shell/i18n';
@@ -89,4 +89,22 @@ test('a tap hands the device over, unless one is being connected to', () => {
   expect(screen.queryByText('Nothing found')).toBeNull();
   rerender(<RadarScan emptyText="Nothing found" />);
   expect(screen.getByText('Nothing found')).toBeTruthy();
+});
+
+test('one more device moves the others, and a finger on its way to one of them meets none', () => {
+  vi.useFakeTimers();
+  const onPressDevice = vi.fn();
+  const found = [spot('AB', -50), spot('CD', -80), spot('EF', -60)];
+  const radar = (count: number) => <RadarScan devices={found.slice(0, count)} onPressDevice={onPressDevice} />;
+  const { container, rerender } = render(radar(2));
+  const tap = () => {
+    fireEvent.mouseDown(container.firstElementChild!.lastElementChild!);
+    fireEvent.click(screen.getByRole('button', { name: 'Module CD' }));
+  };
+  rerender(radar(3));
+  tap();
+  expect(onPressDevice).not.toHaveBeenCalled();
+  act(() => void vi.advanceTimersByTime(400));
+  tap();
+  expect(onPressDevice).toHaveBeenCalledOnce();
 });
