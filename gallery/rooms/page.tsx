@@ -64,7 +64,7 @@ mqttClient.publish = (_, text) => {
   supply.form.replied({ param }, 1);
   return true;
 };
-supply.form.powerGDRead();
+supply.form.select(0);
 
 export const page: Exhibit[] = [
   exhibit(

@@ -32,9 +32,6 @@ export const generations = {
 };
 export type Generation = (typeof generations)['classic'];
 
-/** In ms: so long after an answer another one may follow, and nobody knows which was meant. */
-const doubtTakes = 1000;
-
 interface FormPlan extends Generation {
   /** `model` and "F-C" of the supply that is read; nothing while they are unknown. */
   units(): Supply | undefined;
@@ -77,11 +74,11 @@ export class DataGroupForm {
       reported: (report, way) => (report['method'] === 'gp_return' ? this.replied(report, way) : plan.heard?.(report)),
       // There a reply names no `method`.
       reports: { [generations.classic.topics.reply + macAddress]: report => this.replied(report, 1) },
-      subscribed: () => this.powerGDRead(),
+      subscribed: () => this.answers.read(),
     });
     screen.whenShown(() => {
       this.link.open();
-      this.link.whenLinked(() => this.powerGDRead(), { lacks: () => !this.isRead || this.busy.isAwaited });
+      this.link.whenLinked(() => this.answers.read(), { lacks: () => !this.isRead || this.busy.isAwaited });
     });
   }
 
@@ -100,10 +97,6 @@ export class DataGroupForm {
   /** The marked group is in sight. */
   get isRead(): boolean {
     return this.answers.state.isRead;
-  }
-
-  powerGDRead(): void {
-    this.answers.read();
   }
 
   select(group: number): void {
@@ -125,10 +118,11 @@ export class DataGroupForm {
     const { values } = this.state;
     const record = param.map(numberOf);
     const isOwn = this.answers.isOwn(record.join(), way);
-    const isNews = record.join() !== Object.values(values.told).join();
+    // If it is news, it may be another group, which somebody else has asked for: then a second answer follows.
+    const doubtTakes = record.join() === Object.values(values.told).join() ? 0 : 1000;
     if (isOwn) values.reported(record);
-    if (!busy.isAwaited) return;
-    if (!sent) return void (isOwn && this.screen.orderPause(isNews ? doubtTakes : 0, () => this.write()));
+    if (isOwn && !sent) this.screen.orderPause(doubtTakes, () => this.write());
+    if (!sent || !busy.isAwaited) return;
     const isRefused = plan.isClassic && is(status, 0);
     const isDone = !isRefused && isStored(sent, record);
     if (isOwn || isRefused || isDone) this.end(isDone);
