@@ -144,8 +144,8 @@ test.concurrent('the list stays right: quick fingers, no broker, no back end, ot
   await page.getByText('Received new sharing devices').click();
   await soon(async () => expect(await shown(desk).count()).toBe(atHome.length - 1));
 
-  // The back end is away while a category is chosen; then it is back.
-  await answer({ path: '/api/userDevice/getDevicesByClassifyId', times: 3, body: 'Bad gateway' });
+  // The back end is away while a category is chosen, for longer than a few questions in a row; then it is back.
+  await answer({ path: '/api/userDevice/getDevicesByClassifyId', times: 4, body: 'Bad gateway' });
   await category(desk, 'Workshop').click();
   await page.getByTestId('list-retry').waitFor();
   await page.getByTestId(`refresh-${meter}`).waitFor();
