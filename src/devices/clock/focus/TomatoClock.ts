@@ -3,6 +3,8 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';
+import { ifLost } from '../../../shell/links/early';
+import { sayIfLost } from '../../kit/line/sayIfLost';
 import { ClockLink } from '../ClockLink';
 import { faceAt, type Plans, plansOf, statusOf, type TomatoPlan, type TomatoStatus } from './plans';
 
@@ -41,7 +43,12 @@ export class TomatoClock extends Screen<TomatoClockParams> {
 
   protected override open() {
     // An order like any other: without a connection it waits for a moment, and not until the next morning.
-    if (this.state.data.state !== 'running') this.control('start');
+    const start = () =>
+      ifLost(
+        () => this.place.close(),
+        () => this.control('start'),
+      );
+    if (this.state.data.state !== 'running') sayIfLost(start);
     this.link.open();
     this.checkStatus();
   }
