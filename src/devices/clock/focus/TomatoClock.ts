@@ -43,12 +43,8 @@ export class TomatoClock extends Screen<TomatoClockParams> {
 
   protected override open() {
     // An order like any other: without a connection it waits for a moment, and not until the next morning.
-    const start = () =>
-      ifLost(
-        () => this.place.close(),
-        () => this.control('start'),
-      );
-    if (this.state.data.state !== 'running') sayIfLost(start);
+    const [back, start] = [() => this.place.close(), () => this.control('start')];
+    if (this.state.data.state !== 'running') sayIfLost(() => ifLost(back, start));
     this.link.open();
     this.checkStatus();
   }

@@ -218,10 +218,6 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   // The sheets
 
-  closeSheet(): void {
-    this.state.sheet = '';
-  }
-
   openTracks(): void {
     this.state.sheet = 'tracks';
     if (!this.state.tracks.length) this.fetchTracks(1);
@@ -244,7 +240,7 @@ export class YinXiangJsonControl extends Screen<SpeakerParams> {
 
   playTrack({ given }: Track): void {
     if (given !== undefined) this.send(JsonCmd.playTrack(given));
-    this.closeSheet();
+    this.state.sheet = '';
   }
 
   openEq(): void {

@@ -114,14 +114,14 @@ const Sheets = observer(({ screen }: Props) => {
         onTrack={play}
         onMore={() => screen.moreTracks()}
         onRefresh={() => screen.refreshTracks()}
-        onClose={() => screen.closeSheet()}
+        onClose={() => (screen.state.sheet = '')}
       />
       <EqualizerSheet
         visible={sheet === 'eq'}
         gains={Object.values(screen.gains.shown)}
         onBand={(band, gain) => screen.setBand(band, gain)}
         onReset={() => screen.resetEq()}
-        onClose={() => screen.closeSheet()}
+        onClose={() => (screen.state.sheet = '')}
       />
     </>
   );
