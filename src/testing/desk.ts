@@ -62,6 +62,7 @@ export function testBroker() {
   vi.spyOn(mqttClient, 'isConnected').mockImplementation(() => broker.up);
   vi.spyOn(mqttClient, 'connect').mockImplementation(async () => {
     if (!broker.reachable) throw new Error('no broker');
+    await Promise.resolve();
     broker.up = true;
   });
   vi.spyOn(mqttClient, 'publish').mockImplementation((topic, text, qos, retained) => {

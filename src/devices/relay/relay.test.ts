@@ -302,7 +302,7 @@ describe('the broker goes away', () => {
     expect(vi.mocked(mqttClient.publish).mock.calls).toHaveLength(before);
   });
 
-  test('a screen that closes while the client connects sends nothing', async () => {
+  test('a screen that closes while the client connects has been tapped all the same, and asks nothing more', async () => {
     broker.up = false;
     const screen = open(OfflineController);
     say('ClientProducerToServer', '{"param":[1]}');
@@ -311,7 +311,7 @@ describe('the broker goes away', () => {
     screen.end();
     broker.up = true;
     await settle();
-    expect(steps()).toEqual([]);
+    expect(steps()).toEqual([expect.stringContaining('"switch":"close"')]);
   });
 
   test.each([

@@ -4,7 +4,9 @@
  * commands that `send` gives before it returns, and what waits for the broker since then; none that are given after an
  * `await` or by a timer.
  */
-type TakeBack = () => void;
+type TakeBack = (() => void) & { waits?: Waits };
+/** The order has to wait for its line; or it leaves now, after such a wait. */
+type Waits = (isWaiting: boolean) => void;
 
 let belongingTo: TakeBack | undefined;
 
@@ -12,15 +14,16 @@ let belongingTo: TakeBack | undefined;
 export const ifThisIsLost = (): TakeBack | undefined => belongingTo;
 
 /** Takes back, once, if any command that `send` gives is lost. */
-export function ifLost(takeBack: TakeBack, send: () => void): void {
+export function ifLost(takeBack: () => void, send: () => void, waits?: Waits): void {
   const outer = belongingTo;
   let isBack = false;
-  belongingTo = () => {
+  const lost = () => {
     if (isBack) return;
     isBack = true;
     takeBack();
     outer?.();
   };
+  belongingTo = Object.assign(lost, { waits: waits ?? outer?.waits });
   try {
     send();
   } finally {

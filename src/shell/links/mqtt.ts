@@ -9,11 +9,13 @@ import { settings } from '../settings';
 export const mqttClient = new MqttConnection(settings.broker);
 
 /** In ms: nobody expects any more that a command which waited so long still does something. */
-const tooLate = 15_000;
+const tooLate = 5000;
 
 interface Waiting {
   callback: () => void;
-  takeBack?: () => void;
+  /** Whose order it is, where that may also go another way. */
+  of?: object;
+  takeBack?: ReturnType<typeof ifThisIsLost>;
   /** In ms: how long it has waited. */
   age: () => number;
   stopWaiting: () => void;
@@ -28,18 +30,20 @@ let isSignedOut = false;
  * joins it; a connect that fails or takes too long drops it without a word. On a connected client the callback runs and
  * nobody is told.
  */
-export function mqttInit(callback?: () => void): void {
+export function mqttInit(callback?: () => void, of?: object): void {
   if (mqttClient.isConnected()) return run(callback);
   const takeBack = ifThisIsLost();
   if (isSignedOut) return takeBack?.();
   if (callback) {
     const one: Waiting = {
       callback,
+      of,
       takeBack,
       age: stopwatch(),
       stopWaiting: later(tooLate, () => drop([one])),
     };
     waiting.add(one);
+    takeBack?.waits?.(true);
     mqttClient.hurry();
   }
   if (running) return;
@@ -53,8 +57,8 @@ export function mqttInit(callback?: () => void): void {
  */
 export function followAccount(signedIn: boolean): void {
   isSignedOut = !signedIn;
-  if (signedIn && !mqttClient.hears) return;
   drop([...waiting]);
+  if (signedIn && !mqttClient.hears) return;
   mqttClient.end();
 }
 
@@ -75,16 +79,24 @@ async function connectAndTell(): Promise<void> {
   // A phone that was put away has stopped the timers of those that are too late.
   drop([...waiting].filter(({ age }) => !connected || age() > tooLate));
   if (!connected) return;
-  const all = [...waiting];
-  waiting.clear();
-  for (const { callback, takeBack, stopWaiting } of all) {
-    stopWaiting();
+  sendWaiting([...waiting]);
+  emit('mqttChongLian');
+  mqttClient.renewKept();
+}
+
+/** Another way is there for these orders. */
+export const sendAnotherWay = (of: object): void => sendWaiting([...waiting].filter(one => one.of === of));
+
+function sendWaiting(all: Waiting[]): void {
+  for (const one of all) {
+    const { callback, takeBack } = one;
+    one.stopWaiting();
+    waiting.delete(one);
+    takeBack?.waits?.(false);
     const send = () => run(callback);
     if (takeBack) ifLost(takeBack, send);
     else send();
   }
-  emit('mqttChongLian');
-  mqttClient.renewKept();
 }
 
 function run(callback?: () => void): void {

@@ -54,10 +54,7 @@ test('a save leaves alone what another phone has changed, and the next tap in th
   expect(steps()).toEqual([command('alarmset', '["Tea",8,5,62,0,1,0,"new"],"index":2')]);
 });
 
-test.each([
-  ['stays', [command('alarmset', '[" ",9,5,62,1,1,0,"new"],"index":2')]],
-  ['cancels', []],
-])('an alarm saved twice during an outage is written once at most: the user %s', async (then, expected) => {
+test.each(['stays', 'leaves'])('an alarm saved twice during an outage is written once: the user %s', async then => {
   const screen = editor();
   steps();
   for (const hour of [8, 9]) {
@@ -66,7 +63,8 @@ test.each([
     screen.header('handleCustomButtonPress');
   }
   desk.broker.up = true;
-  if (then === 'cancels') screen.end();
+  if (then === 'leaves') screen.end();
   await pass();
-  expect([steps().filter(step => step.includes('alarmset')), screen.seen.closed]).toEqual([expected, expected.length]);
+  const saved = [command('alarmset', '[" ",9,5,62,1,1,0,"new"],"index":2')];
+  expect([steps().filter(step => step.includes('alarmset')), screen.seen.closed]).toEqual([saved, 1]);
 });

@@ -55,15 +55,14 @@ test('what a screen started ends with it, but for the steps that are meant to ou
   testBackEnd({ '/api/saved': {}, '/api/refused': { success: false } });
   const done: string[] = [];
   broker.up = false;
-  link.command(() => link.publish('dropped', ''));
-  link.commandAnyway(() => link.publish('saved', ''));
+  link.command(() => link.publish('ordered', ''));
   page.later(1500, () => done.push('dropped'));
   page.orderPauseAnyway(1500, () => done.push('delayed write'));
   for (const path of ['/api/saved', '/api/refused'])
     void page.call({ path }, {}, () => done.push(path)).then(() => done.push('went on'));
   page.end();
   await vi.advanceTimersByTimeAsync(5000);
-  expect(broker.sent.map(({ topic }) => topic)).toEqual(['saved']);
+  expect(broker.sent.map(({ topic }) => topic)).toEqual(['ordered']);
   await vi.waitFor(() => expect(done.sort()).toEqual(['/api/saved', 'delayed write']));
 });
 

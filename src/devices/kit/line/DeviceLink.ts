@@ -66,7 +66,7 @@ export class DeviceLink {
     });
     for (const event of this.plan.renewOn ?? []) this.screen.listen(event, () => this.connect());
     // All that the page has asked when it opened, also what was answered.
-    this.screen.listen('unanswered', key => key === this.screen.place.key && this.onceUp(() => this.setUp(true)));
+    this.screen.listen('unanswered', key => key === this.screen.place.key && this.connect(true));
     // What the page shows may be hours old, if the phone was put away.
     this.screen.listen('mqttChongLian', () => {
       this.patience = answerTakes;
@@ -76,17 +76,13 @@ export class DeviceLink {
     this.connect();
   }
 
-  private connect(): void {
-    this.onceUp(() => this.setUp());
-  }
-
   /** At once, or when the client has connected; never for a screen that has closed meanwhile. */
-  private onceUp(...steps: (() => void)[]): void {
+  private connect(withAnswered = false): void {
     const isWaiting = !mqttClient.isConnected();
     mqttInit(() => {
       if (!this.screen.isOpen) return;
       this.isAsked = isWaiting;
-      for (const step of steps) step();
+      this.setUp(withAnswered);
     });
   }
 
@@ -121,26 +117,26 @@ export class DeviceLink {
   }
 
   /**
-   * Sends a command now, or once the client has connected again, with everything in it made afresh: `again` is the whole
-   * operation where that begins earlier, with a question. A connect that fails drops it: it goes out once or never. Then the
-   * user hears of it, if it has come of a tap: pages also ask by themselves.
+   * Sends a command now, or once the client has connected again, also when the screen has closed by then. On an open one
+   * everything in it is made afresh: `again` is the whole operation where that begins earlier, with a question. It goes out
+   * once or never, and its user hears of the latter, if it has come of a tap: pages also ask by themselves. `of` may send it
+   * another way meanwhile.
    */
-  command(act: () => void, again = act): void {
+  command(act: () => void, again = act, of?: object): void {
     const lost = () => emit('orderLost', this.screen.place.key);
-    const send = () => ifLost(lost, () => this.commandOnce(act, again));
+    const send = () => ifLost(lost, () => this.commandOnce(act, again, of));
     if (hand.isActing) sayIfLost(send);
     else send();
   }
 
-  private commandOnce(act: () => void, again: () => void): void {
+  private commandOnce(act: () => void, again: () => void, of?: object): void {
     if (mqttClient.isConnected()) return act();
-    if (this.screen.isClosing) return this.commandAnyway(act);
-    const steps = [again, () => this.setUp()];
+    const steps = [() => mqttInit(() => (this.screen.isOpen ? again() : act()), of), () => this.connect()];
     if (this.plan.subscribesFirst) steps.reverse();
-    this.onceUp(...steps);
+    for (const step of steps) step();
   }
 
-  /** For a screen that leaves first: the command also goes out, once, if the screen closes while it waits for the broker. */
+  /** The same for what shows and tells nothing. */
   commandAnyway(act: () => void): void {
     mqttInit(act);
   }

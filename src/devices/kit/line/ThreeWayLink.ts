@@ -2,6 +2,7 @@
 import { type Screen, watched } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
 import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/lanLink';
+import { sendAnotherWay } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { DeviceLink, type LinkPlan, presenceOf } from './DeviceLink';
 import { type ConnStat, NearbyModule } from './NearbyModule';
@@ -94,6 +95,7 @@ export class ThreeWayLink {
     const from = this.connType;
     if (to === from || this.closed) return;
     this.state.connType = to;
+    sendAnotherWay(this);
     this.plan.changed?.(to, from);
   };
 
@@ -122,7 +124,7 @@ export class ThreeWayLink {
 
   /** At once over Bluetooth and the LAN; over the broker as `DeviceLink.command` has it. `act` sends with `send`. */
   command(act: () => void, again = act): void {
-    if (this.connType === 1) this.broker.command(act, again);
+    if (this.connType === 1) this.broker.command(act, again, this);
     else act();
   }
 
@@ -143,6 +145,8 @@ export class ThreeWayLink {
   close(): void {
     if (this.closed) return;
     this.closed = true;
+    // For what is still to be said.
+    this.state.connType = 1;
     this.lan.close();
     const known = BleModuleDianYuan.deviceMap.get(this.nearby.bluetoothName);
     const own = this.nearby.link.id;

@@ -10,7 +10,7 @@ import { ifLost } from '../../../shell/links/early';
 import { swallowSecondTap } from '../../../widgets/overlay/shield';
 import { isOn } from '../readings/readings';
 
-type Choice = { to: unknown; told: unknown; isQuick: boolean; isLost?: true };
+type Choice = { to: unknown; told: unknown; isQuick: boolean; isLost?: true; stop?: () => void };
 
 /** An answer needs no longer, also on a slow line. What the device refuses, or does later, may not be hidden for long. */
 const answerTakes = 3000;
@@ -34,16 +34,19 @@ export function turn<T extends object, N extends keyof T>(page: Screen, shown: T
   const stand = (one: Choice) => {
     choices[name] = one;
     shown[name] = one.to as T[N];
-    page.limit(answerTakes, () => takeBack(one) && emit('unanswered', page.place.key));
+    one.stop?.();
+    one.stop = page.limit(answerTakes, () => takeBack(one) && emit('unanswered', page.place.key));
   };
-  stand(choice);
-  ifLost(() => {
+  const lost = () => {
     choice.isLost = true;
     if (choices[name] !== choice) return;
     takeBack(choice);
     // The tap before it may have arrived.
     if (before && !before.isLost) stand(Object.assign(before, { told: choice.told }));
-  }, send);
+  };
+  stand(choice);
+  // Nobody can answer what has not left yet.
+  ifLost(lost, send, isWaiting => (isWaiting ? choice.stop?.() : choices[name] === choice && stand(choice)));
   emit('turned', page.place.key);
   swallowSecondTap(slip);
 }

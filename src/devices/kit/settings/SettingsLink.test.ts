@@ -56,7 +56,7 @@ describe('while the broker is away', () => {
     }
   });
 
-  test('a setting goes out once, and of a closed page nothing', async () => {
+  test('a setting goes out once, also from a page that has closed', async () => {
     const { screen, tap } = await open('regulator');
     desk.broker.up = false;
     tap('zone', 'UTC+8');
@@ -68,7 +68,7 @@ describe('while the broker is away', () => {
     tap('beep');
     screen.end();
     await settle();
-    expect(sent()).toEqual([]);
+    expect(sent()).toEqual([told('beep', '1')]);
   });
 
   test('an upgrade asks its question again', async () => {
