@@ -81,9 +81,10 @@ export class Roster {
         times.set(record.id, time + 1);
         const key = `${record.id}/${time}`;
         const slave = known.get(key) ?? new Slave(key, record);
-        slave.state.record = record;
         // A protection may have stopped the output as soon as it was on.
-        takeIn(slave.state, { turnOn: record.turnOn, isHomeDev: record.id === homeDev }, record.alarm !== '');
+        const hasTripped = record.alarm !== '' && record.alarm !== slave.state.record.alarm;
+        slave.state.record = record;
+        takeIn(slave.state, { turnOn: record.turnOn, isHomeDev: record.id === homeDev }, hasTripped);
         return slave;
       });
       const counts = {

@@ -8,7 +8,7 @@ import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { sayIfLost } from '../../kit/line/sayIfLost';
 import { ThreeWayLink } from '../../kit/line/ThreeWayLink';
-import { turn } from '../../kit/line/turn';
+import { hasJustTurned, turn } from '../../kit/line/turn';
 import { numberOf } from '../../kit/readings/numberOf';
 import { decimalsOf } from '../../kit/readings/registers';
 import { aboutDevice } from '../../kit/settings/params';
@@ -111,6 +111,7 @@ export class SlaveList extends Screen<DeviceParams> {
     const { turnOn } = state;
     if (turnOn === 2) return this.toastAtTop(t('关机状态无法操作'));
     const next = turnOn === 0 || turnOn === 1 ? 1 - turnOn : turnOn;
+    if (hasJustTurned(state, 'turnOn')) return;
     turn(this, state, 'turnOn', next, () => this.sendGroupCommand('listsw', [id, next]));
   }
 

@@ -3,6 +3,7 @@ import { type Screen, watched } from '../../../navigation/Screen';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
 import { ifThisIsLost } from '../../../shell/links/early';
 import { type ConnType, LanLink } from '../../../shell/links/lanLink';
+import { sendAnotherWay } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { askForBluetooth } from '../phone/permissions';
 import { DeviceLink, type LinkPlan, presenceOf } from './DeviceLink';
@@ -84,7 +85,10 @@ export class GuestLink {
     this.finder = new NearbyModule(screen, {
       macAddress,
       tag: plan.tag,
-      proven: () => (this.state.connType = 2),
+      proven: () => {
+        this.state.connType = 2;
+        sendAnotherWay(this);
+      },
       unlinked: () => (this.state.connType === 2 || this.hasSearched) && (this.state.connType = 1),
       heard: report => this.connType === 2 && plan.reported(report, 2),
     });
@@ -135,7 +139,7 @@ export class GuestLink {
 
   command(act: () => void, again = act): void {
     if (this.connType !== 1) act();
-    else this.broker.command(act, again);
+    else this.broker.command(act, again, this);
   }
 
   /** For a page that leaves first. */

@@ -8,6 +8,8 @@ import type { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { ifLost } from '../../../shell/links/early';
 import { swallowSecondTap } from '../../../widgets/overlay/shield';
+import { hand } from '../../../platform/input/hand';
+import { stopwatch } from '../../../platform/waiting';
 import { isOn } from '../readings/readings';
 
 type Choice = { to: unknown; told: unknown; isQuick: boolean; isLost?: true; stop?: () => void };
@@ -16,7 +18,11 @@ type Choice = { to: unknown; told: unknown; isQuick: boolean; isLost?: true; sto
 const answerTakes = 3000;
 /** In ms: two taps that lie no further apart are one of a clumsy hand. Nobody decides so soon to stop what they have started. */
 const slip = 200;
-/** By the watched record that shows them, and by name. */
+/** In ms: nobody sees so soon that a switch has turned by itself. A finger that comes down then was meant for what it showed. */
+const notice = 250;
+/** By the watched record that shows it, and by name: how long ago a report has turned it. */
+const turnedSince = new WeakMap<object, Record<PropertyKey, (() => number) | undefined>>();
+/** The same for taps. */
 const unconfirmed = new WeakMap<object, Record<PropertyKey, Choice | undefined>>();
 
 /** Shows what was tapped, and gives the command for it. The record's reports go through `takeIn`. */
@@ -51,10 +57,14 @@ export function turn<T extends object, N extends keyof T>(page: Screen, shown: T
   swallowSecondTap(slip);
 }
 
+/** Whether a finger that taps for the opposite of what shows comes too early to mean it so. */
+export const hasJustTurned = <T extends object>(shown: T, name: keyof T): boolean =>
+  hand.isActing && (turnedSince.get(shown)?.[name]?.() ?? notice) < notice;
+
 /** The same for the opposite of what shows. Nothing is the opposite of a state that nobody knows. */
 export function flip<T extends object>(page: Screen, shown: T, name: keyof T, send: (to: 0 | 1) => void) {
   const on = isOn(Number(shown[name]));
-  if (on === undefined) return;
+  if (on === undefined || hasJustTurned(shown, name)) return;
   const to = on ? 0 : 1;
   turn(page, shown, name, (typeof shown[name] === 'boolean' ? !on : to) as T[keyof T], () => send(to));
 }
@@ -71,6 +81,8 @@ export function takeIn<T extends object>(shown: T, told: Partial<T>, isSure = fa
     // What confirms a quick second tap may be older than the first.
     if (choice && !isSure && (choice.isQuick || choice.to !== told[name])) continue;
     choices[name] = undefined;
-    if (!compareStructural(shown[name], told[name])) shown[name] = told[name]!;
+    if (compareStructural(shown[name], told[name])) continue;
+    if (shown[name] !== undefined) turnedSince.set(shown, { ...turnedSince.get(shown), [name]: stopwatch() });
+    shown[name] = told[name]!;
   }
 }

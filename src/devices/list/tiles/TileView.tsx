@@ -11,7 +11,7 @@ import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
-import { takeIn, turn } from '../../kit/line/turn';
+import { hasJustTurned, takeIn, turn } from '../../kit/line/turn';
 import type { DeviceRecord } from '../../record';
 import type { DeviceList } from '../DeviceList';
 import { type Live, live } from '../live';
@@ -67,7 +67,7 @@ const Drawn = observer(({ now, record, screen }: TileProps & { now: Live }) => {
   useLayoutEffect(() => takeIn(shown, { is }), [shown, is, now]);
   const tile = shown.is === is ? told : tileOf(record, { ...now, turned: shown.is });
   const press = ({ next, tap }: Control) =>
-    next === undefined ? tap(screen) : turn(screen, shown, 'is', next, () => tap(screen));
+    next === undefined ? tap(screen) : hasJustTurned(shown, 'is') || turn(screen, shown, 'is', next, () => tap(screen));
   return tile ? <Frame tile={tile} record={record} screen={screen} press={press} /> : <NoTile />;
 });
 

@@ -13,7 +13,7 @@ import { daoChuShuJu } from '../../kit/history/csv';
 import { commandText } from '../../kit/line/texts';
 import { Busy } from '../../kit/line/Busy';
 import { DeviceLink } from '../../kit/line/DeviceLink';
-import { takeIn, turn } from '../../kit/line/turn';
+import { hasJustTurned, takeIn, turn } from '../../kit/line/turn';
 import { scaled } from '../../kit/readings/decimals';
 import { aboutDevice } from '../../kit/settings/params';
 import type { DeviceParams } from '../../record';
@@ -106,6 +106,7 @@ export class AcMeter extends Screen<DeviceParams> {
 
   /** Its wait begins at the tap, also while the broker is away. */
   onOFF(word: 'open' | 'close'): void {
+    if (hasJustTurned(this.switches, 'relay')) return;
     this.wait.caoZuoZhongEnable();
     this.switchTo('relay', word === 'open' ? 1 : 0, `"${word}"`);
   }

@@ -10,7 +10,7 @@ import type { Report } from '../../../shell/links/report';
 import { deviceOf } from '../../kit/binding/deviceOf';
 import { Keypad } from '../../kit/entry/Keypad';
 import { Busy } from '../../kit/line/Busy';
-import { takeIn, turn } from '../../kit/line/turn';
+import { hasJustTurned, takeIn, turn } from '../../kit/line/turn';
 import { numberOf } from '../../kit/readings/numberOf';
 import { is, textOf } from '../../kit/readings/readings';
 import { keypadFor, readSupply, registers, type Supply, type TypedName } from '../../kit/readings/registers';
@@ -106,10 +106,11 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
     if (!Array.isArray(param)) return undefined;
     const supply = readSupply(param);
     const { ONOFF, LOCK, BUZZER, 'S-INI': atPowerUp } = supply;
+    // A protection may have stopped the output as soon as it was on.
+    const hasTripped = Boolean(supply.alarm) && supply.alarm !== this.state.supply.alarm;
     runInAction(() => {
       Object.assign(this.state, { powerReadParam: param, supply });
-      // A protection may have stopped the output as soon as it was on.
-      takeIn(this.switches, { ONOFF, LOCK, BUZZER, 'S-INI': atPowerUp }, Boolean(supply.alarm));
+      takeIn(this.switches, { ONOFF, LOCK, BUZZER, 'S-INI': atPowerUp }, hasTripped);
       if (way === 3 || !lanIsHeard) this.recording.add(supply, way);
     });
     return supply;
@@ -145,7 +146,8 @@ export abstract class SupplyScreen extends Screen<SupplyParams> {
   flip(name: SwitchName): void {
     const now = this.switches[name];
     const to = now === 0 ? 1 : 0;
-    if (now !== undefined) turn(this, this.switches, name, to, () => this.commonSingleMessage(name, to));
+    if (now === undefined || hasJustTurned(this.switches, name)) return;
+    turn(this, this.switches, name, to, () => this.commonSingleMessage(name, to));
   }
 
   /** It doesn't show at once: the readings would stand beside the wrong unit until the supply has told them anew. */

@@ -1,7 +1,7 @@
 /** The controls of a thermostat that send a choice, or the opposite of what the device has reported. */
 import { type Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
-import { turn } from '../../kit/line/turn';
+import { flip, turn } from '../../kit/line/turn';
 import { highAlarmReached, type ThermostatStatus } from '../line/status';
 import type { ThermostatLine } from '../line/ThermostatLine';
 
@@ -38,15 +38,18 @@ export class Switches {
     return this.line.state.status?.[toggles[toggle][0]];
   }
 
+  private tell(toggle: Toggle, on: boolean): void {
+    this.line.wenDuSheBeiSet(toggle, toggles[toggle][on ? 1 : 2]);
+  }
+
   set(toggle: Toggle, on: boolean): void {
-    const [shown, ...words] = toggles[toggle];
     const { status } = this.line.state;
-    if (status) turn(this.screen, status, shown, on, () => this.line.wenDuSheBeiSet(toggle, words[on ? 0 : 1]!));
+    if (status) turn(this.screen, status, toggles[toggle][0], on, () => this.tell(toggle, on));
   }
 
   flip(toggle: Toggle): void {
-    const isOn = this.isOn(toggle);
-    if (isOn !== undefined) this.set(toggle, !isOn);
+    const { status } = this.line.state;
+    if (status) flip(this.screen, status, toggles[toggle][0], to => this.tell(toggle, Boolean(to)));
   }
 
   setMode(mode: 'A' | 'M'): void {
