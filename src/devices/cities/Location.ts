@@ -3,6 +3,7 @@ import { Screen, watched } from '../../navigation/Screen';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
 import { escaped } from '../../shell/backEnd/rest';
 import { citySearchStorage, storedList } from '../../shell/storage';
+import { sayIfLost } from '../kit/line/sayIfLost';
 import { commandText } from '../kit/line/texts';
 import { type City, nameOf, searchCities, storedCities } from './cities';
 
@@ -44,10 +45,9 @@ export class Location extends Screen<LocationParams> {
   pick(city: City) {
     Object.assign(this.state, { text: nameOf(city), results: [] });
     void remember(city);
-    mqttInit(() => {
-      const names = `"${escaped(city.cname)}","${escaped(city.name)}"`;
-      mqttClient.publish(this.topic, commandText('city', `[${names}]`), 1, false);
-    });
+    const names = `"${escaped(city.cname)}","${escaped(city.name)}"`;
+    const send = () => void mqttClient.publish(this.topic, commandText('city', `[${names}]`), 1, false);
+    sayIfLost(() => mqttInit(send));
     this.place.close();
   }
 }

@@ -302,10 +302,10 @@ export class IndexWenShiDu01 extends ClimateController {
   }
 
   override jiDianQiZiSuoUpdate({ index }: Channel) {
-    this.inchings[index].save(this.link, (mode, seconds) => {
-      this.busy.hold();
-      this.tellAsJson('/setselflock', 'setselflock', `["${index}","${mode}","${seconds}"]`);
-    });
+    const cover = () => this.busy.hold();
+    this.inchings[index].save(this.link, cover, (mode, seconds) =>
+      this.tellAsJson('/setselflock', 'setselflock', `["${index}","${mode}","${seconds}"]`),
+    );
   }
 }
 

@@ -95,6 +95,7 @@ export class MotorLine {
   commonSingleMessage(method: string, value: number | string) {
     this.link.command(() => {
       this.busy.caoZuoZhongEnable();
+      this.busy.letThrough();
       this.tell(commandText(method, value));
     });
   }

@@ -110,10 +110,10 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   jiDianQiZiSuoUpdate() {
-    this.inching.save(this.link, (mode, seconds) => {
-      this.busy.caoZuoZhongEnable();
-      this.tell(`{"method":"wself","time":"${secMs()}","param":["${mode}","${seconds}"]}`);
-    });
+    const cover = () => this.busy.caoZuoZhongEnable();
+    this.inching.save(this.link, cover, (mode, seconds) =>
+      this.tell(`{"method":"wself","time":"${secMs()}","param":["${mode}","${seconds}"]}`),
+    );
   }
 
   guJianShengJi() {

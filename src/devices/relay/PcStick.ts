@@ -106,10 +106,10 @@ export class PcStick extends Screen<DeviceParams> {
   }
 
   jiDianQiZiSuoUpdate() {
-    this.autoOff.save(this.link, (mode, seconds) => {
-      this.busy.hold();
-      this.tell(`{"method":"wself","time":${secMs()},"param":["${mode}","${Math.trunc(seconds / 60)}"]}`);
-    });
+    const cover = () => this.busy.hold();
+    this.autoOff.save(this.link, cover, (mode, seconds) =>
+      this.tell(`{"method":"wself","time":${secMs()},"param":["${mode}","${Math.trunc(seconds / 60)}"]}`),
+    );
   }
 
   guJianShengJi() {

@@ -111,10 +111,10 @@ export class RelaySwitch extends Screen<DeviceParams> {
 
   jiDianQiZiSuoUpdate() {
     const { link, busy, mac } = this;
-    this.inching.save(link, (mode, seconds) => {
-      busy.hold();
-      link.publish(`setselflock${mac}`, `{"method":"update","MAC":"${mac}","param":["${mode}","${seconds}"]}`);
-    });
+    const cover = () => busy.hold();
+    this.inching.save(link, cover, (mode, seconds) =>
+      link.publish(`setselflock${mac}`, `{"method":"update","MAC":"${mac}","param":["${mode}","${seconds}"]}`),
+    );
   }
 
   setZhanKongBi(duty: number) {

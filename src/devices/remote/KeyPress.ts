@@ -1,6 +1,7 @@
 /** Tells a tapped key from one that is held to be learned, and counts the hold down. */
 import { type Screen, watched } from '../../navigation/Screen';
 import { withoutFocus } from '../../platform/away';
+import { sayIfLost } from '../kit/line/sayIfLost';
 
 export const ON = 1;
 export const STOP = 2;
@@ -54,7 +55,7 @@ export class KeyPress {
   }
 
   onLongPress(key: Key): void {
-    if (this.press !== 'lost') this.owner.held(key);
+    if (this.press !== 'lost') sayIfLost(() => this.owner.held(key));
   }
 
   tap(key: Key): void {

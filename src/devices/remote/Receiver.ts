@@ -135,6 +135,7 @@ export class Receiver extends Screen<DeviceParams> {
   private command(text: () => string, { uncovered = false }) {
     this.link.command(() => {
       if (!uncovered) this.busy.caoZuoZhongEnable();
+      this.busy.letThrough();
       this.link.publish(`APPWT${this.mac}`, text());
     });
   }

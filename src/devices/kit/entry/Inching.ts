@@ -61,17 +61,16 @@ export class Inching {
     return { mode: this.form.shown.jiDianQiZiSuoZhuangTai ? 1 : 0, seconds };
   }
 
-  /** "Confirm". A hold time of 0 is refused, also when inching was only switched off. */
-  save(link: DeviceLink, send: (mode: number, seconds: number) => void): void {
+  /** "Confirm", with what covers the page. A hold time of 0 is refused, also when inching was only switched off. */
+  save(link: DeviceLink, cover: () => void, send: (mode: number, seconds: number) => void): void {
     const { mode, seconds } = this.setting;
-    const order = () => {
-      this.close();
+    this.close();
+    if (!seconds) return this.screen.toast(t('SC1000205'));
+    cover();
+    link.command(() => {
       this.sent = mode * seconds;
       send(mode, seconds);
-    };
-    if (seconds) return link.command(order);
-    this.close();
-    this.screen.toast(t('SC1000205'));
+    });
   }
 
   /** A report may have been under way before the save, which may have been lost or missed. */

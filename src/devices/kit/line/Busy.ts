@@ -62,7 +62,8 @@ export class Busy {
     link.command(act, () => this.command(link, act));
   }
 
-  private letThrough(): void {
+  /** After an order whose user may want the opposite at once. */
+  letThrough(): void {
     this.state.turned = 'now';
     this.stopLetting?.();
     this.stopLetting = this.screen.later(lateCover, () => (this.state.turned = 'before'));

@@ -168,6 +168,7 @@ export class DeviceLink {
     const report = said as Report;
     (typeof take === 'function' ? take : rowOf(take, report['method']))?.(report, message);
     if (take && report['isOnLine'] === true) this.deviceIsOnline();
+    else if (take && report['isOnLine'] === false) this.patience = answerTakes;
   };
 }
 

@@ -1,5 +1,6 @@
 /** A screen's line to a device that can be reached over the broker, Bluetooth and the LAN. It finds its way by itself. */
 import { type Screen, watched } from '../../../navigation/Screen';
+import { stopwatch } from '../../../platform/waiting';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
 import { type ConnType, type LanEndpoint, LanLink } from '../../../shell/links/lanLink';
 import { sendAnotherWay } from '../../../shell/links/mqtt';
@@ -13,12 +14,21 @@ interface Family {
   /** The device's LAN address is such a report too; otherwise it is always read. */
   gatesPort?: true;
   firstWrite: string;
+  /** The report that shows its switches. The broker brings it too, and later. */
+  status?: string;
 }
+
+/** In ms. */
+const brokerLags = 3000;
 
 const families = {
   power: { brokerCounts: link => link.connType === 1, gatesPort: true, firstWrite: '{"method":"AutoRsp","param":1}' },
-  group: { brokerCounts: link => !link.lan.udpIsConnect, firstWrite: '{"method":"AutoRsp","add":255,"param":1}' },
-  pwm: { brokerCounts: () => true, firstWrite: '{"method":"AutoRsp","add":255,"param":1}' },
+  group: {
+    brokerCounts: link => !link.lan.udpIsConnect,
+    firstWrite: '{"method":"AutoRsp","add":255,"param":1}',
+    status: 'devlist',
+  },
+  pwm: { brokerCounts: () => true, firstWrite: '{"method":"AutoRsp","add":255,"param":1}', status: 'pwm_return' },
 } satisfies Record<string, Family>;
 
 /** A link as it was when a page opened above its screen. */
@@ -48,6 +58,8 @@ export class ThreeWayLink {
   readonly nearby: NearbyModule;
   readonly lan: LanLink;
   private closed = false;
+  /** In ms since a text went out directly. */
+  private sinceDirect = () => Infinity;
 
   constructor(
     private readonly screen: Screen,
@@ -65,7 +77,7 @@ export class ThreeWayLink {
       reports: {
         ...presenceOf(macAddress),
         ...Object.fromEntries(Object.entries(plan.reports ?? {}).map(([topic, take]) => [topic, gated(take)])),
-        [`PROWT${macAddress}`]: gated(report => reported(report, 1)),
+        [`PROWT${macAddress}`]: gated(report => this.isOld(report, family) || reported(report, 1)),
         [`returnport${macAddress}`]: family.gatesPort ? gated(returnPort) : returnPort,
       },
     });
@@ -89,6 +101,11 @@ export class ThreeWayLink {
   /** The way that commands take now. A view that reads it is drawn again when it changes. */
   get connType(): ConnType {
     return this.state.connType;
+  }
+
+  /** What was ordered directly is answered directly: the broker's word on the same order comes late. */
+  private isOld({ method }: Report, { status }: Family): boolean {
+    return this.connType !== 1 && method !== undefined && method === status && this.sinceDirect() < brokerLags;
   }
 
   readonly changeConnType = (to: ConnType): void => {
@@ -131,6 +148,7 @@ export class ThreeWayLink {
   /** One text over the way in use. Tells whether it left; nobody learns whether it arrived. */
   send(text: string): boolean {
     if (this.connType === 1) return this.broker.publish(`APPWT${this.plan.macAddress}`, text);
+    this.sinceDirect = stopwatch();
     if (this.connType === 2) void this.nearby.link.write(text);
     else this.lan.sendUdpMessage(text);
     return true;

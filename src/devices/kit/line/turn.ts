@@ -2,7 +2,7 @@
  * Switches, whose next tap means the opposite of what they show. So a tap shows at once, and stands against reports that were
  * under way before it. If nothing has confirmed it in time, the last report shows again and the device is asked.
  */
-import { compareStructural } from 'mobx';
+import { compareStructural, runInAction } from 'mobx';
 
 import type { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
@@ -50,9 +50,13 @@ export function turn<T extends object, N extends keyof T>(page: Screen, shown: T
     // The tap before it may have arrived.
     if (before && !before.isLost) stand(Object.assign(before, { told: choice.told }));
   };
-  stand(choice);
   // Nobody can answer what has not left yet.
-  ifLost(lost, send, isWaiting => (isWaiting ? choice.stop?.() : choices[name] === choice && stand(choice)));
+  const waits = (isWaiting: boolean) => (isWaiting ? choice.stop?.() : choices[name] === choice && stand(choice));
+  // The order goes out before the tap is drawn.
+  runInAction(() => {
+    stand(choice);
+    ifLost(lost, send, waits);
+  });
   emit('turned', page.place.key);
   swallowSecondTap(slip);
 }
