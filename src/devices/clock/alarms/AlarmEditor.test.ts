@@ -54,7 +54,10 @@ test('a save leaves alone what another phone has changed, and the next tap in th
   expect(steps()).toEqual([command('alarmset', '["Tea",8,5,62,0,1,0,"new"],"index":2')]);
 });
 
-test.each(['stays', 'leaves'])('an alarm saved twice during an outage is written once: the user %s', async then => {
+test.each([
+  ['stays', [command('alarmset', '[" ",9,5,62,1,1,0,"new"],"index":2')]],
+  ['cancels', []],
+])('an alarm saved twice during an outage is written once at most: the user %s', async (then, expected) => {
   const screen = editor();
   steps();
   for (const hour of [8, 9]) {
@@ -63,8 +66,7 @@ test.each(['stays', 'leaves'])('an alarm saved twice during an outage is written
     screen.header('handleCustomButtonPress');
   }
   desk.broker.up = true;
-  if (then === 'leaves') screen.end();
+  if (then === 'cancels') screen.end();
   await pass();
-  const saved = [command('alarmset', '[" ",9,5,62,1,1,0,"new"],"index":2')];
-  expect([steps().filter(step => step.includes('alarmset')), screen.seen.closed]).toEqual([saved, 1]);
+  expect([steps().filter(step => step.includes('alarmset')), screen.seen.closed]).toEqual([expected, expected.length]);
 });

@@ -40,7 +40,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     this.toWrite = changes.length ? { ...Object.fromEntries(changes), enabled: 1 } : undefined;
     if (!this.toWrite) return this.place.close();
     this.link.line.command(() => {
-      if (!this.toWrite) return;
+      if (!this.toWrite || !this.isOpen) return;
       this.params.save!(this.toWrite);
       this.toWrite = undefined;
       this.place.close();
