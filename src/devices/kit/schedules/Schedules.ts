@@ -1,5 +1,6 @@
 /** How many timers, delays and loops the back end keeps for a device, and the doors to them. */
 import { type Screen, watched } from '../../../navigation/Screen';
+import { limit } from '../../../platform/waiting';
 import { t } from '../../../shell/i18n';
 import type { Value } from '../../../shell/backEnd/rest';
 import type { DeviceRecord } from '../../record';
@@ -16,10 +17,10 @@ export interface DingShiRecord {
 /** By device, the last change of a loop. Its screen may be left and opened again before the answer. */
 const loopChanges = new Map<string, Promise<void>>();
 
-/** One after the other. No screen reads this device's loop before they have ended: the loop might not be there yet. */
+/** One after the other. No screen reads this device's loop before they have ended, or are lost: it might not be there yet. */
 export function changeLoop(businessId: string, change: () => Promise<void>): Promise<void> {
   const changed = Promise.resolve(loopChanges.get(businessId)).then(change);
-  loopChanges.set(businessId, changed);
+  loopChanges.set(businessId, Promise.race([changed, new Promise<void>(lost => void limit(30_000, lost))]));
   return changed;
 }
 
@@ -77,8 +78,7 @@ export class Schedules {
 
   /** Tells whether the back end has told it. */
   async getAllXunHuan(lost?: () => void): Promise<boolean> {
-    const changing = loopChanges.get(this.device.businessId);
-    if (changing) await changing;
+    if (loopChanges.has(this.device.businessId)) await loopChanges.get(this.device.businessId);
     const all = await this.records({ type: '3' }, lost);
     if (!all) return false;
     const [first] = all;

@@ -5,6 +5,7 @@ import type { Endpoint } from '../../../shell/backEnd/rest';
 import { chinese } from '../../../shell/i18n';
 
 const call = (name: string, ...params: string[]): Endpoint => ({ path: `/api/${name}`, params, signInAgain: 'never' });
+const read = (...row: Parameters<typeof call>): Endpoint => ({ ...call(...row), isRepeatable: true });
 
 const device = 'userDeviceBusinessId';
 const command = 'zhiXingCommandBusinessid';
@@ -23,8 +24,8 @@ const loop = [
 
 /** Every value is handed in as a text: the back end wants numbers in quotes too. */
 export const calls = {
-  getTimers: call('device/getAllDingShi', device, 'deviceLine', 'fenLu'),
-  getDelays: call('device/getAllDingShi', device, 'type', 'fenLu'),
+  getTimers: read('device/getAllDingShi', device, 'deviceLine', 'fenLu'),
+  getDelays: read('device/getAllDingShi', device, 'type', 'fenLu'),
   createTimer: call('device/createDingShi', ...timer, 'fenLu'),
   createDelay: call('device/createDingShi', ...delay, 'fenLu'),
   createLoop: call('device/createDingShi', ...loop, 'fenLu'),
