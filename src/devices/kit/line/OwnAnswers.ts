@@ -48,9 +48,9 @@ export class OwnAnswers {
     this.listen(answerTakes);
   }
 
-  /** A text that will be answered. It may have waited for the line, and the user has turned to something else. */
-  send(text: () => void, about = this.subject): void {
-    this.unanswered = [...this.unanswered, about];
+  /** A text that will be answered. */
+  send(text: () => void): void {
+    this.unanswered = [...this.unanswered, this.subject];
     ifLost(() => (this.unanswered = []), text);
   }
 

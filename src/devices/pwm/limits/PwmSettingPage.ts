@@ -112,10 +112,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     this.unanswered++;
     this.newLimits.changed();
     const again = () => this.send(this.link.connType === 1);
-    ifLost(
-      () => this.forgetChanges(),
-      () => this.link.command(() => this.send(), again),
-    );
+    const order = () => this.link.command(() => this.send(), again);
+    ifLost(() => this.forgetChanges(), order);
   }
 
   private send(isStale = this.isStale): void {
