@@ -3,6 +3,7 @@ import type { Screen } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { commandText } from '../kit/line/texts';
 import { GuestLink } from '../kit/line/GuestLink';
+import { sayIfLost } from '../kit/line/sayIfLost';
 import { Unconfirmed } from '../kit/line/Unconfirmed';
 import type { ProgramParams, Side } from './sides';
 
@@ -70,12 +71,14 @@ export class ProgramLink {
     for (const message of this.plan.reads ?? []) this.ask(message, qos);
   }
 
-  /** Waits for the broker, and goes out once or never; `sent` tells which. */
+  /** Waits for the broker, and goes out once or never; `sent` tells which, and its user hears of the latter. */
   commonArrayMessage(message: Message, sent?: () => void): void {
-    this.guest.command(() => {
-      this.guest.send(textOf(message));
-      sent?.();
-    });
+    sayIfLost(() =>
+      this.guest.command(() => {
+        this.guest.send(textOf(message));
+        sent?.();
+      }),
+    );
   }
 
   /** The same for a screen that is about to leave. */
@@ -91,7 +94,7 @@ export class ProgramLink {
 
   /** A question that a command begins with: it waits for the broker, and is dropped with the screen. */
   commandToAsk(message: Message): void {
-    this.guest.command(() => this.ask(message));
+    sayIfLost(() => this.guest.command(() => this.ask(message)));
   }
 
   /** Asks a regulator for its status, which the screen beneath shows. */

@@ -61,13 +61,9 @@ export class Saving {
     });
   }
 
-  private get isUnderWay(): boolean {
-    return this.busy.state.kaiGuanZheZhao;
-  }
-
   /** An impatient hand would add a new one twice. */
   save(): void {
-    if (this.isUnderWay) return;
+    if (this.busy.state.kaiGuanZheZhao) return;
     this.row = this.shown();
     this.step = 'asks';
     this.busy.caoZuoZhongEnable();
@@ -113,7 +109,7 @@ export class Saving {
     if (!step || step === 'asks') this.isNew = !there || (this.isNew && !isOwn);
     const { isAwaited } = this.busy;
     if (step === 'asks' && isAwaited) return this.write(this.isNew || isOwn ? this.row : this.laidOver(there));
-    if (step !== 'stored' || !this.isUnderWay) return;
+    if (step !== 'stored' || !this.busy.state.kaiGuanZheZhao) return;
     // Once at most: a device may store it changed, and be heard twice.
     if (!isAwaited || !there || isOwn || this.writes < 2) return this.leave();
     this.sent = [freeNumber(this.taken)];
@@ -138,7 +134,7 @@ export class Saving {
 
   /** Who leaves earlier has saved all the same. */
   closed(): void {
-    if (!this.isUnderWay) return;
+    if (!this.busy.state.kaiGuanZheZhao) return;
     if (this.step === 'asks' && this.busy.isAwaited) this.write(this.row);
     this.readAnew();
   }
