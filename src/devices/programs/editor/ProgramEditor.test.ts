@@ -5,6 +5,7 @@ import { toasted } from '../../../testing/desk';
 import { putAway } from '../../../testing/putAway';
 import {
   command,
+  desk,
   editorAbove,
   editorOf,
   formOf,
@@ -185,6 +186,14 @@ describe('a new program', () => {
     editor.save();
     say([[4], timer(1), [2, 4, 0, 0, today, 0]]);
     expect([steps(), editor.place.closed]).toEqual([[list, write(2)], 0]);
+  });
+
+  test('whose order is lost behind the list stays, and its user hears of it', async () => {
+    const editor = begun();
+    Object.assign(desk.broker, { up: false, reachable: false });
+    holds(1);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect([alerts[0]?.message, editor.place.closed]).toEqual([expect.stringContaining('Failed to send'), 0]);
   });
 
   test('is not closed by its late answer with what was typed since, and the next Save writes over it', () => {
