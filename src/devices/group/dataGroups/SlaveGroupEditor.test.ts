@@ -62,6 +62,13 @@ test('slaves that differ: each gets the group in its own units, with one read-ba
   expect(toastsOfReplies).toEqual(['Operation success', undefined]);
 });
 
+test('when the first drops out, the next one stands for all', async () => {
+  const { form } = editorAbove(master(row(1), row(2)));
+  desk.broker.say(`PROWT${mac}`, reply());
+  say([1], row(2));
+  expect([held(form), brokerSteps(mac).at(-1)]).toEqual([[], find(2)]);
+});
+
 test("the other slaves' answers to a write never reach the form, also when the read-back is lost", async () => {
   const { form } = editorAbove(master(row(1), row(2, big)));
   const answer = (param: number[]) => desk.broker.say(`PROWT${mac}`, reply(param));

@@ -82,7 +82,8 @@ export class LoopEditor extends RecordEditor<{ xunHuanInfo: unknown }> {
     return this.order(() =>
       changeLoop(this.userDeviceBusinessId, async () => {
         const answer = await this.request(calls.getDelays, { type: '3' });
-        if (answer) await act(readRecords(answer.result)[0]?.businessId ?? '');
+        if (answer?.success) await act(readRecords(answer.result)[0]?.businessId ?? '');
+        else this.toast(answer?.errorMsg?.[0]);
       }),
     );
   }

@@ -345,6 +345,15 @@ describe('a loop', () => {
     expect(place.opened).toEqual([['XiuGaiJiDianQiXunHuanScreen', { deviceBusinessId: 'd1', xunHuanInfo: loops[0] }]]);
   });
 
+  test('is not made anew when the back end refuses to say whether there is one', async () => {
+    const { screen } = open(LoopEditor);
+    await settle();
+    screen.state.zhouQi = { hours: 1, minutes: 0 };
+    backEnd.answers[all] = { success: false, errorMsg: ['Busy'] };
+    await screen.saveXunHuan();
+    expect([toasts.middle?.text, textsTo(create)]).toEqual(['Busy', []]);
+  });
+
   test.each([
     ['its answer', 3000, 3000],
     ['half a minute, if that never comes', 1e9, 30_000],
