@@ -203,6 +203,12 @@ test('a write during an outage goes out once, over what another phone has writte
   expect(await params()).toEqual(['""', '0', '""', '0', '0']);
   for (const _ of ['the answer', 'another']) say('CH-SETTING', samples.single.limits.with(5, 900));
   expect(await params()).toEqual(['[0,500,3,150,1,900,2,33,1,10000,100,2000]']);
+
+  desk.broker.up = false;
+  page.setAnalogControl(1);
+  expect(await params()).toEqual(['""', '0', '""', '0', '0']);
+  page.end();
+  expect((await params())[0]).toBe('[0,500,3,150,1,900,1,33,1,10000,100,2000]');
 });
 
 test.each([

@@ -52,6 +52,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   }
 
   protected override close() {
+    // What was tapped goes out, also if nobody has told the limits yet.
+    if (this.isStale && this.unanswered) this.send(false);
     this.link.close();
     emit(this.kind.event);
   }
