@@ -200,7 +200,7 @@ test('a write during an outage goes out once, over what another phone has writte
   desk.broker.reachable = true;
   page.setAnalogControl(2);
   const params = async () => (await sent()).map(text => /"param":(.*), ?"time"/.exec(text)![1]);
-  expect(await params()).toEqual(['""', '0', '""', '0', '0']);
+  expect(await params()).toEqual(['""', '0', '0', '""', '0']);
   for (const _ of ['the answer', 'another']) say('CH-SETTING', samples.single.limits.with(5, 900));
   expect(await params()).toEqual(['[0,500,3,150,1,900,2,33,1,10000,100,2000]']);
 

@@ -131,9 +131,14 @@ export class DeviceLink {
 
   private commandOnce(act: () => void, again: () => void, of?: object): void {
     if (mqttClient.isConnected()) return act();
-    const steps = [() => mqttInit(() => (this.screen.isOpen ? again() : act()), of), () => this.connect()];
-    if (this.plan.subscribesFirst) steps.reverse();
-    for (const step of steps) step();
+    mqttInit(() => {
+      if (!this.screen.isOpen) return act();
+      if (this.plan.subscribesFirst && !this.isAsked && mqttClient.isConnected()) {
+        this.isAsked = true;
+        this.setUp();
+      }
+      again();
+    }, of);
   }
 
   /** The same for what shows and tells nothing. */

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { Screen } from '../../../navigation/Screen';
+import { never } from '../../../platform/waiting';
 import { BleModuleDianYuan } from '../../../shell/links/ble';
 import { showEarly } from '../../../shell/links/early';
+import { mqttClient } from '../../../shell/links/mqtt';
 import { testBroker, testPlace } from '../../../testing/desk';
 import { testBluetooth, testLan } from '../../../testing/radios';
 import { incrementMacAddressLastByte } from './NearbyModule';
@@ -121,10 +123,13 @@ test('a command that waited for the broker takes the way that is in use by then,
   await linked();
   link.changeConnType(1);
   broker.up = false;
-  command('waited');
+  vi.spyOn(mqttClient, 'connect').mockImplementation(never);
+  const state = { output: 'off' };
+  showEarly(state, { output: 'on' }, () => command('waited'));
   link.changeConnType(2);
-  await pass(0);
-  expect([commands(), radio.written.slice(1)]).toEqual([[], [['near', 'waited']]]);
+  // Whatever else has waited in vain for the broker: the command has arrived.
+  await pass(5000);
+  expect([commands(), radio.written.slice(1), state.output]).toEqual([[], [['near', 'waited']], 'on']);
 });
 
 test('a link that is taken over gets the writes, not the one made last', async () => {

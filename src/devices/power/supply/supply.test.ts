@@ -101,7 +101,7 @@ test('the classic screen: opening, back from its settings, closing', async () =>
     vi.spyOn(mqttClient, 'connect').mockImplementationOnce(() => Promise.resolve().then(() => void (broker.up = true)));
     emit('refDianYuanParam');
     await pass(0);
-    expect([steps(), covered(), toasted()]).toEqual([[...setUp, ...extra, ...setUp], true, toast]);
+    expect([steps(), covered(), toasted()]).toEqual([[...setUp, ...extra], true, toast]);
   }
 });
 
