@@ -6,7 +6,7 @@ export interface AppEvents {
   mqttChongLian: void;
   /** Another network, or the phone was put away: what the links know of it may be old. The broker's has been looked at. */
   lineInDoubt: void;
-  /** A cover of the screen with this key has ended without a word of its device: the screen's line asks how things stand. */
+  /** On the screen with this key a cover or a switch has waited in vain for its device: the line asks how things stand. */
   unanswered: string;
   /** An order of the screen with this key never left, or its line died before the broker had it: nobody waits for an answer. */
   orderLost: string;

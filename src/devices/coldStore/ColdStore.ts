@@ -71,7 +71,7 @@ export class IndexLengKu extends Screen<DeviceParams> {
       isShare: this.device.share,
       zaiXian,
       guJianVersion: this.device.guJianVersion ?? '',
-      wenDuParam: this.line.lists.status,
+      wenDuParam: Object.values(this.line.lists.status),
       chanPinXingHao: status.chanPinXingHao,
       chanPinGuJianVersion: status.chanPinGuJianVersion,
     } satisfies Omit<ThermostatSettingsParams, 'daoChuData'>);

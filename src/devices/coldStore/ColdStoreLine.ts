@@ -11,7 +11,12 @@ import type { Place, Source } from './values';
 
 export class ColdStoreLine {
   readonly state = watched({ zaiXian: false, status: watched(statusOf([])) });
-  readonly lists = watched<Record<Source, readonly unknown[]>>({ status: [], col_set: [], def_set: [] });
+  /** By the place in each list. */
+  readonly lists: Record<Source, Record<number, unknown>> = {
+    status: watched({}),
+    col_set: watched({}),
+    def_set: watched({}),
+  };
   readonly busy: Busy;
   readonly link: DeviceLink;
 
@@ -28,7 +33,7 @@ export class ColdStoreLine {
         this.link.subscribe(`PROWT${mac}`, 0);
         this.paramSetWithoutEnable('find', '""');
       },
-      lacks: () => !this.lists.status.length,
+      lacks: () => !this.hasTold('status'),
       reports: {
         [`returnisonline${mac}`]: ({ isOnLine }) => (this.state.zaiXian = Boolean(isOnLine)),
         [`PROWT${mac}`]: report => this.reported(report),
@@ -40,10 +45,14 @@ export class ColdStoreLine {
   private reported({ method, param }: Report) {
     const list = method === 'col_set' || method === 'def_set' ? method : isStatus(method) ? 'status' : undefined;
     if (list && Array.isArray(param)) {
-      this.lists[list] = param;
+      takeIn(this.lists[list], { ...param });
       if (list === 'status') takeIn(this.state.status, statusOf(param));
     }
     this.busy.answered();
+  }
+
+  hasTold(list: Source): boolean {
+    return this.lists[list][0] !== undefined;
   }
 
   /** Nothing where no number has been reported. */

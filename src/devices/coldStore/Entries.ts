@@ -2,10 +2,11 @@
 import { type Screen, watched } from '../../navigation/Screen';
 import { keyboard } from '../../platform/input/keyboard';
 import { t } from '../../shell/i18n';
-import { ifLost } from '../../shell/links/early';
 import { Draft } from '../kit/entry/Draft';
 import { PendingEdit } from '../kit/entry/PendingEdit';
 import { bounded, decimalTextFilter, onWire } from '../kit/entry/typed';
+import { turn } from '../kit/line/turn';
+import { Unconfirmed } from '../kit/line/Unconfirmed';
 import { is } from '../kit/readings/readings';
 import type { ColdStoreLine } from './ColdStoreLine';
 import { type Dialog, type Place, type SetPoint, setPoints, type Source, type Value } from './values';
@@ -19,11 +20,13 @@ export class Entries {
   readonly pending: PendingEdit<SetPoint>;
   /** Only what the open dialog has changed: the rest is as it was reported last. */
   private readonly form = new Draft<Partial<Record<Entry, string>>>({});
+  private readonly missed: Unconfirmed;
 
   constructor(
     private readonly screen: Screen,
     private readonly line: ColdStoreLine,
   ) {
+    this.missed = new Unconfirmed(screen, () => this.askAgain());
     this.pending = new PendingEdit(screen, {
       filter: (method, text) => this.filtered(setPoints[method], text),
       commit(method, text) {
@@ -53,6 +56,12 @@ export class Entries {
     if (query) this.line.paramSetWithoutEnable(query, 0);
   }
 
+  private askAgain(): void {
+    const query = this.state.dialog?.query;
+    if (!query || this.line.hasTold(query)) this.missed.told();
+    else this.ask();
+  }
+
   open(dialog: Dialog): void {
     const edited = this.pending.state.dangQianBianJiXiang;
     if (dialog.endsEdit && edited) {
@@ -61,6 +70,7 @@ export class Entries {
     }
     this.state.dialog = dialog;
     this.ask();
+    this.missed.changed();
   }
 
   close(): void {
@@ -82,17 +92,13 @@ export class Entries {
     return code === undefined ? undefined : !is(code, 0);
   }
 
-  /** Neither the next tap nor Confirm may go by the old state, so it moves before the device has answered. */
+  /** It acts at once, whatever becomes of the dialog. */
   flip(row: Value): void {
     const on = this.isOn(row);
     if (!row.toggle || on === undefined) return;
-    const { toggle } = row;
-    const show = (text?: string) => this.form.change({ [entryOf(toggle)]: text });
-    show(on ? '0.0' : '1.0');
-    ifLost(
-      () => show(this.line.textAt(toggle)),
-      () => this.line.paramSetWithoutEnable(toggle.method, on ? 0 : 1),
-    );
+    const { from, at, method } = row.toggle;
+    const to = on ? 0 : 1;
+    turn(this.screen, this.line.lists[from], at, to, () => this.line.paramSetWithoutEnable(method, to));
   }
 
   confirm(): void {

@@ -63,6 +63,7 @@ export class DeviceList extends Screen implements TileActions {
     this.listen('refSheBeiFenLeiShanChuFenLei', () => this.reload('init'));
     this.listen('refGetSheBeiFenLei', () => void categories.getAllUserDeviceClassify('selectClose'));
     this.listen('findnowstatus', mac => mqttClient.isConnected() && live.askStatus(mac));
+    this.listen('unanswered', key => key === this.place.key && live.askAwaited());
     this.listen('tianJiaSheBei', () => this.tianJiaSheBei());
     void this.startUp();
   }

@@ -119,7 +119,7 @@ class LiveDevices {
     if (this.subscribedMacs.has(mac)) return;
     if (thermostatClasses.has(classOf(device))) this.thermostats.add(mac);
     for (const [topic, qos] of subscriptions) mqttClient.subscribe(topic(mac), qos);
-    for (const [topic, text] of queries) mqttClient.publish(topic + mac, text(mac), 1, false);
+    this.ask(mac);
     this.subscribedMacs.add(mac);
   }
 
@@ -133,6 +133,15 @@ class LiveDevices {
 
   awaitAnswer(mac: string): void {
     this.awaited.add(mac);
+  }
+
+  /** Their answer to a tap was lost, or they have missed the tap. */
+  askAwaited(): void {
+    for (const mac of this.awaited) this.ask(mac);
+  }
+
+  private ask(mac: string): void {
+    for (const [topic, text] of queries) mqttClient.publish(topic + mac, text(mac), 1, false);
   }
 
   // What the devices say

@@ -81,15 +81,10 @@ export class ProgramLink {
     );
   }
 
-  /** The same for a screen that is about to leave. */
-  commandAnyway(message: Message): void {
-    this.guest.commandAnyway(() => this.guest.send(textOf(message)));
-  }
-
   /** A question, which screens beneath may wait for too. A regulator's is lost while the broker is away. */
   ask(message: Message, qos: 0 | 1 = 0): void {
     if (this.side.queries) this.guest.broker.publish(`APPWT${this.mac}`, textOf(message, this.mac), qos);
-    else this.commandAnyway(message);
+    else this.guest.commandAnyway(() => this.guest.send(textOf(message)));
   }
 
   /** A question that a command begins with: it waits for the broker, and is dropped with the screen. */

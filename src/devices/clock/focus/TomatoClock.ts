@@ -81,7 +81,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
 
   stop() {
     const giveUp = () => {
-      this.link.line.commandAnyway(() => this.link.set('tomatoctl', controls.giveUp));
+      this.link.line.command(() => this.link.set('tomatoctl', controls.giveUp));
       this.params.gaveUp?.();
       this.place.close();
     };

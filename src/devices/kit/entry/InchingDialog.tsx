@@ -1,8 +1,6 @@
 /** Edits after which time a device switches itself off again. */
-import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { later } from '../../../platform/waiting';
 import { t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
 import { Switch } from '../../../widgets/entry/Switch';
@@ -10,6 +8,7 @@ import { NumberField } from '../../../widgets/entry/NumberField';
 import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { DataLoading } from '../lists/GrowingListView';
+import { useIsLate } from '../page/useIsLate';
 
 export interface InchingDialogProps {
   visible: boolean;
@@ -67,13 +66,8 @@ export const InchingDialog = ({
   </CustomModal>
 );
 
-/** In ms: before that the device's answer may still come. */
-const answerTakes = 10_000;
-
 function Unread() {
-  const [isLate, setLate] = useState(false);
-  useEffect(() => later(answerTakes, () => setLate(true)), []);
-  return isLate ? <Text style={styles.unread}>{t('SC1000173')}</Text> : <DataLoading />;
+  return useIsLate() ? <Text style={styles.unread}>{t('SC1000173')}</Text> : <DataLoading />;
 }
 
 const styles = StyleSheet.create({

@@ -141,7 +141,7 @@ export class DeviceLink {
     }, of);
   }
 
-  /** The same for what shows and tells nothing. */
+  /** A question that may wait: nobody hears if it is lost. */
   commandAnyway(act: () => void): void {
     mqttInit(act);
   }

@@ -142,7 +142,7 @@ export class GuestLink {
     else this.broker.command(act, again, this);
   }
 
-  /** For a page that leaves first. */
+  /** A question that may wait for the broker. */
   commandAnyway(act: () => void): void {
     if (this.connType === 1) this.broker.commandAnyway(act);
     else act();

@@ -25,7 +25,7 @@ const turnedSince = new WeakMap<object, Record<PropertyKey, (() => number) | und
 /** The same for taps. */
 const unconfirmed = new WeakMap<object, Record<PropertyKey, Choice | undefined>>();
 
-/** Shows what was tapped, and gives the command for it. The record's reports go through `takeIn`. */
+/** Shows what was tapped, and gives the command for it. It falls back in any case if the record's reports don't go through `takeIn`. */
 export function turn<T extends object, N extends keyof T>(page: Screen, shown: T, name: N, to: T[N], send: () => void) {
   const choices = unconfirmed.get(shown) ?? {};
   unconfirmed.set(shown, choices);

@@ -13,6 +13,7 @@ import type { DeviceBinding } from '../binding/DeviceBinding';
 import { isUpToDate } from '../firmware/firmware';
 import type { Upgrade } from '../firmware/Upgrade';
 import { UpgradeButton } from './UpgradeButton';
+import { useIsLate } from './useIsLate';
 
 export interface DeviceCardProps {
   screen: {
@@ -33,7 +34,8 @@ export interface DeviceCardProps {
 export const DeviceCard = observer(({ screen, upToDate }: DeviceCardProps) => {
   const { fname } = screen.params;
   const { nickName, state } = screen.binding;
-  const { zaiXian, guJianVersion } = screen.state;
+  const isLate = useIsLate();
+  const { zaiXian = isLate ? false : undefined, guJianVersion } = screen.state;
   const { guJianBanBen } = screen.device;
   const current = isUpToDate(guJianVersion, guJianBanBen);
   const isVersionKnown = zaiXian || guJianVersion;

@@ -8,25 +8,29 @@ import { Text } from '../../../widgets/Text';
 import { colors, font } from '../../../widgets/theme';
 import { Appear } from '../../../widgets/Appear';
 import { DataLoading } from '../lists/GrowingListView';
+import { useIsLate } from './useIsLate';
 
 interface OfflineViewProps {
   title?: string;
-  /** False until somebody has said whether the device is there: a page opens before that, and its line may be down. */
+  /** False until somebody has said whether the device is there. A page opens before that; one without a line never hears. */
   isTold?: boolean;
 }
 
-export const OfflineView = ({ title, isTold = true }: OfflineViewProps) => (
-  <Appear after={500}>
-    {isTold ? (
-      <Card title={title} style={styles.card}>
-        <Picture name="wifiOff" size={64} color={colors.faint} />
-        <Text style={styles.text}>{t('SC100089')}</Text>
-      </Card>
-    ) : (
-      <DataLoading />
-    )}
-  </Appear>
-);
+export const OfflineView = ({ title, isTold = true }: OfflineViewProps) => {
+  const isLate = useIsLate();
+  return (
+    <Appear after={500}>
+      {isTold || isLate ? (
+        <Card title={title} style={styles.card}>
+          <Picture name="wifiOff" size={64} color={colors.faint} />
+          <Text style={styles.text}>{t('SC100089')}</Text>
+        </Card>
+      ) : (
+        <DataLoading />
+      )}
+    </Appear>
+  );
+};
 
 /** The same within a card that has more to show. */
 export const OfflineNote = () => (

@@ -202,7 +202,7 @@ export class ChargingScreen extends Screen<SidePageParams> {
       const value = record[setting.at];
       if (typeof value === 'string') record[setting.at] = rawOf(value, this.decimalsOf(setting)!);
     }
-    this.link.commandAnyway(() => this.link.send(commandText(methods.write, JSON.stringify(record))));
+    this.link.command(() => this.link.send(commandText(methods.write, JSON.stringify(record))));
     this.end();
     this.place.close();
   }

@@ -172,7 +172,7 @@ export class ProgramList extends Screen<ListParams> {
   private start({ start, leaves, asksStatus }: Execute, id: number): void {
     const askStatus = () => asksStatus && this.link.ask(['AiStatus']);
     if (!leaves) return this.command(start(id), asksStatus && 'AiStatus', askStatus);
-    this.link.commandAnyway(start(id));
+    this.link.commonArrayMessage(start(id));
     this.place.close();
     askStatus();
   }
