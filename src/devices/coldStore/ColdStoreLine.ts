@@ -45,7 +45,7 @@ export class ColdStoreLine {
   private reported({ method, param }: Report) {
     const list = method === 'col_set' || method === 'def_set' ? method : isStatus(method) ? 'status' : undefined;
     if (list && Array.isArray(param)) {
-      takeIn(this.lists[list], { ...param });
+      takeIn(this.lists[list], Object.fromEntries(param.entries()));
       if (list === 'status') takeIn(this.state.status, statusOf(param));
     }
     this.busy.answered();
