@@ -14,8 +14,6 @@ interface Family {
   /** The device's LAN address is such a report too; otherwise it is always read. */
   gatesPort?: true;
   firstWrite: string;
-  /** The report that shows its switches. The broker brings it too, and later. */
-  status?: string;
 }
 
 /** In ms. */
@@ -24,11 +22,10 @@ const brokerLags = 3000;
 const families = {
   power: { brokerCounts: link => link.connType === 1, gatesPort: true, firstWrite: '{"method":"AutoRsp","param":1}' },
   group: {
-    brokerCounts: link => !link.lan.udpIsConnect,
+    brokerCounts: link => !link.lan.udpIsConnect && !link.isAnsweredDirectly,
     firstWrite: '{"method":"AutoRsp","add":255,"param":1}',
-    status: 'devlist',
   },
-  pwm: { brokerCounts: () => true, firstWrite: '{"method":"AutoRsp","add":255,"param":1}', status: 'pwm_return' },
+  pwm: { brokerCounts: link => !link.isAnsweredDirectly, firstWrite: '{"method":"AutoRsp","add":255,"param":1}' },
 } satisfies Record<string, Family>;
 
 /** A link as it was when a page opened above its screen. */
@@ -77,7 +74,7 @@ export class ThreeWayLink {
       reports: {
         ...presenceOf(macAddress),
         ...Object.fromEntries(Object.entries(plan.reports ?? {}).map(([topic, take]) => [topic, gated(take)])),
-        [`PROWT${macAddress}`]: gated(report => this.isOld(report, family) || reported(report, 1)),
+        [`PROWT${macAddress}`]: gated(report => reported(report, 1)),
         [`returnport${macAddress}`]: family.gatesPort ? gated(returnPort) : returnPort,
       },
     });
@@ -103,9 +100,9 @@ export class ThreeWayLink {
     return this.state.connType;
   }
 
-  /** What was ordered directly is answered directly: the broker's word on the same order comes late. */
-  private isOld({ method }: Report, { status }: Family): boolean {
-    return this.connType !== 1 && method !== undefined && method === status && this.sinceDirect() < brokerLags;
+  /** What the broker says now may be about the order before, and older than the device's own answer. */
+  get isAnsweredDirectly(): boolean {
+    return this.connType !== 1 && this.sinceDirect() < brokerLags;
   }
 
   readonly changeConnType = (to: ConnType): void => {
