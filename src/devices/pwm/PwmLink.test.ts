@@ -206,7 +206,7 @@ test('a write during an outage goes out once, over what another phone has writte
 
   desk.broker.up = false;
   page.setAnalogControl(1);
-  expect(await params()).toEqual(['""', '0', '""', '0', '0']);
+  expect(await params()).toEqual(['""', '0', '0', '""', '0']);
   page.end();
   expect((await params())[0]).toBe('[0,500,3,150,1,900,1,33,1,10000,100,2000]');
 });
