@@ -9,6 +9,9 @@ const answerTakes = 10_000;
 /** In ms, from one loss to the next question, and twice as long after each further one. */
 const [leastPause, mostPause] = [1000, 30_000];
 
+/** Hears of a missing answer, and for how many ms it has been asked for. */
+export type Lost = (age: number) => void;
+
 /** The page: what is awaited here ends with it. */
 interface Owner {
   listen(name: 'mqttChongLian', act: () => void): unknown;
@@ -17,7 +20,7 @@ interface Owner {
 }
 
 export class Reading<Answer extends object> {
-  private readonly readers: { told: (answer: Answer) => void; lost?: () => void }[] = [];
+  private readonly readers: { told: (answer: Answer) => void; lost?: Lost; age: () => number }[] = [];
   /** What was asked before this tells nothing: it may be older than the change after which the page asks. */
   private turn = {};
   private losses = 0;
@@ -34,11 +37,11 @@ export class Reading<Answer extends object> {
   }
 
   /** All who wait get the answer to the newest question. */
-  ask(lost?: () => void): Promise<Answer> {
+  ask(lost?: Lost): Promise<Answer> {
     this.turn = {};
     this.losses = 0;
     return new Promise(told => {
-      this.readers.push({ told, lost });
+      this.readers.push({ told, lost, age: stopwatch() });
       void this.put();
     });
   }
@@ -62,6 +65,6 @@ export class Reading<Answer extends object> {
     const pause = Math.min(leastPause * 2 ** this.losses++, mostPause);
     this.stopWaiting?.();
     this.stopWaiting = this.page.later(pause, () => void this.put());
-    for (const { lost } of this.readers) lost?.();
+    for (const { lost, age } of this.readers) lost?.(age());
   }
 }

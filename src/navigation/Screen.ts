@@ -7,7 +7,7 @@ import { addListener, type AppEvents, type EventName } from '../shell/events';
 import { t } from '../shell/i18n';
 import { type ApiResult, type Endpoint, request, signInAgain, type Value } from '../shell/backEnd/rest';
 import { toast, type ToastPlace } from '../widgets/overlay/overlays';
-import { Reading } from './Reading';
+import { type Lost, Reading } from './Reading';
 import type { RouteName } from './routes';
 
 /** A screen's place in the navigation tree. A test hands in a plain object. */
@@ -234,7 +234,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
    * it and whose own answer may come late. `lost` hears of each answer that has not come, and may show a way to ask at once.
    * Never for what a tap waits for: nobody expects it hours later.
    */
-  askToRead<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>, lost?: () => void): Promise<ApiResult<T>> {
+  askToRead<T = unknown>(endpoint: Endpoint, values?: Record<string, Value>, lost?: Lost): Promise<ApiResult<T>> {
     const question = endpoint.path + JSON.stringify(values);
     const reading =
       this.readings.get(question) ??

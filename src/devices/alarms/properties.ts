@@ -28,12 +28,14 @@ export class Properties {
     return { deviceBusinessId: this.screen.params.sheBeiBusinessId, type: this.type };
   }
 
-  /** The answer is a bare list; any other counts as an empty one. */
-  async load(): Promise<DeviceProperty[]> {
+  /** The answer is a bare list; any other counts as an empty one. What was just added is kept once. */
+  async load(added?: Value): Promise<void> {
     const answer = await this.screen.askToRead(calls.list, this.list);
     const entries = recordsOf<DeviceProperty>(answer, { businessId: text, propertiesValue: text });
-    this.loaded([...entries]);
-    return entries;
+    // Another phone, or a tap whose answer came late, has added it too.
+    const again = entries.filter(({ propertiesValue }) => propertiesValue === added).slice(1);
+    for (const { businessId } of again) void this.screen.ask(calls.delete, { businessId });
+    this.loaded(entries.filter(entry => !again.includes(entry)));
   }
 
   add(property: string): Promise<void> {
@@ -49,9 +51,7 @@ export class Properties {
       const answer = await this.screen.call(call, values);
       if (!answer) return void this.load();
       this.screen.toast(answer.successMsg?.[0]);
-      const same = (await this.load()).filter(({ propertiesValue }) => propertiesValue === values['property']);
-      // Another phone, or a tap whose answer came late, has added it too.
-      for (const { businessId } of same.slice(1)) await this.screen.ask(calls.delete, { businessId });
+      await this.load(values['property']);
     });
   }
 }

@@ -7,7 +7,6 @@ import {
   type UserDeviceClassify,
 } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
-import { stopwatch } from '../../platform/waiting';
 import type { Endpoint } from '../../shell/backEnd/rest';
 import { t } from '../../shell/i18n';
 import type { Devices } from './Devices';
@@ -59,9 +58,7 @@ export class Categories {
     // What a visitor has may have changed too, but the back end knows nothing of it.
     if (this.isVisitor) return this.speakers.showLocalGroup();
     const request = ++this.newest;
-    const age = stopwatch();
-    const lost = () => this.devices.lose(age());
-    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
+    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, this.devices.lose);
     if (request !== this.newest) return;
     if (!answer.success) return this.screen.refused(categoryCalls.getAllUserDeviceClassify, answer);
     if (!Array.isArray(answer.result)) return this.devices.lose();
@@ -80,7 +77,7 @@ export class Categories {
     let category = first;
     if (classifyId === localGroupId) category = localGroup();
     else if (classifyId) {
-      const answer = await this.screen.callToRead(getClassifyById, { classifyId });
+      const answer = await this.screen.callToRead(getClassifyById, { classifyId }, this.devices.lose);
       if (!answer) return;
       const [found] = categoriesOf([answer.result]);
       if (found) category = { businessId: classifyId, name: found.name };

@@ -1,7 +1,7 @@
 /** The devices of the chosen category: loaded, searched, and asked how they stand. */
 import { categoryCalls } from '../../accounts/categories';
 import { type Screen, watched } from '../../navigation/Screen';
-import { pause, stopwatch } from '../../platform/waiting';
+import { pause } from '../../platform/waiting';
 import { alert } from '../../shell/alerts';
 import type { AppEvents } from '../../shell/events';
 import { mqttClient, mqttInit } from '../../shell/links/mqtt';
@@ -39,8 +39,7 @@ export class Devices {
     state.isLoadComplete = false;
     // While the same category comes anew, its tiles stay.
     if (this.loaded.id !== id) this.show({ id, devices: [] });
-    const age = stopwatch();
-    const lost = () => request === this.newest && this.lose(age());
+    const lost = (age: number) => request === this.newest && this.lose(age);
     const answer = await this.screen.askToRead(categoryCalls.getDevicesByClassifyId, { classifyId: id }, lost);
     if (request !== this.newest) return;
     if (!answer.success) return this.screen.refused(categoryCalls.getDevicesByClassifyId, answer);
@@ -81,9 +80,9 @@ export class Devices {
    * What was asked for is on its way no longer, but still wanted. For the first five seconds it is asked for again without a
    * word. Tiles stay: most of what they do needs no back end.
    */
-  lose(age = Infinity): void {
+  readonly lose = (age = Infinity): void => {
     if (age > 5000 && !this.loaded.devices.length && !this.loaded.isOwn) this.state.requestFail = true;
-  }
+  };
 
   /** The category itself, not only what a search has left of it. */
   get isEmpty(): boolean {

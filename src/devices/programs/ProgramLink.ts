@@ -81,10 +81,10 @@ export class ProgramLink {
     );
   }
 
-  /** A question, which screens beneath may wait for too. A regulator's is lost while the broker is away. */
+  /** A question, which screens beneath may wait for too. It is lost while the broker is away: who lacks the answer asks again. */
   ask(message: Message, qos: 0 | 1 = 0): void {
     if (this.side.queries) this.guest.broker.publish(`APPWT${this.mac}`, textOf(message, this.mac), qos);
-    else this.guest.commandAnyway(() => this.guest.send(textOf(message)));
+    else this.guest.send(textOf(message));
   }
 
   /** A question that a command begins with: it waits for the broker, and is dropped with the screen. */

@@ -89,13 +89,11 @@ export const sendAnotherWay = (of: object): void => sendWaiting([...waiting].fil
 
 function sendWaiting(all: Waiting[]): void {
   for (const one of all) {
-    const { callback, takeBack } = one;
     one.stopWaiting();
     waiting.delete(one);
-    takeBack?.waits?.(false);
-    const send = () => run(callback);
-    if (takeBack) ifLost(takeBack, send);
-    else send();
+    one.takeBack?.waits?.(false);
+    const send = () => run(one.callback);
+    ifLost(() => one.takeBack?.(), send);
   }
 }
 

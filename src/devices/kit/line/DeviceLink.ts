@@ -141,11 +141,6 @@ export class DeviceLink {
     }, of);
   }
 
-  /** A question that may wait: nobody hears if it is lost. */
-  commandAnyway(act: () => void): void {
-    mqttInit(act);
-  }
-
   /** Tells whether the text went out. While the client is down it is lost. */
   publish(topic: string, text: string, qos: 0 | 1 = 1, retained = false): boolean {
     return mqttClient.publish(topic, text, qos, retained);

@@ -142,12 +142,6 @@ export class GuestLink {
     else this.broker.command(act, again, this);
   }
 
-  /** A question that may wait for the broker. */
-  commandAnyway(act: () => void): void {
-    if (this.connType === 1) this.broker.commandAnyway(act);
-    else act();
-  }
-
   /** One text over the page's way, also after the page has closed. Tells whether it left; nobody learns whether it arrived. */
   send(text: string): boolean {
     if (!this.kind.addressed) this.nameSupply();
