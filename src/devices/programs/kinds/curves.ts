@@ -6,20 +6,7 @@ import type { Measures } from '../Measures';
 import { hysteresis, minutesOf, pauseInMinutes, tenths, warningValue, whole } from '../numbers/rules';
 import { thermostat } from '../sides';
 import type { Kind, Phrase } from './kind';
-import {
-  action,
-  aiList,
-  aiStart,
-  known,
-  loopFields,
-  namedAndLooped,
-  number,
-  pause,
-  repeats,
-  runs,
-  startsAt,
-  titleOf,
-} from './pieces';
+import { action, aiList, aiStart, known, loopedCard, loopFields, namedAndLooped, number } from './pieces';
 
 const modes = ['SHEBEICAOZUO加热模式', 'SHEBEICAOZUO制冷模式'] as const;
 
@@ -74,17 +61,11 @@ export const curves: Kind = {
       fields[slot].label,
       known(rounded(program[slot], 1)) + measures.mark,
     ];
-    return {
-      title: titleOf(program),
-      lines: [
-        [startsAt(program)],
-        [repeats(program)],
-        [runs(program), pause(minutesOf(program.loopInterval ?? NaN), t('SC100051'))],
-        [action(t(modes[program.scanType ? 1 : 0]))],
-        [value('startScan'), value('endScan')],
-        ...(program.warningSwitch === 1 ? [[value('warningVal')]] : []),
-      ],
-    };
+    return loopedCard(program, minutesOf(program.loopInterval ?? NaN), t('SC100051'), [
+      [action(t(modes[program.scanType ? 1 : 0]))],
+      [value('startScan'), value('endScan')],
+      ...(program.warningSwitch === 1 ? [[value('warningVal')]] : []),
+    ]);
   },
 
   fields: (_, measures) => ({ ...loopFields(whole({ emptyStays: true }), pauseInMinutes), ...valueFields(measures) }),

@@ -49,6 +49,12 @@ export const pause = (length: number | string | undefined, unit: string): Phrase
   `${known(length)} ${unit}`,
 ];
 
+/** How the cards of scans and curves begin. */
+export const loopedCard = (program: Program, length: number | string | undefined, unit: string, lines: Phrase[][]) => ({
+  title: titleOf(program),
+  lines: [[startsAt(program)], [repeats(program)], [runs(program), pause(length, unit)], ...lines],
+});
+
 export const action = (text: string): Phrase => [t('DIANYUANAI执行动作'), text];
 
 export const loopFields = (count: Rule, interval: Rule, hint?: string) => ({

@@ -5,21 +5,7 @@ import type { Measures } from '../Measures';
 import { raw, whole } from '../numbers/rules';
 import { power } from '../sides';
 import type { Kind } from './kind';
-import {
-  action,
-  aiList,
-  aiStart,
-  known,
-  loopFields,
-  namedAndLooped,
-  number,
-  pause,
-  rawText,
-  repeats,
-  runs,
-  startsAt,
-  titleOf,
-} from './pieces';
+import { action, aiList, aiStart, known, loopedCard, loopFields, namedAndLooped, number, rawText } from './pieces';
 import type { Program } from './program';
 
 const voltage = {
@@ -90,17 +76,13 @@ export const scans: Kind = {
     const seconds = known(scanTime?.toString().padStart(4, '0'));
     const direction = t((startScan ?? 0) > (endScan ?? 0) ? 'DIANYUANAI减少' : 'DIANYUANAI增加');
     return {
-      title: titleOf(program),
-      lines: [
-        [startsAt(program)],
-        [repeats(program)],
-        [runs(program), pause(program.loopInterval, t('SC1000176'))],
+      ...loopedCard(program, program.loopInterval, t('SC1000176'), [
         [action(t(scanned.scan))],
         [
           [t('WENDURIZHI开始'), shown(startScan)],
           [t('WENDURIZHI结束'), shown(endScan)],
         ],
-      ],
+      ]),
       foot: joined(t('SC100025'), ` ${seconds}s`, ',', t(scanned.name), `  ${direction} ${shown(scanStep)}`),
     };
   },
