@@ -3,8 +3,8 @@ import { observer } from 'mobx-react-lite';
 
 import { asScreen } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
-import { Card, Page, Row } from '../../widgets/Page';
-import { Segments } from '../../widgets/entry/Segments';
+import { Card, Page } from '../../widgets/Page';
+import { ChoiceRow } from '../kit/page/ChoiceRow';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
@@ -12,7 +12,7 @@ import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
 import { BusyCover } from '../kit/line/BusyCover';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { OfflineView } from '../kit/page/OfflineView';
-import { SwitchRow } from '../kit/page/SwitchRow';
+import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
 import { loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
 import { ModbusPanel, RatePicker } from './ModbusPanel';
 import { Motor } from './Motor';
@@ -37,29 +37,21 @@ const Settings = observer(({ motor }: { motor: Motor }) => {
         onSwitch={() => motor.switchLock()}
         testID="key-lock"
       />
-      <Row
+      <ChoiceRow
         label={`${t('SHEBEICAOZUO模式')}:`}
         last={!hasNotice}
-        value={
-          <Segments
-            small
-            label={t('SHEBEICAOZUO模式')}
-            choices={[
-              { label: t('SHEBEICAOZUO普通'), value: 0 },
-              { label: t('SHEBEICAOZUO精细'), value: 1 },
-            ]}
-            marked={state.workMode}
-            onChoice={mode => motor.setMode(mode ? 1 : 0)}
-          />
-        }
+        choices={[
+          { label: t('SHEBEICAOZUO普通'), value: 0 },
+          { label: t('SHEBEICAOZUO精细'), value: 1 },
+        ]}
+        marked={state.workMode}
+        onChoice={mode => motor.setMode(mode ? 1 : 0)}
       />
       {hasNotice ? (
-        <SwitchRow
-          label={`${t('SHEBEICAOZUO微信通知')}:`}
+        <NoticeRow
+          isShare={binding.isShare}
           on={state.hasStatus ? state.weixinNotice : undefined}
           onSwitch={() => motor.flip('wechat')}
-          last
-          testID="notice"
         />
       ) : null}
     </Card>

@@ -7,7 +7,7 @@ import { DeviceCard } from '../kit/page/DeviceCard';
 import { OfflineView } from '../kit/page/OfflineView';
 import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
-import { SwitchRow } from '../kit/page/SwitchRow';
+import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
 import { OfflineController } from './OfflineController';
 import { PowerOnChoices } from './PowerOnChoices';
 import { RelayControls } from './RelayControls';
@@ -28,15 +28,7 @@ const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
           last={binding.isShare}
           testID="led"
         />
-        {binding.isShare ? null : (
-          <SwitchRow
-            label={`${t('SHEBEICAOZUO微信通知')}:`}
-            on={state.weixinNotice}
-            onSwitch={on => screen.setWeiXinNotice(on)}
-            last
-            testID="notice"
-          />
-        )}
+        <NoticeRow isShare={binding.isShare} on={state.weixinNotice} onSwitch={on => screen.setWeiXinNotice(on)} />
       </Card>
       <PowerOnConfirm powerOn={powerOn} />
       <RelayInching inching={inching} onConfirm={() => screen.jiDianQiZiSuoUpdate()} />

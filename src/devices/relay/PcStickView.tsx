@@ -8,7 +8,7 @@ import { DeviceCard } from '../kit/page/DeviceCard';
 import { InchingDialog } from '../kit/entry/InchingDialog';
 import { OfflineView } from '../kit/page/OfflineView';
 import { RenameDialog } from '../kit/binding/RenameDialog';
-import { SwitchRow } from '../kit/page/SwitchRow';
+import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
 import { logTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
 import { PcActions } from './PcActions';
 import { PcState } from './PcState';
@@ -50,16 +50,12 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
               last={binding.isShare}
               testID="key-lock"
             />
-            {binding.isShare ? null : (
-              <SwitchRow
-                label={`${t('SHEBEICAOZUO微信通知')}:`}
-                word={state.weixinNotice ? t('KAIJIBANG打开') : t('KAIJIBANG关闭')}
-                on={state.weixinNotice}
-                onSwitch={on => screen.setWeiXinNotice(on)}
-                last
-                testID="notice"
-              />
-            )}
+            <NoticeRow
+              isShare={binding.isShare}
+              word={state.weixinNotice ? t('KAIJIBANG打开') : t('KAIJIBANG关闭')}
+              on={state.weixinNotice}
+              onSwitch={on => screen.setWeiXinNotice(on)}
+            />
           </Card>
         </>
       ) : (

@@ -15,7 +15,7 @@ import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
 import { BusyCover, UpgradeCover } from '../kit/line/BusyCover';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { OfflineView } from '../kit/page/OfflineView';
-import { SwitchRow } from '../kit/page/SwitchRow';
+import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
 import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
 import { KeyPad, keyNames } from './KeyPad';
 import { OFF, ON, STOP } from './KeyPress';
@@ -61,15 +61,7 @@ const ReceiverView = ({ screen }: { screen: Receiver }) => {
           last={binding.isShare}
           testID="key-lock"
         />
-        {binding.isShare ? null : (
-          <SwitchRow
-            label={`${t('SHEBEICAOZUO微信通知')}:`}
-            on={state.weixinNotice}
-            onSwitch={on => screen.setWeiXinNotice(on)}
-            last
-            testID="notice"
-          />
-        )}
+        <NoticeRow isShare={binding.isShare} on={state.weixinNotice} onSwitch={on => screen.setWeiXinNotice(on)} />
       </Card>
       {state.zaiXian ? (
         <>

@@ -7,9 +7,9 @@ import { chinese, t } from '../../shell/i18n';
 import { ChoiceDialog } from '../../widgets/overlay/ChoiceDialog';
 import { Card, Page, Row } from '../../widgets/Page';
 import { Picture } from '../../widgets/Picture';
-import { Segments } from '../../widgets/entry/Segments';
 import { Slider } from '../../widgets/slider/Slider';
 import { colors } from '../../widgets/theme';
+import { ChoiceRow } from '../kit/page/ChoiceRow';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { BusyCover } from '../kit/line/BusyCover';
@@ -28,17 +28,11 @@ const Display = observer(({ clock }: { clock: TimeClock }) => {
   const { Format, SLEEP } = clock.state.caoZuoResult;
   return (
     <Card>
-      <Row
+      <ChoiceRow
         label={t('SHOUSHI时间制式')}
-        value={
-          <Segments
-            small
-            label={t('SHOUSHI时间制式')}
-            choices={[12, 24].map(value => ({ label: `${value}h`, value }))}
-            marked={Format}
-            onChoice={hours => clock.setFormat(hours)}
-          />
-        }
+        choices={[12, 24].map(value => ({ label: `${value}h`, value }))}
+        marked={Format}
+        onChoice={hours => clock.setFormat(hours)}
       />
       <SwitchRow
         label={`${t('SHOUSHI休眠')}:`}

@@ -1,6 +1,7 @@
 /** A row with a switch, for what a device can turn on and off. */
 import { StyleSheet, View } from 'react-native';
 
+import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { Row } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
@@ -33,6 +34,13 @@ export const SwitchRow = ({ label, word, on, onSwitch, last, testID }: SwitchRow
     }
   />
 );
+
+/** The last of the rows in which a device keeps its settings. Whoever it is shared with gets no notices of it. */
+export const NoticeRow = ({
+  isShare,
+  ...row
+}: Pick<SwitchRowProps, 'word' | 'on' | 'onSwitch'> & { isShare: boolean }) =>
+  isShare ? null : <SwitchRow {...row} label={`${t('SHEBEICAOZUO微信通知')}:`} last testID="notice" />;
 
 const styles = StyleSheet.create({
   value: { flexDirection: 'row', alignItems: 'center', gap: 10 },

@@ -6,12 +6,12 @@ import { Switch } from '../../../widgets/entry/Switch';
 import { ChoiceDialog } from '../../../widgets/overlay/ChoiceDialog';
 import { Row } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
-import { Segments } from '../../../widgets/entry/Segments';
 import { Slider } from '../../../widgets/slider/Slider';
 import { useDraggedText } from '../../../widgets/slider/useDraggedText';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { ChoiceRow } from '../page/ChoiceRow';
 import type { ListRow, SettingsRow, SliderRow, ToggleRow, ValueRow } from './rows';
 
 interface Props<Kind> {
@@ -35,11 +35,8 @@ export function RowView({ row, last, own }: Props<SettingsRow> & { own?: ReactNo
       return <Value row={row} last={last} />;
     case 'switch':
       return <Toggle row={row} last={last} />;
-    case 'options': {
-      const { label, choices, marked } = row;
-      const options = <Segments {...{ label, choices, marked }} onChoice={value => row.onChoice(value)} small />;
-      return <Row label={label} value={options} last={last} testID={row.id} />;
-    }
+    case 'options':
+      return <ChoiceRow {...row} last={last} testID={row.id} />;
     case 'list':
       return <List row={row} last={last} />;
     case 'slider':

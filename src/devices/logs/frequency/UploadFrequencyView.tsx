@@ -7,14 +7,14 @@ import { asScreens } from '../../../navigation/asScreen';
 import { clamp } from '../../../shell/clamp';
 import { joined, t } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
-import { Card, CardHead, Row } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
+import { Card, CardHead } from '../../../widgets/Page';
 import { Slider } from '../../../widgets/slider/Slider';
 import { Text } from '../../../widgets/Text';
 import { colors, font, radius, space } from '../../../widgets/theme';
 import { Balance } from '../../kit/credits/Balance';
 import { dottedOrder, OrderHead, plainOrder } from '../../kit/credits/OrderRows';
 import { BusyCover } from '../../kit/line/BusyCover';
+import { ChoiceRow } from '../../kit/page/ChoiceRow';
 import { numberOf } from '../../kit/readings/numberOf';
 import { DataLoading, GrowingListView } from '../../kit/lists/GrowingListView';
 import { dialects } from './dialects';
@@ -60,17 +60,11 @@ const Controls = observer(({ screen, flat }: Props) => {
   const words = { M: t('ALISLSINDEX分钟'), S: t('ALISLSINDEX秒钟') };
   return (
     <>
-      <Row
+      <ChoiceRow
         label={t('ALISLSINDEX时间单位') + (flat ? ':' : '')}
-        value={
-          <Segments
-            small
-            label={t('ALISLSINDEX时间单位')}
-            choices={(['M', 'S'] as const).map(value => ({ value, label: words[value] }))}
-            marked={unit}
-            onChoice={choice => screen.chooseUnit(choice)}
-          />
-        }
+        choices={(['M', 'S'] as const).map(value => ({ value, label: words[value] }))}
+        marked={unit}
+        onChoice={choice => screen.chooseUnit(choice)}
       />
       <View style={[styles.interval, flat && styles.line]}>
         <View style={styles.line}>

@@ -6,9 +6,9 @@ import { StyleSheet, View } from 'react-native';
 import { t } from '../../../shell/i18n';
 import { useColumn } from '../../../widgets/column';
 import { Switch } from '../../../widgets/entry/Switch';
-import { Row } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
 import { colors, space } from '../../../widgets/theme';
+import { ChoiceRow } from '../../kit/page/ChoiceRow';
 import { OfflineNote } from '../../kit/page/OfflineView';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { type Tile, TileGrid } from '../../kit/page/TileGrid';
@@ -71,21 +71,14 @@ const Automatic = observer(({ panel }: Props) => {
     { label: worded(unit, 'INDEXWENDU01加热', '加湿'), value: true },
     { label: worded(unit, 'INDEXWENDU01制冷', '除湿'), value: false },
   ];
-  const label = t('INDEXWENDU01模式');
   return (
     <View style={styles.rows}>
       <ValueRow panel={panel} name="first" value={first} />
-      <Row
-        label={label}
-        value={
-          <Segments
-            small
-            label={label}
-            choices={directions}
-            marked={direction === 0}
-            onChoice={heats => panel.setDirection(heats)}
-          />
-        }
+      <ChoiceRow
+        label={t('INDEXWENDU01模式')}
+        choices={directions}
+        marked={direction === 0}
+        onChoice={heats => panel.setDirection(heats)}
       />
       <ValueRow panel={panel} name="second" value={second} />
       <ValueRow panel={panel} name="delay" value={delay} last>

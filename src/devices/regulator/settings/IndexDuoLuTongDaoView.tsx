@@ -5,11 +5,11 @@ import { StyleSheet, View } from 'react-native';
 import { asScreen } from '../../../navigation/asScreen';
 import { chinese, joined, t } from '../../../shell/i18n';
 import { CustomModal } from '../../../widgets/overlay/dialogs';
-import { Card, CardHead, Page, Row } from '../../../widgets/Page';
-import { Segments } from '../../../widgets/entry/Segments';
+import { Card, CardHead, Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
 import { colors, font, space } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
+import { ChoiceRow } from '../../kit/page/ChoiceRow';
 import { IndexDuoLuTongDao } from './IndexDuoLuTongDao';
 
 const types = [
@@ -70,22 +70,15 @@ function ChannelSetupView({ screen }: { screen: IndexDuoLuTongDao }) {
     <Page testID="channel-setup">
       {Array.from(state.tongDaoInfo.entries(), ([ch, source]) => {
         const type = state.pro_type[ch]!;
-        const label = chinese('运行类型:');
         return (
           <View key={ch} testID={`setup-${ch + 1}`}>
             <Card title={ch ? undefined : t('DUOLU通道数据设置')}>
               <CardHead title={joined(t('DUOLU通道'), ch + 1)} />
-              <Row
-                label={label}
-                value={
-                  <Segments
-                    small
-                    label={label}
-                    choices={types}
-                    marked={Number.isNaN(type) ? undefined : Number(type !== 0)}
-                    onChoice={choice => screen.setType(ch, choice)}
-                  />
-                }
+              <ChoiceRow
+                label={chinese('运行类型:')}
+                choices={types}
+                marked={Number.isNaN(type) ? undefined : Number(type !== 0)}
+                onChoice={choice => screen.setType(ch, choice)}
               />
               <Options
                 label={chinese('数据来源:')}
