@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 
 import { Screen, watched } from '../../../navigation/Screen';
+import { hand } from '../../../platform/input/hand';
 import { ifThisIsLost } from '../../../shell/links/early';
+import { mqttClient } from '../../../shell/links/mqtt';
 import { testBroker, testPlace } from '../../../testing/desk';
 import { DeviceLink } from './DeviceLink';
 import { flip, takeIn } from './turn';
@@ -58,4 +60,34 @@ test.each([
   for (let n = 0; n < 2; n++) flip(page, shown, 'output', () => lost.push(ifThisIsLost()!));
   for (const takeBack of lost) takeBack();
   expect(shown.output).toBe(off);
+});
+
+test('what waits for the line stands until it has left; a finger that meets a switch as it turns was meant for its old state', async () => {
+  vi.useFakeTimers();
+  const broker = testBroker();
+  const page = new Page(testPlace());
+  page.begin();
+  const link = new DeviceLink(page, { connectQjMqtt() {}, reports: {} });
+  link.open();
+  const shown = watched({ saw: 0 });
+  const sent: number[] = [];
+  const tap = () => (flip(page, shown, 'saw', to => link.command(() => sent.push(to))), shown.saw);
+  let connected!: () => void;
+  vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (connected = resolve)));
+  broker.up = false;
+  tap();
+  vi.advanceTimersByTime(4000);
+  expect([shown.saw, sent]).toEqual([1, []]);
+  broker.up = true;
+  connected();
+  await vi.advanceTimersByTimeAsync(2900);
+  expect([shown.saw, sent]).toEqual([1, [1]]);
+  vi.advanceTimersByTime(100);
+  expect(shown.saw).toBe(0);
+
+  const touch = () => (hand.acts(), tap());
+  takeIn(shown, { saw: 1 });
+  expect(touch()).toBe(1);
+  vi.advanceTimersByTime(250);
+  expect(touch()).toBe(0);
 });

@@ -1,16 +1,21 @@
-/** All that a page shows until its device has answered, however long that takes. */
+/** All that a page shows until its device has answered; and after a while, that it does not. */
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { t } from '../../../shell/i18n';
 import { Text } from '../../../widgets/Text';
 import { colors } from '../../../widgets/theme';
+import { OfflineNote } from './OfflineView';
+import { useIsLate } from './useIsLate';
 
-export const Waiting = ({ text = ` ${t('加载中')}` }: { text?: string }) => (
-  <View role="status" style={styles.page} testID="waiting">
-    <ActivityIndicator size="large" color={colors.accent} />
-    <Text style={styles.text}>{text}</Text>
-  </View>
-);
+export const Waiting = ({ text = ` ${t('加载中')}`, endless }: { text?: string; endless?: true }) =>
+  useIsLate() && !endless ? (
+    <OfflineNote />
+  ) : (
+    <View role="status" style={styles.page} testID="waiting">
+      <ActivityIndicator size="large" color={colors.accent} />
+      <Text style={styles.text}>{text}</Text>
+    </View>
+  );
 
 const styles = StyleSheet.create({
   page: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, backgroundColor: colors.page },

@@ -11,7 +11,7 @@ import { colors, font, space } from '../../../widgets/theme';
 import { Waiting } from '../../kit/page/Waiting';
 import { PillButton } from './PillButton';
 
-export const Connecting = () => <Waiting text={t('SC1000272')} />;
+export const Connecting = () => <Waiting endless text={t('SC1000272')} />;
 
 export const Unreachable = ({ onReconnect }: { onReconnect: () => void }) => (
   <View style={styles.middle}>
