@@ -7,9 +7,9 @@ import { t } from '../../../shell/i18n';
 import { Badge } from '../../../widgets/marks/Badge';
 import { Field } from '../../../widgets/entry/Field';
 import { DialogBody, DialogButtons, DialogFrame } from '../../../widgets/overlay/dialogs';
-import { Picture, type PictureName } from '../../../widgets/Picture';
+import { Picture } from '../../../widgets/Picture';
 import { Text } from '../../../widgets/Text';
-import { colors, font, radius, space, type Tone, tones } from '../../../widgets/theme';
+import { colors, font, radius, space, tones } from '../../../widgets/theme';
 import { Touch } from '../../../widgets/Touch';
 import type { AddDevicePanel, DeviceActionPanel } from './addressPanels';
 
@@ -60,27 +60,22 @@ export const DeviceActionDialog = observer(({ panel }: { panel: DeviceActionPane
   return (
     <Box key="actions" title={t('从机操作')} onClose={close}>
       <Text style={[styles.hint, styles.centred]}>{t('请选择要执行的操作')}</Text>
-      <Action
-        picture="edit"
-        tone="accent"
-        title={t('修改从机')}
-        detail={t('修改从机地址参数')}
-        onPress={() => panel.switchMode('edit')}
-      />
-      <Action
-        picture="delete"
-        tone="bad"
-        title={t('删除从机')}
-        detail={t('从列表中移除此从机')}
-        onPress={() => panel.switchMode('delete_confirm')}
-      />
-      <Action
-        picture="home"
-        tone="cool"
-        title={t('首页设备')}
-        detail={t('将此设备作为首页数据展示')}
-        onPress={() => panel.onHomeData()}
-      />
+      {(
+        [
+          ['edit', 'accent', '修改从机', '修改从机地址参数', () => panel.switchMode('edit')],
+          ['delete', 'bad', '删除从机', '从列表中移除此从机', () => panel.switchMode('delete_confirm')],
+          ['home', 'cool', '首页设备', '将此设备作为首页数据展示', () => panel.onHomeData()],
+        ] as const
+      ).map(([picture, tone, title, detail, onPress]) => (
+        <Touch key={picture} label={t(title)} onPress={onPress} style={styles.action}>
+          <Badge tone={tone} picture={picture} size={38} />
+          <View style={styles.words}>
+            <Text style={[styles.heading, { color: tones[tone].color }]}>{t(title)}</Text>
+            <Text style={styles.hint}>{t(detail)}</Text>
+          </View>
+          <Picture name="forward" size={20} color={colors.faint} />
+        </Touch>
+      ))}
     </Box>
   );
 });
@@ -125,17 +120,6 @@ const AddressField = observer(({ state, keyboardType, onSubmit }: AddressFieldPr
     onSubmitEditing={onSubmit}
   />
 ));
-
-const Action = (action: { picture: PictureName; tone: Tone; title: string; detail: string; onPress: () => void }) => (
-  <Touch label={action.title} onPress={action.onPress} style={styles.action}>
-    <Badge tone={action.tone} picture={action.picture} size={38} />
-    <View style={styles.words}>
-      <Text style={[styles.heading, { color: tones[action.tone].color }]}>{action.title}</Text>
-      <Text style={styles.hint}>{action.detail}</Text>
-    </View>
-    <Picture name="forward" size={20} color={colors.faint} />
-  </Touch>
-);
 
 const styles = StyleSheet.create({
   body: { paddingHorizontal: space, paddingVertical: space, gap: 10, borderTopWidth: 1, borderColor: colors.line },

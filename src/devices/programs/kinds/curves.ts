@@ -7,6 +7,7 @@ import { hysteresis, minutesOf, pauseInMinutes, tenths, warningValue, whole } fr
 import { thermostat } from '../sides';
 import type { Kind, Phrase } from './kind';
 import { action, aiList, aiStart, known, loopedCard, loopFields, namedAndLooped, number } from './pieces';
+import { loopedSlots } from './program';
 
 const modes = ['SHEBEICAOZUO加热模式', 'SHEBEICAOZUO制冷模式'] as const;
 
@@ -21,18 +22,7 @@ export const curves: Kind = {
   type: AiListType.scans,
   methods: aiList('wCurveScan'),
   editor: 'SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen',
-  slots: [
-    'customName',
-    'executionTime',
-    'loopCount',
-    'loopInterval',
-    'scanType',
-    'startScan',
-    'endScan',
-    'warningVal',
-    'warningSwitch',
-    'curveList',
-  ],
+  slots: [...loopedSlots, 'scanType', 'startScan', 'endScan', 'warningVal', 'warningSwitch', 'curveList'],
   switchCuts: ['loopCount', 'loopInterval'],
   fresh: id => ({
     customName: `${t('WENDUAI曲线温控')}${id}`,

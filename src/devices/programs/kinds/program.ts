@@ -49,6 +49,8 @@ export interface RowForm {
 
 /** Number, list type, switch and weekdays stand before the slots of every kind. */
 const common = 4;
+/** Behind those, of all that name themselves and run more than once. */
+export const loopedSlots = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
 const isTime = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
 
 function segmentsOf(list: unknown): Segment[] | undefined {

@@ -6,7 +6,7 @@ import { raw, whole } from '../numbers/rules';
 import { power } from '../sides';
 import type { Kind } from './kind';
 import { action, aiList, aiStart, known, loopedCard, loopFields, namedAndLooped, number, rawText } from './pieces';
-import type { Program } from './program';
+import { loopedSlots, type Program } from './program';
 
 const voltage = {
   unit: 'V',
@@ -43,18 +43,7 @@ export const scans: Kind = {
   type: AiListType.scans,
   methods: aiList('wVAScan'),
   editor: 'SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen',
-  slots: [
-    'customName',
-    'executionTime',
-    'loopCount',
-    'loopInterval',
-    'scanType',
-    'startScan',
-    'endScan',
-    'scanStep',
-    'scanTime',
-    'scanValue',
-  ],
+  slots: [...loopedSlots, 'scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue'],
   switchCuts: ['loopCount', 'loopInterval'],
   fresh: () => ({
     customName: chinese('自定义名字'),

@@ -19,12 +19,12 @@ import {
   startsAt,
   titleOf,
 } from './pieces';
-import type { Program } from './program';
+import { loopedSlots, type Program } from './program';
 
 const sequence = {
   type: AiListType.sequences,
   methods: aiList('wListScan'),
-  slots: ['customName', 'executionTime', 'loopCount', 'loopInterval', 'startIndex', 'endIndex'],
+  slots: [...loopedSlots, 'startIndex', 'endIndex'],
   switchCuts: ['loopCount', 'loopInterval', 'startIndex', 'endIndex'],
   form: () => [...namedAndLooped, [{ is: 'range' }]],
 } satisfies Partial<Kind>;
