@@ -3,29 +3,17 @@ import { observer } from 'mobx-react-lite';
 
 import { t } from '../../../shell/i18n';
 import { Field } from '../../../widgets/entry/Field';
-import { CustomModal } from '../../../widgets/overlay/dialogs';
+import { CustomModal, type CustomModalProps } from '../../../widgets/overlay/dialogs';
 import type { DeviceBinding } from './DeviceBinding';
 
-interface NameDialogProps {
-  visible: boolean;
-  title?: string;
+interface NameDialogProps extends Pick<CustomModalProps, 'visible' | 'title' | 'onConfirm' | 'onOutside'> {
   label?: string;
   name: string;
   onChange: (name: string) => void;
-  onConfirm: () => unknown;
-  onClose: () => void;
 }
 
-export const NameDialog = ({
-  visible,
-  title = t('SC1000340'),
-  label = t('SC1000341'),
-  name,
-  onChange,
-  onConfirm,
-  onClose,
-}: NameDialogProps) => (
-  <CustomModal visible={visible} title={title} buttonAlone={t('SC1000320')} onConfirm={onConfirm} onOutside={onClose}>
+export const NameDialog = ({ label = t('SC1000341'), name, onChange, ...dialog }: NameDialogProps) => (
+  <CustomModal title={t('SC1000340')} buttonAlone={t('SC1000320')} {...dialog}>
     <Field
       autoFocus
       selectTextOnFocus
@@ -33,7 +21,7 @@ export const NameDialog = ({
       value={name}
       onChangeText={onChange}
       returnKeyType="done"
-      onSubmitEditing={() => void onConfirm()}
+      onSubmitEditing={() => void dialog.onConfirm?.()}
     />
   </CustomModal>
 );
@@ -45,11 +33,11 @@ const notInNames = /[(){}']/;
 export const RenameDialog = observer(({ binding, inSettings }: { binding: DeviceBinding; inSettings?: true }) => (
   <NameDialog
     visible={binding.state.isShowUpdateName}
-    title={inSettings ? undefined : t('SC1000188')}
-    label={inSettings ? undefined : t('SC1000189')}
+    title={t(inSettings ? 'SC1000340' : 'SC1000188')}
+    label={t(inSettings ? 'SC1000341' : 'SC1000189')}
     name={binding.offeredName}
     onChange={name => (binding.state.updateNickName = inSettings ? name : name.replace(notInNames, ''))}
     onConfirm={() => binding.xiuGaiNickName()}
-    onClose={() => (binding.state.isShowUpdateName = false)}
+    onOutside={() => (binding.state.isShowUpdateName = false)}
   />
 ));

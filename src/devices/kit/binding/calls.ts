@@ -19,9 +19,8 @@ export const deviceCalls = {
 
 const reloadList = () => emit('refSheBeiFenLei');
 
-/** By device: the newest order whose name the back end took. Answers may come in another order than the names were given. */
+/** By device: when the newest name was given that the back end took. Answers may come in another order. */
 const taken = new Map<string, number>();
-let orders = 0;
 
 /** Of a device or of one of its channels. Tells whether the back end took the name. `alerts` as in `Endpoint`. */
 export async function renameDevice(
@@ -30,10 +29,10 @@ export async function renameDevice(
   nickName: string,
   alerts?: boolean,
 ): Promise<boolean> {
-  const order = ++orders;
+  const givenAt = performance.now();
   const answered = ({ success }: ApiResult) => {
-    if (success && order > (taken.get(businessId) ?? 0)) {
-      taken.set(businessId, order);
+    if (success && givenAt >= (taken.get(businessId) ?? 0)) {
+      taken.set(businessId, givenAt);
       emit('renamed', { businessId, nickName });
     }
     reloadList();

@@ -13,7 +13,7 @@ const IndexDuoLuView = ({ screen }: { screen: IndexDuoLu }) => {
         name={state.nowUpdateSheBeiNickName}
         onChange={name => (state.nowUpdateSheBeiNickName = name)}
         onConfirm={() => void screen.xiuGaiTongDaoNickName()}
-        onClose={() => (state.nowUpdateTongDao = undefined)}
+        onOutside={() => (state.nowUpdateTongDao = undefined)}
       />
     </SettingsPage>
   );
