@@ -8,7 +8,7 @@ import { alert, alerts, answerAlert } from '../../shell/alerts';
 import { type Layer, screens, toast } from './overlays';
 import { Overlay } from './Overlay';
 import { OverlayHost } from './OverlayHost';
-import { lowerShield } from './shield';
+import { lowerShield, swallowSlip } from './shield';
 import { Text } from '../Text';
 import { Touch } from '../Touch';
 
@@ -109,7 +109,8 @@ test('the second tap after a dialog or a cover that was hit is taken, and each t
     act(() => void vi.advanceTimersByTime(ms));
     pressed.mockClear();
     const down = new MouseEvent('mousedown', { bubbles: true, buttons: 1 });
-    fireEvent(getByText(text), Object.defineProperties(down, { pageX: { value: pageX }, pageY: { value: 300 } }));
+    const spot = { pageX: { value: pageX }, pageY: { value: 300 }, timeStamp: { value: performance.now() } };
+    fireEvent(getByText(text), Object.defineProperties(down, spot));
     fireEvent.mouseUp(getByText(text));
     return pressed.mock.calls.length === 1;
   };
@@ -138,6 +139,19 @@ test('the second tap after a dialog or a cover that was hit is taken, and each t
   expect([counts(120, 300), counts(300, 300)]).toEqual([false, true]);
   change();
   counts(650, 100);
+
+  // A switch. A busy phone comes late to what the first tap has ordered.
+  for (const [busy, rest, isMeant] of [
+    [0, 150, false],
+    [150, 0, false],
+    [0, 250, true],
+    [250, 0, true],
+  ] as const) {
+    counts(1000, 100);
+    vi.advanceTimersByTime(busy);
+    swallowSlip(200);
+    expect(counts(rest, 100)).toBe(isMeant);
+  }
 
   for (const above of ['dialog', undefined] as const) {
     hand.isActing = false;

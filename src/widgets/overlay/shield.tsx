@@ -69,6 +69,8 @@ export function lowerShield(reason: Reason): void {
 }
 
 export const swallowSecondTap = (ms = doubleTap): void => void (last && raiseShield('change', ms, last));
+/** The same where nothing else comes to lie below it: only the hand's own time counts, however long the phone is busy. */
+export const swallowSlip = (ms: number): void => void (last && gone.set('change', { at: last.at + ms, around: last }));
 
 /** In ms: no phone is so busy that it keeps a touch for longer. */
 const keptAtMost = 1000;

@@ -7,7 +7,7 @@ import { compareStructural, runInAction } from 'mobx';
 import type { Screen } from '../../../navigation/Screen';
 import { emit } from '../../../shell/events';
 import { ifLost } from '../../../shell/links/early';
-import { swallowSecondTap } from '../../../widgets/overlay/shield';
+import { swallowSlip } from '../../../widgets/overlay/shield';
 import { hand } from '../../../platform/input/hand';
 import { stopwatch } from '../../../platform/waiting';
 import { isOn } from '../readings/readings';
@@ -58,7 +58,7 @@ export function turn<T extends object, N extends keyof T>(page: Screen, shown: T
     ifLost(lost, send, waits);
   });
   emit('turned', page.place.key);
-  swallowSecondTap(slip);
+  swallowSlip(slip);
 }
 
 /** Whether a finger that taps for the opposite of what shows comes too early to mean it so. */
