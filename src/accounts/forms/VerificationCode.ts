@@ -13,7 +13,7 @@ const lockedFor = 60;
 
 export class VerificationCode {
   readonly state = watched({
-    /** A countdown runs, or a request that will start one: the button does nothing. */
+    /** A countdown runs: the button does nothing. */
     sendMsg: false,
     /** Seconds left. */
     time: 60,

@@ -72,9 +72,7 @@ export class ChangeAccount extends Screen {
     if (fault) return this.toast(t(fault));
     const account = sent(side === 'old' ? curAccount : newAccount);
     return this.order(async () => {
-      code.state.sendMsg = true;
       if (await code.send(curQuHao, account, endpoints.sendMsgCodeForChange)) code.startCountdown();
-      else code.state.sendMsg = false;
     });
   }
 

@@ -90,16 +90,18 @@ export class Interaction extends Screen<DeviceParams> {
     this.chat.history.loadMessage(record.businessId);
   }
 
-  async apply() {
+  apply() {
     const { textQuHaoInputValue: dialCode, phonePad } = this.state;
     const account = bareAccount(phonePad);
     if (!account) return this.toast(t('SC100034'));
     const releUserPhone = joinAccount({ dialCode, account });
     const values = { userDeviceMac: this.userDeviceMac, productTypeId: this.device.productBusinessId, releUserPhone };
-    if (!(await this.call(calls.apply, values))) return;
-    this.toast(t('WEATHER申请成功'));
-    void this.queryDevice();
-    Object.assign(this.state, { step: 'wait', linkData: { userPhone: releUserPhone } });
+    return this.order(async () => {
+      if (!(await this.call(calls.apply, values))) return;
+      this.toast(t('WEATHER申请成功'));
+      void this.queryDevice();
+      Object.assign(this.state, { step: 'wait', linkData: { userPhone: releUserPhone } });
+    });
   }
 
   cancel() {
