@@ -2,6 +2,7 @@
 import type { Endpoint } from '../shell/backEnd/rest';
 
 const lang = ['lang'];
+const question = { signInAgain: 'never', isRepeatable: true } as const;
 const account = ['dianHuaQuHao', 'phone'];
 const newPassword = ['newpassword', 'qrnewpassword'];
 /** A code that was sent to the account proves whose it is. */
@@ -12,7 +13,7 @@ const granted = ['classifyBusinessId', 'childBusinessId'];
 
 export const endpoints = {
   // Getting in
-  setLanguage: { path: '/api/user/setLanguage', query: lang, token: false, signInAgain: 'never' },
+  setLanguage: { ...question, path: '/api/user/setLanguage', query: lang, token: false },
   login: {
     path: '/api/user/login',
     query: lang,
@@ -20,9 +21,10 @@ export const endpoints = {
     tenant: true,
     token: false,
     signInAgain: 'msg',
+    isRepeatable: true,
   },
   /** Succeeds when nobody has the account. */
-  getUserByAccount: { path: '/api/user/getUserByAccount', query: ['account', 'tenantId'], signInAgain: 'never' },
+  getUserByAccount: { ...question, path: '/api/user/getUserByAccount', query: ['account', 'tenantId'] },
   sendMsgCode: { path: '/api/code/sendMsgCode', query: lang, params: account, tenant: true, signInAgain: 'msgChinese' },
   register: { ...proven, path: '/api/user/register', params: [...account, 'msgCode', 'region', 'password'] },
   getBackPassword: { ...proven, path: '/api/user/getBackPassword', params: [...account, 'msgCode', ...newPassword] },

@@ -44,7 +44,7 @@ export interface BootCover {
 }
 
 const longestCover = 8000;
-const adSwitch: Endpoint = { path: '/api/guanggao/guangGaoInfoV2', method: 'GET', token: false };
+const adSwitch: Endpoint = { path: '/api/guanggao/guangGaoInfoV2', method: 'GET', token: false, isRepeatable: true };
 
 /** At the start: is the splash ad on? The cover goes unless there is one to show. */
 export async function getGuangGaoInfo(cover: BootCover): Promise<void> {
