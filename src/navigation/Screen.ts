@@ -63,7 +63,7 @@ export abstract class Screen<Params extends object = Record<string, unknown>> {
   get isOpen(): boolean {
     return this.phase === 'open' || this.phase === 'closing';
   }
-  /** What is said now is the last word: nobody waits here for a line that is down. */
+  /** What is said now is the last word: nobody looks at this page any more. */
   get isClosing(): boolean {
     return this.phase === 'closing';
   }

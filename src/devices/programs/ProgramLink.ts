@@ -87,7 +87,7 @@ export class ProgramLink {
     else this.guest.send(textOf(message));
   }
 
-  /** A question that a command begins with: it waits for the broker, and is dropped with the screen. */
+  /** A question that a command begins with: it waits for the broker. */
   commandToAsk(message: Message): void {
     sayIfLost(() => this.guest.command(() => this.ask(message)));
   }
