@@ -14,7 +14,7 @@ import { PowerOnDialog } from '../kit/entry/PowerOnDialog';
 import { RelayInching } from '../kit/entry/RelayInching';
 import { BusyCover } from '../kit/line/BusyCover';
 import { DeviceCard } from '../kit/page/DeviceCard';
-import { OfflineView } from '../kit/page/OfflineView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import { SwitchRow } from '../kit/page/SwitchRow';
 import { shareTile, TileGrid } from '../kit/page/TileGrid';
 import { type ChannelProps, channelWords, RangeCard, RelayCard } from './ChannelCard';
@@ -105,15 +105,13 @@ const ClimateView = ({ screen }: Props) => {
       <Text role="heading" style={styles.section}>
         {t(look.section)}
       </Text>
-      {state.zaiXian ? (
-        channels.map(channel => (
+      <WhileOnline online={state.zaiXian}>
+        {channels.map(channel => (
           <View key={channel.index} testID={channel.isTemperature ? 'temperature' : 'humidity'}>
             <ChannelCard screen={screen} channel={channel} />
           </View>
-        ))
-      ) : (
-        <OfflineView isTold={state.zaiXian !== undefined} />
-      )}
+        ))}
+      </WhileOnline>
       <Tiles screen={screen} />
       {channels.map(channel => (
         <ChannelDialogs key={channel.index} screen={screen} channel={channel} />

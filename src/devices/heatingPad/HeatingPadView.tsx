@@ -13,7 +13,7 @@ import { colors, font, radius, space } from '../../widgets/theme';
 import { Touch, type TouchProps } from '../../widgets/Touch';
 import { BusyCover } from '../kit/line/BusyCover';
 import { Fact } from '../kit/page/Fact';
-import { OfflineView } from '../kit/page/OfflineView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import { UpgradeButton } from '../kit/page/UpgradeButton';
 import { HeatingPad } from './HeatingPad';
 import { getColorByTemp, getTimeRemain, renderError } from './status';
@@ -167,11 +167,9 @@ const Controls = observer(({ screen }: Props) => {
 const HeatingPadView = ({ screen }: Props) => (
   <Page>
     <TopCard screen={screen} />
-    {screen.state.zaiXian ? (
+    <WhileOnline title={t('SC100081')} online={screen.state.zaiXian}>
       <Controls screen={screen} />
-    ) : (
-      <OfflineView title={t('SC100081')} isTold={screen.state.zaiXian !== undefined} />
-    )}
+    </WhileOnline>
     <BusyCover busy={screen.busy} />
   </Page>
 );

@@ -11,7 +11,7 @@ import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
 import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
 import { BusyCover } from '../kit/line/BusyCover';
 import { DeviceCard } from '../kit/page/DeviceCard';
-import { OfflineView } from '../kit/page/OfflineView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
 import { loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
 import { ModbusPanel, RatePicker } from './ModbusPanel';
@@ -64,20 +64,16 @@ const MotorView = ({ screen: motor }: { screen: Motor }) => {
     <Page>
       <DeviceCard screen={motor} />
       <Settings motor={motor} />
-      {state.zaiXian ? (
-        <>
-          <StatusPanel motor={motor} />
-          <FrequencyPanel motor={motor} />
-          <DutyPanel motor={motor} />
-          <TimePanel motor={motor} />
-          <SoftStartPanel motor={motor} />
-          <OutputPanel motor={motor} />
-          <ModbusPanel motor={motor} />
-          <TileGrid tiles={[...timerTiles(schedules), loopTile(schedules), ...shareTile(binding)]} />
-        </>
-      ) : (
-        <OfflineView isTold={state.zaiXian !== undefined} />
-      )}
+      <WhileOnline online={state.zaiXian}>
+        <StatusPanel motor={motor} />
+        <FrequencyPanel motor={motor} />
+        <DutyPanel motor={motor} />
+        <TimePanel motor={motor} />
+        <SoftStartPanel motor={motor} />
+        <OutputPanel motor={motor} />
+        <ModbusPanel motor={motor} />
+        <TileGrid tiles={[...timerTiles(schedules), loopTile(schedules), ...shareTile(binding)]} />
+      </WhileOnline>
       <PowerOnConfirm powerOn={motor.powerOn} />
       <RenameDialog binding={binding} />
       <RatePicker motor={motor} />

@@ -4,7 +4,7 @@ import { t } from '../../shell/i18n';
 import { Card, Page } from '../../widgets/Page';
 import { BusyCover, UpgradeCover } from '../kit/line/BusyCover';
 import { DeviceCard } from '../kit/page/DeviceCard';
-import { OfflineView } from '../kit/page/OfflineView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
@@ -18,7 +18,9 @@ const OfflineControllerView = ({ screen }: { screen: OfflineController }) => {
   return (
     <Page>
       <DeviceCard screen={screen} />
-      {state.zaiXian ? <RelayControls screen={screen} hasLog /> : <OfflineView isTold={state.zaiXian !== undefined} />}
+      <WhileOnline online={state.zaiXian}>
+        <RelayControls screen={screen} hasLog />
+      </WhileOnline>
       <Card>
         <PowerOnChoices powerOn={powerOn} />
         <SwitchRow

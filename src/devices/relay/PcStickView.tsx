@@ -6,7 +6,7 @@ import { BusyCover, UpgradeCover } from '../kit/line/BusyCover';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { DeviceCard } from '../kit/page/DeviceCard';
 import { InchingDialog } from '../kit/entry/InchingDialog';
-import { OfflineView } from '../kit/page/OfflineView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
 import { logTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
@@ -20,47 +20,43 @@ const PcStickView = ({ screen }: { screen: PcStick }) => {
   return (
     <Page>
       <DeviceCard screen={screen} />
-      {state.zaiXian ? (
-        <>
-          <Card title={t('SC100081')}>
-            <PcState code={state.dangQianZhuangTai} />
-          </Card>
-          <Card title={t('KAIJIBANG操作')}>
-            <PcActions onPress={(method, question) => screen.operate(method, question)} />
-          </Card>
-          <TileGrid
-            tiles={[
-              ...shareTile(binding),
-              ...timerTiles(schedules),
-              { picture: 'inching', label: t('KAIJIBANG自动关机'), onPress: () => autoOff.open() },
-              logTile(screen),
-            ]}
+      <WhileOnline online={state.zaiXian}>
+        <Card title={t('SC100081')}>
+          <PcState code={state.dangQianZhuangTai} />
+        </Card>
+        <Card title={t('KAIJIBANG操作')}>
+          <PcActions onPress={(method, question) => screen.operate(method, question)} />
+        </Card>
+        <TileGrid
+          tiles={[
+            ...shareTile(binding),
+            ...timerTiles(schedules),
+            { picture: 'inching', label: t('KAIJIBANG自动关机'), onPress: () => autoOff.open() },
+            logTile(screen),
+          ]}
+        />
+        <Card title={t('KAIJIBANG设置')}>
+          <SwitchRow
+            label={`${t('KAIJIBANG上电自动开机')}:`}
+            on={state.shangDianZiDongKaiJi}
+            onSwitch={on => screen.setBoot(on)}
+            testID="boot"
           />
-          <Card title={t('KAIJIBANG设置')}>
-            <SwitchRow
-              label={`${t('KAIJIBANG上电自动开机')}:`}
-              on={state.shangDianZiDongKaiJi}
-              onSwitch={on => screen.setBoot(on)}
-              testID="boot"
-            />
-            <SwitchRow
-              label={`${t('KAIJIBANG禁止按键操作')}:`}
-              on={state.jinZhiShouDongGuanJi}
-              onSwitch={on => screen.setKeyLock(on)}
-              last={binding.isShare}
-              testID="key-lock"
-            />
-            <NoticeRow
-              isShare={binding.isShare}
-              word={state.weixinNotice ? t('KAIJIBANG打开') : t('KAIJIBANG关闭')}
-              on={state.weixinNotice}
-              onSwitch={on => screen.setWeiXinNotice(on)}
-            />
-          </Card>
-        </>
-      ) : (
-        <OfflineView isTold={state.zaiXian !== undefined} />
-      )}
+          <SwitchRow
+            label={`${t('KAIJIBANG禁止按键操作')}:`}
+            on={state.jinZhiShouDongGuanJi}
+            onSwitch={on => screen.setKeyLock(on)}
+            last={binding.isShare}
+            testID="key-lock"
+          />
+          <NoticeRow
+            isShare={binding.isShare}
+            word={state.weixinNotice ? t('KAIJIBANG打开') : t('KAIJIBANG关闭')}
+            on={state.weixinNotice}
+            onSwitch={on => screen.setWeiXinNotice(on)}
+          />
+        </Card>
+      </WhileOnline>
       <InchingDialog
         visible={autoOff.state.isShowZiSuo}
         title={t('KAIJIBANG自动关机设置')}

@@ -6,7 +6,7 @@ import { Card, Page } from '../../widgets/Page';
 import { BusyCover } from '../kit/line/BusyCover';
 import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { DeviceCard } from '../kit/page/DeviceCard';
-import { OfflineView } from '../kit/page/OfflineView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import { PowerOnConfirm } from '../kit/entry/PowerOnConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { PowerOnChoices } from './PowerOnChoices';
@@ -20,11 +20,9 @@ const RelaySwitchView = ({ screen }: { screen: RelaySwitch }) => {
   return (
     <Page>
       <DeviceCard screen={screen} />
-      {state.zaiXian ? (
+      <WhileOnline online={state.zaiXian}>
         <RelayControls screen={screen} hasLog={state.guJianVersion >= 'V1.2.0'} />
-      ) : (
-        <OfflineView isTold={state.zaiXian !== undefined} />
-      )}
+      </WhileOnline>
       <Card>
         <PowerOnChoices powerOn={powerOn} onHelp={() => (state.shangDianBaoChiTiShiVisible = true)} />
       </Card>

@@ -14,7 +14,7 @@ import { RenameDialog } from '../kit/binding/RenameDialog';
 import { ValueEditDialog } from '../kit/entry/ValueEditDialog';
 import { BusyCover, UpgradeCover } from '../kit/line/BusyCover';
 import { DeviceCard } from '../kit/page/DeviceCard';
-import { OfflineView } from '../kit/page/OfflineView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import { NoticeRow, SwitchRow } from '../kit/page/SwitchRow';
 import { logTile, loopTile, shareTile, TileGrid, timerTiles } from '../kit/page/TileGrid';
 import { KeyPad, keyNames } from './KeyPad';
@@ -63,29 +63,25 @@ const ReceiverView = ({ screen }: { screen: Receiver }) => {
         />
         <NoticeRow isShare={binding.isShare} on={state.weixinNotice} onSwitch={on => screen.setWeiXinNotice(on)} />
       </Card>
-      {state.zaiXian ? (
-        <>
-          <Card>
-            <Row
-              label={`${t('YAOKONG工作频率')}:`}
-              value={
-                <ValueBox
-                  label={t('YAOKONG工作频率')}
-                  value={state.freq}
-                  unit={state.freq && 'M'}
-                  onPress={() => screen.editFreq()}
-                  testID="freq"
-                />
-              }
-            />
-            <LearnedKeys receiver={screen} />
-          </Card>
-          <KeyPad receiver={screen} />
-          <TileGrid tiles={[...shareTile(binding), ...timerTiles(schedules), loopTile(schedules), logTile(screen)]} />
-        </>
-      ) : (
-        <OfflineView isTold={state.zaiXian !== undefined} />
-      )}
+      <WhileOnline online={state.zaiXian}>
+        <Card>
+          <Row
+            label={`${t('YAOKONG工作频率')}:`}
+            value={
+              <ValueBox
+                label={t('YAOKONG工作频率')}
+                value={state.freq}
+                unit={state.freq && 'M'}
+                onPress={() => screen.editFreq()}
+                testID="freq"
+              />
+            }
+          />
+          <LearnedKeys receiver={screen} />
+        </Card>
+        <KeyPad receiver={screen} />
+        <TileGrid tiles={[...shareTile(binding), ...timerTiles(schedules), loopTile(schedules), logTile(screen)]} />
+      </WhileOnline>
       <RenameDialog binding={binding} />
       <ValueEditDialog edit={screen.freqModal} />
       <LearningDialog receiver={screen} />

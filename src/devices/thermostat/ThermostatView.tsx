@@ -8,7 +8,7 @@ import { RelayInching } from '../kit/entry/RelayInching';
 import { HistoryCard } from '../kit/history/HistoryCard';
 import { BusyCover } from '../kit/line/BusyCover';
 import { LoadingCover } from './line/LoadingCover';
-import { OfflineView } from '../kit/page/OfflineView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import type { ValueName } from './controls/Values';
 import { AutoPanel } from './panels/AutoPanel';
 import { BaudRatePicker, CalibrationDialog, PowerOnPicker, StopQuestion } from './panels/dialogs';
@@ -49,11 +49,9 @@ const ThermostatView = ({ screen }: { screen: Thermostat }) => (
   <Page>
     <ProductLabel text={screen.label} />
     <HistoryCard window={screen.history.window} />
-    {screen.line.state.zaiXian ? (
+    <WhileOnline online={screen.line.state.zaiXian}>
       <Controls screen={screen} />
-    ) : (
-      <OfflineView isTold={screen.line.state.zaiXian !== undefined} />
-    )}
+    </WhileOnline>
     <LoadingCover loading={screen.line.loading} />
   </Page>
 );

@@ -14,7 +14,7 @@ import { DeleteConfirm } from '../kit/binding/DeleteConfirm';
 import { RenameDialog } from '../kit/binding/RenameDialog';
 import { BusyCover } from '../kit/line/BusyCover';
 import { DeviceCard } from '../kit/page/DeviceCard';
-import { OfflineView } from '../kit/page/OfflineView';
+import { WhileOnline } from '../kit/page/OfflineView';
 import { SwitchRow } from '../kit/page/SwitchRow';
 import { shareTile, type Tile, TileGrid } from '../kit/page/TileGrid';
 import { Waiting } from '../kit/page/Waiting';
@@ -140,14 +140,10 @@ const TimeClockView = ({ screen: clock }: { screen: TimeClock }) => (
     ) : (
       <Page>
         <DeviceCard screen={clock} />
-        {clock.state.zaiXian ? (
-          <>
-            <Display clock={clock} />
-            <Controls clock={clock} />
-          </>
-        ) : (
-          <OfflineView isTold={clock.state.zaiXian !== undefined} />
-        )}
+        <WhileOnline online={clock.state.zaiXian}>
+          <Display clock={clock} />
+          <Controls clock={clock} />
+        </WhileOnline>
       </Page>
     )}
     <Lists clock={clock} />

@@ -1,4 +1,5 @@
 /** Stands where a device's controls are while it is offline. */
+import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { t } from '../../../shell/i18n';
@@ -31,6 +32,16 @@ export const OfflineView = ({ title, isTold = true }: OfflineViewProps) => {
     </Appear>
   );
 };
+
+interface WhileOnlineProps {
+  online: boolean | undefined;
+  title?: string;
+  children: ReactNode;
+}
+
+/** The controls, or that in their place. */
+export const WhileOnline = ({ online, title, children }: WhileOnlineProps) =>
+  online ? children : <OfflineView title={title} isTold={online !== undefined} />;
 
 /** The same within a card that has more to show. */
 export const OfflineNote = () => (

@@ -2,20 +2,19 @@
 import { asScreen } from '../../../navigation/asScreen';
 import { Page } from '../../../widgets/Page';
 import { KeypadView } from '../../kit/entry/KeypadView';
-import { OfflineView } from '../../kit/page/OfflineView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { IndexDianYuan } from './IndexDianYuan';
 import { SupplyPanel } from './SupplyPanel';
 
-const IndexDianYuanView = ({ screen }: { screen: IndexDianYuan }) => {
-  const { zaiXian } = screen.presence;
-  return (
-    <>
-      <Page testID="supply">
-        {zaiXian ? <SupplyPanel screen={screen} /> : <OfflineView isTold={zaiXian !== undefined} />}
-      </Page>
-      <KeypadView keypad={screen.keypad} />
-    </>
-  );
-};
+const IndexDianYuanView = ({ screen }: { screen: IndexDianYuan }) => (
+  <>
+    <Page testID="supply">
+      <WhileOnline online={screen.presence.zaiXian}>
+        <SupplyPanel screen={screen} />
+      </WhileOnline>
+    </Page>
+    <KeypadView keypad={screen.keypad} />
+  </>
+);
 
 export default asScreen(IndexDianYuan, IndexDianYuanView);

@@ -10,7 +10,7 @@ import { colors, font } from '../../../widgets/theme';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { LoadingCover } from '../line/LoadingCover';
-import { OfflineView } from '../../kit/page/OfflineView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import { RelayButton } from '../../kit/page/RelayButton';
 import { SwitchRow } from '../../kit/page/SwitchRow';
 import { twoRelaysWork } from '../../kit/readings/workStates';
@@ -84,11 +84,9 @@ const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
 
 const HeatCoolView = ({ screen }: { screen: IndexWenDu03 }) => (
   <Page>
-    {screen.line.state.zaiXian ? (
+    <WhileOnline online={screen.line.state.zaiXian}>
       <Controls screen={screen} />
-    ) : (
-      <OfflineView isTold={screen.line.state.zaiXian !== undefined} />
-    )}
+    </WhileOnline>
     <LoadingCover loading={screen.line.loading} />
   </Page>
 );

@@ -13,7 +13,7 @@ import { colors, font } from '../../../widgets/theme';
 import { HistoryCard } from '../../kit/history/HistoryCard';
 import { BusyCover } from '../../kit/line/BusyCover';
 import { LoadingCover } from '../line/LoadingCover';
-import { OfflineView } from '../../kit/page/OfflineView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import type { ValueName } from '../controls/Values';
 import { labelOf } from '../line/models';
 import type { ThermostatStatus } from '../line/status';
@@ -103,11 +103,9 @@ const ProgramThermostatView = ({ screen }: Pick<Props, 'screen'>) => (
   <Page>
     <ProductLabel text={labelOf(screen.device)} />
     <HistoryCard window={screen.history.window} Chart={TrendChart} plainSlider />
-    {screen.line.state.zaiXian ? (
+    <WhileOnline online={screen.line.state.zaiXian}>
       <Controls screen={screen} />
-    ) : (
-      <OfflineView isTold={screen.line.state.zaiXian !== undefined} />
-    )}
+    </WhileOnline>
     <BusyCover busy={screen.line.busy} />
     <LoadingCover loading={screen.line.loading} />
   </Page>
