@@ -3,8 +3,11 @@ import { limit } from '../../platform/waiting';
 import { CryptoHelper } from './crypto';
 import { globals } from '../globals';
 
-/** In ms, for what `isRepeatable`. An Android asks one address five things at a time: as many that hang would keep back all others. */
-const longestWait = 30_000;
+/**
+ * In ms, for what `isRepeatable` and for orders, whose answer counts however late a living back end gives it. An Android asks
+ * one address five things at a time: as many that hang would keep back all others.
+ */
+const longestWait = { read: 30_000, order: 120_000 };
 
 /** The answer of nearly every call. Lists and texts may be missing. */
 export interface ApiResult<T = unknown> {
@@ -88,7 +91,7 @@ const bare = (id: string): Value => (/^\d+$/.test(id) ? BigInt(id) : id);
  */
 export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<string, Value> = {}): Promise<T> {
   const stop = new AbortController();
-  const stopLimit = endpoint.isRepeatable && limit(longestWait, () => stop.abort());
+  const stopLimit = limit(longestWait[endpoint.isRepeatable ? 'read' : 'order'], () => stop.abort());
   try {
     const answer = await fetch(urlOf(endpoint, values), {
       method: endpoint.method ?? 'POST',
@@ -103,7 +106,7 @@ export async function request<T = ApiResult>(endpoint: Endpoint, values: Record<
     });
     return withPlainMessages(await answer.json()) as T;
   } finally {
-    stopLimit?.();
+    stopLimit();
   }
 }
 
