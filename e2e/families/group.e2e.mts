@@ -36,9 +36,9 @@ async function atMaster(radios: object) {
     async isAlive(ms = 20_000) {
       await desk.device(mac, { slave: { address: 1, registers: { 12: 100 * ++volts, 13: 5000 } } });
       await reads(card(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
-      // The same report may have turned the switch, and nobody sees that sooner.
-      await pause(300);
       for (const checked of [true, false]) {
+        // A report may just have turned the switch, and nobody turns it back sooner.
+        await pause(300);
         await card(1).getByRole('switch', { checked }).click();
         await card(1).getByRole('switch', { checked: !checked }).waitFor();
       }
