@@ -82,7 +82,7 @@ export class Tomato extends Screen<BelowClock> {
     const plan = { ...this.state.editItem!, ...this.state.list[index], ...changes };
     this.state.editItem = undefined;
     showEntryEarly(this.state, 'list', index, plan, () =>
-      this.link.command(() => this.link.setEntry('tomatoset', recordOf(plan), index)),
+      this.link.line.command(() => this.link.setEntry('tomatoset', recordOf(plan), index)),
     );
   }
 }
