@@ -48,6 +48,8 @@ const member = (param?: unknown[]) => (param ? `,"param":${JSON.stringify(param)
 export const command = (method: string, param?: unknown[]) => `APPWT 1 {"method":"${method}"${member(param)},"time":T}`;
 export const query = (method: string, param?: unknown[]) =>
   `APPWT 0 {"method":"${method}"${member(param)},"MAC":"${mac}","time":T}`;
+/** The same question where a command begins with it: the broker tells whether it arrived. */
+export const first = (question: string) => question.replace('APPWT 0', 'APPWT 1');
 const find = 'APPWT 1 {"method":"find","param":"","time":T}';
 export const ok = () => answerAlert(alerts[0]!.buttons.at(-1));
 export const pairs = (actions: number) => [

@@ -87,9 +87,9 @@ export class ProgramLink {
     else this.guest.send(textOf(message));
   }
 
-  /** A question that a command begins with: it waits for the broker. */
+  /** A question that a command begins with: it waits for the broker, and its loss is told. */
   commandToAsk(message: Message): void {
-    sayIfLost(() => this.guest.command(() => this.ask(message)));
+    sayIfLost(() => this.guest.command(() => this.ask(message, 1)));
   }
 
   /** Asks a regulator for its status, which the screen beneath shows. */

@@ -8,6 +8,7 @@ import {
   desk,
   editorAbove,
   editorOf,
+  first,
   formOf,
   listOf,
   old,
@@ -154,7 +155,7 @@ describe('a new program', () => {
     const editor = editorAbove(beneath);
     editor.save();
     editor.save();
-    expect(steps()).toEqual([list]);
+    expect(steps()).toEqual([first(list)]);
     return editor;
   }
 
@@ -185,7 +186,16 @@ describe('a new program', () => {
     steps();
     editor.save();
     say([[4], timer(1), [2, 4, 0, 0, today, 0]]);
-    expect([steps(), editor.place.closed]).toEqual([[list, write(2)], 0]);
+    expect([steps(), editor.place.closed]).toEqual([[first(list), write(2)], 0]);
+  });
+
+  test('is stored all the same when the question before it, or its answer, is lost once', () => {
+    const editor = begun();
+    vi.advanceTimersByTime(3000);
+    expect(steps()).toEqual([first(list)]);
+    holds(1);
+    expect([steps(), toasted()]).toEqual([[write(2)], undefined]);
+    editor.end();
   });
 
   test('whose order is lost behind the list stays, and its user hears of it', async () => {
@@ -205,7 +215,7 @@ describe('a new program', () => {
     vi.advanceTimersByTime(3000);
     steps();
     save(editor, timer(1), [2, 4, 0, 0, today, 0]);
-    expect([editor.place.closed, steps()]).toEqual([0, [list, command('wTimeCtl', [2, 4, 1, 2, today, 0])]]);
+    expect([editor.place.closed, steps()]).toEqual([0, [first(list), command('wTimeCtl', [2, 4, 1, 2, today, 0])]]);
     stored(2);
     vi.advanceTimersByTime(100);
     expect(editor.place.closed).toBe(1);

@@ -67,7 +67,10 @@ export class Saving {
     this.row = this.shown();
     this.step = 'asks';
     this.busy.caoZuoZhongEnable();
-    this.link.commandToAsk([this.kind.methods.read, [this.kind.type]]);
+    const question = [this.kind.methods.read, [this.kind.type]] as const;
+    this.link.commandToAsk(question);
+    // The device may have missed it, or its answer was lost.
+    this.screen.later(3000, () => this.step === 'asks' && this.busy.isAwaited && this.link.ask(question, 1));
   }
 
   private write(row: readonly unknown[]): void {
