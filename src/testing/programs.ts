@@ -49,7 +49,7 @@ export const command = (method: string, param?: unknown[]) => `APPWT 1 {"method"
 export const query = (method: string, param?: unknown[]) =>
   `APPWT 0 {"method":"${method}"${member(param)},"MAC":"${mac}","time":T}`;
 /** The same question where a command begins with it: the broker tells whether it arrived. */
-export const first = (question: string) => question.replace('APPWT 0', 'APPWT 1');
+export const asked = (question: string) => question.replace('APPWT 0', 'APPWT 1');
 const find = 'APPWT 1 {"method":"find","param":"","time":T}';
 export const ok = () => answerAlert(alerts[0]!.buttons.at(-1));
 export const pairs = (actions: number) => [

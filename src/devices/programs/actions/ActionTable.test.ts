@@ -3,7 +3,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { toasted } from '../../../testing/desk';
 import {
   command,
-  first,
+  asked,
   ok,
   open,
   query,
@@ -163,7 +163,7 @@ describe('the action table', () => {
     fill(table, table.actions[1]!.cells, '-5.55');
     table.store(table.actions[1]!);
     say([[3], ...Array.from({ length: 20 }, () => [1, 3, 25.56, -3, 150])]);
-    expect(steps()).toEqual([first(query('rAiList', [3])), command('wListAction', [2, 3, -5.5, -3, 120])]);
+    expect(steps()).toEqual([asked(query('rAiList', [3])), command('wListAction', [2, 3, -5.5, -3, 120])]);
     vi.advanceTimersByTime(9999);
     expect(isCovered(table)).toBe(true);
     vi.advanceTimersByTime(1);

@@ -8,7 +8,7 @@ import {
   desk,
   editorAbove,
   editorOf,
-  first,
+  asked,
   formOf,
   listOf,
   old,
@@ -155,7 +155,7 @@ describe('a new program', () => {
     const editor = editorAbove(beneath);
     editor.save();
     editor.save();
-    expect(steps()).toEqual([first(list)]);
+    expect(steps()).toEqual([asked(list)]);
     return editor;
   }
 
@@ -186,13 +186,13 @@ describe('a new program', () => {
     steps();
     editor.save();
     say([[4], timer(1), [2, 4, 0, 0, today, 0]]);
-    expect([steps(), editor.place.closed]).toEqual([[first(list), write(2)], 0]);
+    expect([steps(), editor.place.closed]).toEqual([[asked(list), write(2)], 0]);
   });
 
   test('is stored all the same when the question before it, or its answer, is lost once', () => {
     const editor = begun();
     vi.advanceTimersByTime(3000);
-    expect(steps()).toEqual([first(list)]);
+    expect(steps()).toEqual([asked(list)]);
     holds(1);
     expect([steps(), toasted()]).toEqual([[write(2)], undefined]);
     editor.end();
@@ -215,7 +215,7 @@ describe('a new program', () => {
     vi.advanceTimersByTime(3000);
     steps();
     save(editor, timer(1), [2, 4, 0, 0, today, 0]);
-    expect([editor.place.closed, steps()]).toEqual([0, [first(list), command('wTimeCtl', [2, 4, 1, 2, today, 0])]]);
+    expect([editor.place.closed, steps()]).toEqual([0, [asked(list), command('wTimeCtl', [2, 4, 1, 2, today, 0])]]);
     stored(2);
     vi.advanceTimersByTime(100);
     expect(editor.place.closed).toBe(1);

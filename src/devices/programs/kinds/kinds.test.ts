@@ -5,7 +5,7 @@ import {
   cardOf,
   command,
   editorAbove,
-  first,
+  asked,
   formOf,
   listOf,
   ok,
@@ -39,7 +39,7 @@ test.each(Object.keys(samples) as KindName[])('%s: record in, card and form show
   const adding = editorAbove(list);
   adding.curve?.add();
   adding.save();
-  expect(steps()).toEqual([first(sample.read)]);
+  expect(steps()).toEqual([asked(sample.read)]);
   say([[kinds[name].type], sample.row]);
   expect(steps()).toEqual([command(sample.write, sample.fresh)]);
   adding.end();
@@ -61,7 +61,7 @@ test.each(Object.keys(samples) as KindName[])('%s: record in, card and form show
   expect(steps()).toEqual(sample.closing);
   expect(formOf(editor)).toBe(sample.form);
   save(editor);
-  expect(steps()).toEqual([first(sample.read), command(sample.write, sample.saved)]);
+  expect(steps()).toEqual([asked(sample.read), command(sample.write, sample.saved)]);
   reply(sample.write, kinds[name].type, 3, 0);
   vi.advanceTimersByTime(100);
   expect(steps()).toEqual([sample.read, ...(isPower ? [command('rAiTotal')] : [])]);
