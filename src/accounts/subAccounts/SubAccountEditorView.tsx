@@ -42,6 +42,7 @@ const SubAccountEditorView = ({ screen }: { screen: SubAccountEditor }) => {
         {/* No eye: nobody but its user reads this password. */}
         <Line
           last
+          selectTextOnFocus
           label={t('WODE子账号管理密码')}
           placeholder={t('WODE子账号管理在此设置密码')}
           secureTextEntry
