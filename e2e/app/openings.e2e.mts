@@ -61,6 +61,8 @@ const wordsOf = async ({ page }: Desk) =>
 
 /** They close when their device stays silent for ten seconds, or open another page when it tells of a running timer. */
 const staysOnTop = /^SheBeiCaoZuo(WenDu0\d|WenDuZiZhu|YeWeiDingZhi|IndexWeather(2|Tomato(Clock)?)?)Screen$/;
+/** It starts the timer as it opens, and closes if that order is lost. */
+const orders = 'SheBeiCaoZuoIndexWeatherTomatoClockScreen';
 
 // It opens all pages twice, and a busy machine takes long over that.
 const timeout = 900_000;
@@ -81,7 +83,7 @@ test.concurrent('a page whose first answers are lost is as on a good line once t
     expect(there, route).not.toEqual([]);
     expect(await wordsOf(bad), route).toEqual(there);
   };
-  const top = pages.filter(route => staysOnTop.test(route));
+  const top = pages.filter(route => staysOnTop.test(route) && route !== orders);
   const others = pages.filter(route => !staysOnTop.test(route));
   while (others.length || top.length) {
     // Each gap takes its time, so several pages lie above each other when the line comes back.
