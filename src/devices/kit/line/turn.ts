@@ -22,11 +22,14 @@ const slip = 200;
 const notice = 250;
 /** By the watched record that shows it, and by name: how long ago a report has turned it. */
 const turnedSince = new WeakMap<object, Record<PropertyKey, (() => number) | undefined>>();
+/** In ms since a tap: what turns soon after it may be its own doing, and surprises nobody. */
+let sinceTap = () => Infinity;
 /** The same for taps. */
 const unconfirmed = new WeakMap<object, Record<PropertyKey, Choice | undefined>>();
 
 /** Shows what was tapped, and gives the command for it. It falls back in any case if the record's reports don't go through `takeIn`. */
 export function turn<T extends object, N extends keyof T>(page: Screen, shown: T, name: N, to: T[N], send: () => void) {
+  sinceTap = stopwatch();
   const choices = unconfirmed.get(shown) ?? {};
   unconfirmed.set(shown, choices);
   const before = choices[name];
@@ -86,7 +89,8 @@ export function takeIn<T extends object>(shown: T, told: Partial<T>, isSure = fa
     if (choice && !isSure && (choice.isQuick || choice.to !== told[name])) continue;
     choices[name] = undefined;
     if (compareStructural(shown[name], told[name])) continue;
-    if (shown[name] !== undefined) turnedSince.set(shown, { ...turnedSince.get(shown), [name]: stopwatch() });
+    if (shown[name] !== undefined && sinceTap() > answerTakes)
+      turnedSince.set(shown, { ...turnedSince.get(shown), [name]: stopwatch() });
     shown[name] = told[name]!;
   }
 }
