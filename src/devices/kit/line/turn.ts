@@ -22,10 +22,10 @@ const slip = 200;
 const notice = 250;
 /** By the watched record that shows it, and by name: how long ago a report has turned it. */
 const turnedSince = new WeakMap<object, Record<PropertyKey, (() => number) | undefined>>();
+/** By the same: what was tapped. */
+const unconfirmed = new WeakMap<object, Record<PropertyKey, Choice | undefined>>();
 /** In ms since a tap: what turns soon after it may be its own doing, and surprises nobody. */
 let sinceTap = () => Infinity;
-/** The same for taps. */
-const unconfirmed = new WeakMap<object, Record<PropertyKey, Choice | undefined>>();
 
 /** Shows what was tapped, and gives the command for it. It falls back in any case if the record's reports don't go through `takeIn`. */
 export function turn<T extends object, N extends keyof T>(page: Screen, shown: T, name: N, to: T[N], send: () => void) {
