@@ -150,6 +150,8 @@ test.concurrent('the relay thermostat: both modes, its doors, and the record of 
   await page.getByTestId('entry').first().waitFor();
   await desk.back();
   await desk.set({ state: { 0: 0, 1: 'M' } });
+  // Whoever taps has seen that it is off now.
+  await page.waitForTimeout(500);
   await page.getByTestId('relay').click();
   await page.getByRole('switch', { name: 'Open', exact: true, checked: true }).waitFor();
   await page.getByRole('button', { name: /^Timer/ }).click();

@@ -74,7 +74,7 @@ export abstract class WifiForm extends Screen<AddingParams & ProductParams> {
   }
 
   private offerSettings(why: TextKey): void {
-    if (!this.isOpen) return;
+    if (!this.isOpen || !this.place.isInFront()) return;
     alert(t('WODESHEBEI提醒'), t(why), [
       { text: t('WODESHEBEI取消') },
       { text: t('WODESHEBEI立即设置'), onPress: () => openNetworkSettings('wifi') },
