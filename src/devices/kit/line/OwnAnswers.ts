@@ -9,7 +9,7 @@ import { ifLost } from '../../../shell/links/early';
 import type { ConnType } from '../../../shell/links/lanLink';
 
 /** In ms: nobody waits longer for an answer. */
-const answerTakes = 10_000;
+const answerTakes = 5000;
 /** So long after an answer another one may turn out to be the right one. */
 const doubtTakes = 3000;
 /** After the last answer, where none was the right one. */

@@ -153,7 +153,7 @@ test('a record that was lost is asked for again, though another report has lower
   const { reply, shown, covered } = open('battery');
   broker.say(`PROWT${mac}`, '{"method":"pw_return","param":[1]}');
   steps();
-  await pass(20_000);
+  await pass(10_000);
   expect([covered(), steps()]).toEqual([false, Array(2).fill(expect.stringContaining('Rbat'))]);
   reply([800, 1, 1100, 1]);
   await pass(60_000);

@@ -175,7 +175,7 @@ test('a quick hand sees the group that it tapped last, and a silent supply is as
   reply(stored.with(0, 600));
   await pass(6000);
   expect([held(form)[0], brokerSteps(mac)]).toEqual([400, [read(5), read(6), read(6)]]);
-  await pass(20_000);
+  await pass(10_000);
   reply(stored.with(0, 600));
   expect([held(form)[0], brokerSteps(mac)]).toEqual([600, [read(6), read(6)]]);
 });
