@@ -7,8 +7,11 @@ import { expect } from 'vitest';
 
 import { type DeskOptions, openDesk, soon } from './desk.mts';
 
-export const isOn = (control: Locator, on = true) =>
-  soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on)));
+/** It takes a person a moment to see it, and a switch that has just turned obeys nobody sooner. */
+export const isOn = async (control: Locator, on = true) => {
+  await soon(async () => expect(await control.getAttribute('aria-checked')).toBe(String(on)));
+  await pause(300);
+};
 
 export const holds = (field: Locator, text: string) => soon(async () => expect(await field.inputValue()).toBe(text));
 

@@ -42,6 +42,8 @@ async function atMaster(radios: object) {
         await card(1).getByRole('switch', { checked }).click();
         await card(1).getByRole('switch', { checked: !checked }).waitFor();
       }
+      // The tap shows at once, also when its order is yet to arrive.
+      await reads(card(1).getByTestId('V'), new RegExp(`^(${volts}\\.0|${volts - 1}\\.9)`), ms);
     },
     /** On a busy machine the sheet may stand still half way up, and move on in the middle of a tap. */
     async openBatch() {
@@ -224,6 +226,8 @@ test.concurrent('a data group keeps what another phone has saved, and what that 
   const volts = ({ page }: typeof other, text: string) => page.getByTestId('V-SET').getByText(text).waitFor();
   const mark = ({ page }: typeof other, name: string) => page.getByRole('radio', { name }).click();
   await volts(desk, '12.00');
+  // So long after its own question an answer may be for it, and it would read its group anew.
+  await pause(3500);
   await desk.page.getByTestId('V-SET').click();
   await desk.keyIn('7.77');
   await other.page.getByTestId('S-OVP').click();
@@ -237,7 +241,6 @@ test.concurrent('a data group keeps what another phone has saved, and what that 
   await desk.toast('Operation success');
   await volts(desk, '09.00');
 
-  // So long after its own question an answer is not for it.
   await pause(3500);
   await mark(other, 'M7');
   await volts(other, '19.00');

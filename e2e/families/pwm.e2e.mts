@@ -1,6 +1,4 @@
 /** Both PWM generators, from their tiles through every mode to their limits and settings, over each of their ways. */
-import { setTimeout as pause } from 'node:timers/promises';
-
 import { expect, test } from 'vitest';
 
 import { soon, tileCorner } from '../desk.mts';
@@ -31,8 +29,6 @@ async function atGenerator(end: '17' | '18') {
         const was = (await cell(id).getAttribute('aria-checked')) === 'true';
         await cell(id).click();
         await isOn(cell(id), !was);
-        // Two taps on one switch that lie no further apart are a slip.
-        await pause(200);
       }
     },
     /** The thumb falls back at the release, so only a report can put it there. */
