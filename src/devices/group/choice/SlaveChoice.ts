@@ -44,8 +44,6 @@ export class SlaveChoice {
     state.first = renewed(state.first) ?? devices[0];
     state.chosen = renewed(state.chosen);
     this.moveChips();
-    // What is shown is read of it, and nobody answers any more.
-    if (this.chose && !state.chosen && devices[0] && !devices.includes(state.first!)) this.selectDev();
   }
 
   selectDev(device?: Candidate): void {

@@ -62,10 +62,17 @@ test('slaves that differ: each gets the group in its own units, with one read-ba
   expect(toastsOfReplies).toEqual(['Operation success', undefined]);
 });
 
-test('when the first drops out, the next one stands for all', async () => {
-  const { form } = editorAbove(master(row(1), row(2)));
+test("when the first drops out its group stays, and never gives way to another's by itself; a tap on all goes on with the next", async () => {
+  const { form, choice } = editorAbove(master(row(1), row(2)));
   desk.broker.say(`PROWT${mac}`, reply());
+  form.edit('I-SET');
+  brokerSteps(mac);
   say([1], row(2));
+  expect([held(form), form.keypad.state.row?.title, ...brokerSteps(mac)]).toEqual([group, 'I-SET']);
+  form.xiuGaiShuJuZu();
+  await pass(10_000);
+  expect([toasted(), brokerSteps(mac).filter(step => step.includes('gp_write'))]).toEqual(['Operation timeout', []]);
+  choice.selectDev();
   expect([held(form), brokerSteps(mac).at(-1)]).toEqual([[], find(2)]);
 });
 
