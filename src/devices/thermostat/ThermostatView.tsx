@@ -20,7 +20,6 @@ import { StopTimerCard } from './panels/timerTiles';
 import { KeypadValue } from './panels/ValueRow';
 import { IndexWenDu01, IndexWenDu02, IndexWenDuYeWeiDingZhi, type Thermostat } from './Thermostat';
 
-/** With their dialogs: none of those takes a command for a device that has gone offline beneath it. */
 const Controls = observer(({ screen }: { screen: Thermostat }) => {
   const { line, switches, values, calibration, inching, timers } = screen;
   const mode = line.state.status?.mode;
@@ -35,26 +34,29 @@ const Controls = observer(({ screen }: { screen: Thermostat }) => {
       </ThresholdCard>
       {screen.showsBus ? <ModbusCard {...parts} /> : null}
       <BusyCover busy={line.busy} />
+    </>
+  );
+});
+
+const ThermostatView = ({ screen }: { screen: Thermostat }) => {
+  const { line, switches, values, calibration, inching } = screen;
+  return (
+    <Page>
+      <ProductLabel text={screen.label} />
+      <HistoryCard window={screen.history.window} />
+      <WhileOnline online={line.state.zaiXian}>
+        <Controls screen={screen} />
+      </WhileOnline>
       <PowerOnPicker switches={switches} />
       <CalibrationDialog calibration={calibration} />
       <RelayInching inching={inching} onConfirm={() => inching.jiDianQiZiSuoUpdate()} />
       <StopQuestion switches={switches} />
       <BaudRatePicker line={line} switches={switches} />
       <KeypadView keypad={values.keypad} />
-    </>
+      <LoadingCover loading={line.loading} />
+    </Page>
   );
-});
-
-const ThermostatView = ({ screen }: { screen: Thermostat }) => (
-  <Page>
-    <ProductLabel text={screen.label} />
-    <HistoryCard window={screen.history.window} />
-    <WhileOnline online={screen.line.state.zaiXian}>
-      <Controls screen={screen} />
-    </WhileOnline>
-    <LoadingCover loading={screen.line.loading} />
-  </Page>
-);
+};
 
 export const BaseThermostat = asScreen<Thermostat>(IndexWenDu01, ThermostatView);
 export const SecondThermostat = asScreen<Thermostat>(IndexWenDu02, ThermostatView);

@@ -77,7 +77,6 @@ const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
       </ThresholdCard>
       <HistoryCard window={screen.history.window} title={t('INDEXWENDU01趋势')} />
       <BusyCover busy={line.busy} />
-      <CalibrationDialog calibration={calibration} />
     </>
   );
 });
@@ -87,6 +86,7 @@ const HeatCoolView = ({ screen }: { screen: IndexWenDu03 }) => (
     <WhileOnline online={screen.line.state.zaiXian}>
       <Controls screen={screen} />
     </WhileOnline>
+    <CalibrationDialog calibration={screen.calibration} />
     <LoadingCover loading={screen.line.loading} />
   </Page>
 );

@@ -93,8 +93,6 @@ const Controls = observer(({ screen }: Pick<Props, 'screen'>) => {
       {segments.map(segment => (
         <SegmentCard key={segment} screen={screen} status={status} segment={segment} />
       ))}
-      <CalibrationDialog calibration={screen.calibration} />
-      <StopQuestion switches={screen.switches} />
     </>
   ) : null;
 });
@@ -106,6 +104,8 @@ const ProgramThermostatView = ({ screen }: Pick<Props, 'screen'>) => (
     <WhileOnline online={screen.line.state.zaiXian}>
       <Controls screen={screen} />
     </WhileOnline>
+    <CalibrationDialog calibration={screen.calibration} />
+    <StopQuestion switches={screen.switches} />
     <BusyCover busy={screen.line.busy} />
     <LoadingCover loading={screen.line.loading} />
   </Page>

@@ -12,7 +12,7 @@ import { BusyCover } from '../../kit/line/BusyCover';
 import { LoadingCover } from '../line/LoadingCover';
 import { BigReading } from '../../kit/page/BigReading';
 import { Fact } from '../../kit/page/Fact';
-import { OfflineView } from '../../kit/page/OfflineView';
+import { WhileOnline } from '../../kit/page/OfflineView';
 import type { ValueName } from '../controls/Values';
 import type { ThermostatStatus } from '../line/status';
 import { AutoPanel } from '../panels/AutoPanel';
@@ -54,9 +54,8 @@ const InfoPanel = observer(({ status }: { status: ThermostatStatus | undefined }
 
 const Controls = observer(({ screen }: { screen: IndexWenDu04 }) => {
   const { line, switches, values, fields, calibration, inching, timers } = screen;
-  const { zaiXian, status } = line.state;
+  const { status } = line.state;
   const box = (name: ValueName) => <TypedValue fields={fields} name={name} />;
-  if (!zaiXian) return <OfflineView isTold={zaiXian !== undefined} />;
   return (
     <>
       {status?.mode === 'A' ? <AutoPanel {...{ line, switches, values, box, calibration }} /> : null}
@@ -64,9 +63,6 @@ const Controls = observer(({ screen }: { screen: IndexWenDu04 }) => {
       {status?.mode === 'M' ? <ManualPanel {...{ line, switches, calibration, inching, timers }} /> : null}
       <InfoPanel status={status} />
       <BusyCover busy={line.busy} />
-      <PowerOnPicker switches={switches} />
-      <CalibrationDialog calibration={calibration} />
-      <RelayInching inching={inching} onConfirm={() => inching.jiDianQiZiSuoUpdate()} />
     </>
   );
 });
@@ -75,8 +71,13 @@ const RelayThermostatView = ({ screen }: { screen: IndexWenDu04 }) => (
   <>
     <TimelinePage periods={screen.state.ytlLog}>
       <HistoryCard window={screen.history.window} Chart={TrendChart} plainSlider />
-      <Controls screen={screen} />
+      <WhileOnline online={screen.line.state.zaiXian}>
+        <Controls screen={screen} />
+      </WhileOnline>
     </TimelinePage>
+    <PowerOnPicker switches={screen.switches} />
+    <CalibrationDialog calibration={screen.calibration} />
+    <RelayInching inching={screen.inching} onConfirm={() => screen.inching.jiDianQiZiSuoUpdate()} />
     <LoadingCover loading={screen.line.loading} />
   </>
 );
