@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { addListener } from '../../shell/events';
+import { mqttInit } from '../../shell/links/mqtt';
 import { brokerSteps } from '../../testing/desk';
 import { dual, type Kind, single } from './kinds';
 import { mac, pass, report, samples, testGenerator } from '../../testing/generator';
@@ -209,6 +210,39 @@ test('a write during an outage goes out once, over what another phone has writte
   expect(await params()).toEqual(['""', '0', '0', '""', '0']);
   page.end();
   expect((await params())[0]).toBe('[0,500,3,150,1,900,1,33,1,10000,100,2000]');
+});
+
+async function limitsAfterOutage(way: 1 | 2) {
+  const { toLimits, sent } = await on(way, single);
+  const page = toLimits();
+  await pass(0);
+  say('CH-SETTING', samples.single.limits);
+  const outage = async () => {
+    desk.broker.up = false;
+    mqttInit();
+    await pass(2000);
+    await sent();
+  };
+  await outage();
+  return { page, sent, outage };
+}
+
+test('a generator that comes back after an outage is asked for its limits, and the next change goes out', async () => {
+  const { page, sent } = await limitsAfterOutage(1);
+  desk.broker.say(`returnisonline${mac}`, '{"isOnLine":true}');
+  expect((await sent()).at(-1)).toContain('"method":"CH-SETTING","param":0');
+  say('CH-SETTING', samples.single.limits);
+  page.setAnalogControl(1);
+  expect(await sent()).toHaveLength(1);
+});
+
+test('over Bluetooth a change goes out at once after an outage, and what only the broker was asked for counts', async () => {
+  const { page, sent, outage } = await limitsAfterOutage(2);
+  page.setAnalogControl(1);
+  expect(await sent()).toEqual([expect.stringMatching('^ble .*CH-SETTING')]);
+  await outage();
+  say('CH-SETTING', samples.single.limits.with(5, 900));
+  expect(page.limits?.dutyUpper).toBe(900);
 });
 
 test.each([

@@ -25,7 +25,10 @@ const families = {
     brokerCounts: link => !link.lan.udpIsConnect && !link.isAnsweredDirectly,
     firstWrite: '{"method":"AutoRsp","add":255,"param":1}',
   },
-  pwm: { brokerCounts: link => !link.isAnsweredDirectly, firstWrite: '{"method":"AutoRsp","add":255,"param":1}' },
+  pwm: {
+    brokerCounts: link => !link.isAnsweredDirectly || link.isLacking,
+    firstWrite: '{"method":"AutoRsp","add":255,"param":1}',
+  },
 } satisfies Record<string, Family>;
 
 /** A link as it was when a page opened above its screen. */
@@ -103,6 +106,11 @@ export class ThreeWayLink {
   /** What the broker says now may be about the order before, and older than the device's own answer. */
   get isAnsweredDirectly(): boolean {
     return this.connType !== 1 && this.sinceDirect() < brokerLags;
+  }
+
+  /** The page has not been told yet what only the broker is asked for. */
+  get isLacking(): boolean {
+    return Boolean(this.plan.lacks?.());
   }
 
   readonly changeConnType = (to: ConnType): void => {

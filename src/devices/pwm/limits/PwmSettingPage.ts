@@ -27,7 +27,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     macAddress: this.params.macAddress ?? '',
     from: this.params,
     asks: ['find', 'CH-SETTING', 'findport'],
-    lacks: () => !this.limits,
+    lacks: () => !this.limits || this.isStale,
     takes: { 'CH-SETTING': param => this.takeLimits(param) },
   });
   private readonly channel = this.params.channel ?? 0;
@@ -118,7 +118,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     ifLost(() => this.forgetChanges(), order);
   }
 
-  private send(isStale = this.isStale): void {
+  /** Only the broker's line was away. */
+  private send(isStale = this.isStale && this.link.connType === 1): void {
     this.isStale = isStale;
     const { layout, limitWrites, limitBlank } = this.kind;
     const slots = limitSlots(layout, { ...this.limits!, ...this.form.changes });
