@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { alerts } from '../../../shell/alerts';
 import { emit } from '../../../shell/events';
@@ -70,6 +70,18 @@ test('a saved plan leaves alone what the clock has counted meanwhile, and opens 
   screen.save();
   screen.edit(0);
   expect([steps(), screen.state.editItem?.rest]).toEqual([[command('tomatoset', '["Work",25,7,1,4],"index":0')], 7]);
+});
+
+test('a plan that the clock has missed is shown again as it stands there', async () => {
+  const screen = focus();
+  screen.edit(0);
+  screen.change({ focus: 50 });
+  screen.save();
+  steps();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(steps()).toEqual(asked('tomatolist'));
+  says('tomatolist', plans);
+  expect(screen.state.list[0]?.focus).toBe(25);
 });
 
 test('a plan starts again right after it was given up', () => {

@@ -3,6 +3,7 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { alert } from '../../../shell/alerts';
 import { joined, t } from '../../../shell/i18n';
 import { showEntryEarly } from '../../../shell/links/early';
+import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { type BelowClock, ClockLink } from '../ClockLink';
 import { type Plans, plansOf, recordOf, statusOf, type TomatoPlan, type TomatoStatus } from './plans';
 import type { TomatoClockParams } from './TomatoClock';
@@ -17,6 +18,7 @@ export class Tomato extends Screen<BelowClock> {
   private data?: TomatoStatus;
   /** A running timer opens its face by itself, but only once. */
   private turn = false;
+  private readonly newPlan = new Unconfirmed(this, () => this.link.ask('tomatolist'));
 
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
     subscribes: { PROWT: 1 },
@@ -24,7 +26,10 @@ export class Tomato extends Screen<BelowClock> {
     lacks: () => !this.state.list.length,
     anyReport: () => this.link.busy.answered(),
     reports: {
-      tomatolist: ({ param }) => (this.state.list = plansOf(param) ?? this.state.list),
+      tomatolist: ({ param }) => {
+        this.state.list = plansOf(param) ?? this.state.list;
+        this.newPlan.told();
+      },
       tomato: ({ param }) => this.take(statusOf(param)),
     },
   });
@@ -81,6 +86,7 @@ export class Tomato extends Screen<BelowClock> {
     const { index, changes } = this.edited;
     const plan = { ...this.state.editItem!, ...this.state.list[index], ...changes };
     this.state.editItem = undefined;
+    this.newPlan.changed();
     showEntryEarly(this.state, 'list', index, plan, () =>
       this.link.line.command(() => this.link.setEntry('tomatoset', recordOf(plan), index)),
     );

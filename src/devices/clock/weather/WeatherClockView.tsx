@@ -107,7 +107,6 @@ const Light = observer(({ screen }: Props) => {
             label={t('WEATHER亮度')}
             value={state.lightVal}
             maximumValue={100}
-            onValueChange={value => (state.lightVal = value)}
             onSlidingComplete={value => screen.changeLight(value)}
             testID="brightness"
           />
