@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { addListener } from '../events';
 import { phoneKinds, putAway } from '../../testing/putAway';
 import { ifLost } from './early';
-import { followAccount, mqttClient, mqttInit, startReconnectCheck } from './mqtt';
+import { followAccount, mqttClient, mqttInit, sendAnotherWay, startReconnectCheck } from './mqtt';
 
 const tick = () => new Promise(resolve => setTimeout(resolve));
 
@@ -77,11 +77,14 @@ test.each(phoneKinds)('%s: a command that waited for a broker while the phone wa
   let connected!: () => void;
   vi.spyOn(mqttClient, 'connect').mockReturnValue(new Promise(resolve => (connected = resolve)));
   const [switched, takenBack] = [vi.fn<() => void>(), vi.fn<() => void>()];
-  ifLost(takenBack, () => mqttInit(switched));
-  putAway(phone, 303_000);
-  connected();
-  await vi.advanceTimersByTimeAsync(0);
-  expect([switched.mock.calls.length, takenBack.mock.calls.length]).toEqual([0, 1]);
+  const device = {};
+  for (const isBack of [() => connected(), () => sendAnotherWay(device)]) {
+    ifLost(takenBack, () => mqttInit(switched, device));
+    putAway(phone, 303_000);
+    isBack();
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  expect([switched.mock.calls.length, takenBack.mock.calls.length]).toEqual([0, 2]);
 });
 
 test('another network and a return to the front test the line at once', () => {

@@ -76,9 +76,7 @@ async function connectAndTell(): Promise<void> {
     () => false,
   );
   running = false;
-  // A phone that was put away has stopped the timers of those that are too late.
-  drop([...waiting].filter(({ age }) => !connected || age() > tooLate));
-  if (!connected) return;
+  if (!connected) return drop([...waiting]);
   sendWaiting([...waiting]);
   emit('mqttChongLian');
   mqttClient.renewKept();
@@ -88,7 +86,9 @@ async function connectAndTell(): Promise<void> {
 export const sendAnotherWay = (of: object): void => sendWaiting([...waiting].filter(one => one.of === of));
 
 function sendWaiting(all: Waiting[]): void {
-  for (const one of all) {
+  // A phone that was put away has stopped the timers of those that are too late.
+  drop(all.filter(({ age }) => age() > tooLate));
+  for (const one of all.filter(each => waiting.has(each))) {
     one.stopWaiting();
     waiting.delete(one);
     one.takeBack?.waits?.(false);
