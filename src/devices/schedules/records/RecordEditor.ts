@@ -89,8 +89,10 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   protected saveAndLeave(load: Endpoint, save: Endpoint, values: Record<string, string>): Promise<void> {
     return this.order(async isAwaited => {
       const { businessId, told } = this;
-      const all = businessId ? readRecords((await this.request(load, values))?.result) : [];
-      const now = all.find(one => one.businessId === businessId);
+      const stored = businessId ? await this.request(load, values) : undefined;
+      // A question that hangs is given up half a minute later: its user may have switched the record off in the list by then.
+      if (businessId && !stored?.success) return this.toast(stored?.errorMsg?.[0] ?? t('SC10002'));
+      const now = readRecords(stored?.result).find(one => one.businessId === businessId);
       const changes = Object.entries(values).filter(([name, value]) => value !== told[name]);
       const sent = { ...(now ? textsOf(now) : told), ...Object.fromEntries(changes), businessId };
       const answer = await this.send(save, sent);

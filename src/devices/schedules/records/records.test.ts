@@ -255,6 +255,15 @@ describe('a timer', () => {
     ]);
   });
 
+  test('a stored one is left alone when nobody tells how it stands, and its user hears of that', async () => {
+    const { screen, place } = open(TimerEditor, readRecord({ businessId: 'r1', type: 1, state: 0 }));
+    await settle();
+    Object.assign(backEnd.answers, { [all]: undefined });
+    screen.changeXingQi(1);
+    await screen.saveDingShi();
+    expect([toasts.middle?.text, textsTo(update), place.closed]).toEqual(['Network anomaly', [], 0]);
+  });
+
   test('its editor closes once the list shows it, and not over what was changed after "waiting..." was taken away', async () => {
     const { screen: list } = open(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
     await settle();
