@@ -20,8 +20,8 @@ export interface EditorParams extends ProgramParams {
   index: number;
   /** For a new one: the numbers in use when it was begun. */
   taken: readonly number[];
-  /** Tells the list beneath what was stored: its own answer may come later, or never. */
-  saved: (row: readonly unknown[]) => void;
+  /** Tells the list beneath what was written: its own answer may come later, or never. */
+  saved: (row: readonly unknown[], isStored: boolean) => void;
 }
 
 /** The slots behind the switch, which goes off by itself when a program has run once. */
@@ -145,7 +145,7 @@ export class Saving {
   /** For the screens beneath. */
   private readAnew(): void {
     const { methods, type, side } = this.kind;
-    if (this.step !== 'asks') this.screen.params.saved?.(this.sent);
+    if (this.step !== 'asks') this.screen.params.saved?.(this.sent, this.writes > 0);
     this.link.ask([methods.read, [type]]);
     if (side.editorRecounts) this.link.ask(['rAiTotal']);
   }

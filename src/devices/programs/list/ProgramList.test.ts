@@ -120,6 +120,25 @@ describe('a list', () => {
     expect([steps().at(-1), list.isOn(second!)]).toEqual([samples.timers.read, true]);
   });
 
+  test('a switch that is tapped right after an early "back" takes along what was just saved', () => {
+    const list = listOf('timers', [timer(1)]);
+    list.edit(list.list[0]!);
+    const editor = editorAbove(list);
+    editor.change({ action: 0 });
+    editor.save();
+    editor.end();
+    // The answer to the editor's question.
+    say([[4], timer(1)]);
+    steps();
+    list.toggle(list.list[0]!);
+    expect(written()).toEqual([1, 4, 0, 0, today, 0]);
+    // The device has missed it all.
+    vi.advanceTimersByTime(3000);
+    steps();
+    say([[4], timer(1)]);
+    expect([list.list[0]!.action, list.isOn(list.list[0]!)]).toEqual([1, true]);
+  });
+
   test("a regulator's sequences are read once after any stored write, and correct the count that they were given", () => {
     const list = listOf('thermostatSequences', [samples.thermostatSequences.row], { count: { current: 1, total: 10 } });
     list.toggle(list.list[0]!);

@@ -43,6 +43,8 @@ export class ProgramList extends Screen<ListParams> {
   private numbers = new Set<number>();
   /** The list's own commands that have no answer yet, by the answer's method. */
   private readonly unanswered: string[] = [];
+  /** Written by an editor that did not wait for the device's word: until that comes, a list may still hold the old one. */
+  private early?: Program;
   /** By the program's number. What is being deleted has none. */
   private readonly statuses = watched<Record<number, number | undefined>>({});
 
@@ -95,7 +97,9 @@ export class ProgramList extends Screen<ListParams> {
   private listed([header, ...rows]: unknown[]): void {
     const { kind, measures } = this;
     if (!is(at(header, 0), kind.type)) return;
-    const programs = rows.flatMap(row => programOf(kind, row) ?? []);
+    const programs = rows
+      .flatMap(row => programOf(kind, row) ?? [])
+      .map(program => (program.id === this.early?.id ? this.early : program));
     if (kind.list.allOrNothing && programs.length < rows.length) return;
     if (kind.list.followsUnit) measures.state.unit = textOf(at(header, 2)) ?? measures.state.unit;
     this.numbers = new Set(rows.map(row => numberOf(at(row, 0))));
@@ -113,6 +117,7 @@ export class ProgramList extends Screen<ListParams> {
 
   /** The device may have refused, so what it holds is read again. */
   private written(id: number, code: unknown): void {
+    if (id === this.early?.id) this.early = undefined;
     // The number is taken from now on, also if the list that the editor asks for never comes.
     if (is(code, 0)) this.numbers.add(id);
     const recounts = this.kind.list.withActions && is(code, 0);
@@ -187,11 +192,19 @@ export class ProgramList extends Screen<ListParams> {
     this.place.navigate(this.kind.editor, params);
   }
 
-  private readonly saved = (row: readonly unknown[]) => {
+  private readonly saved = (row: readonly unknown[], isStored: boolean) => {
     const program = programOf(this.kind, row)!;
     const others = this.state.originList?.filter(({ id }) => id !== program.id) ?? [];
     this.state.originList = [...others, program].sort((a, b) => a.id - b.id);
     takeIn(this.statuses, { [program.id]: program.status }, true);
+    if (isStored) return;
+    this.early = program;
+    this.unanswered.push(this.kind.methods.write);
+    this.limit(3000, () => {
+      if (this.early !== program) return;
+      this.early = undefined;
+      this.link.ask(this.listRead);
+    });
   };
 
   openActions(): void {
