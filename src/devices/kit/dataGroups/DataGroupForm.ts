@@ -54,6 +54,9 @@ export class DataGroupForm {
   readonly busy: Busy;
   private readonly link: GuestLink;
   private readonly answers: OwnAnswers;
+  /** What stood there at the last Submit. */
+  private before = '';
+  private stopDoubt?: () => void;
   /** What the last Submit has written. */
   private tiJiao?: { record: GroupRecord; before: GroupRecord };
 
@@ -118,10 +121,13 @@ export class DataGroupForm {
     const { values } = this.state;
     const record = param.map(numberOf);
     const isOwn = this.answers.isOwn(record.join(), way);
-    // If it is news, it may be another group, which somebody else has asked for: then a second answer follows.
-    const doubtTakes = record.join() === Object.values(values.told).join() ? 0 : 1000;
     if (isOwn) values.reported(record);
-    if (isOwn && !sent) this.screen.orderPause(doubtTakes, () => this.write());
+    if (isOwn && !sent) {
+      // If it is news, it may be another group, which somebody else has asked for: then a second answer follows.
+      const doubtTakes = record.join() === this.before ? 0 : 3000;
+      this.stopDoubt?.();
+      this.stopDoubt = this.screen.orderPause(doubtTakes, () => this.write());
+    }
     if (!sent || !busy.isAwaited) return;
     const isRefused = plan.isClassic && is(status, 0);
     const isDone = !isRefused && isStored(sent, record);
@@ -150,6 +156,8 @@ export class DataGroupForm {
   /** The group goes out whole, and another phone may have changed it since: it is read anew first. */
   xiuGaiShuJuZu(): void {
     this.tiJiao = undefined;
+    this.stopDoubt?.();
+    this.before = Object.values(this.state.values.told).join();
     if (this.isRead) this.busy.command(this.link, () => this.answers.read());
     else this.end(false);
   }

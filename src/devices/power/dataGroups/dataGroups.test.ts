@@ -38,11 +38,11 @@ function open(generation: keyof typeof generations, params: Partial<SidePagePara
     reply,
     shown: (field: TypedField) => fieldText(form.group, field) + fieldUnit(form.group, field),
     /** The texts of one Submit, once the supply has told the group anew. */
-    async submit(now: unknown = Object.values(form.state.values.told)) {
+    async submit(news?: unknown) {
       brokerSteps(mac);
       form.xiuGaiShuJuZu();
-      if (brokerSteps(mac).length) reply(now);
-      await pass(1000);
+      if (brokerSteps(mac).length) reply(news ?? Object.values(form.state.values.told));
+      await pass(news ? 3000 : 0);
       return brokerSteps(mac).filter(step => step.includes('ground'));
     },
   };
@@ -134,8 +134,12 @@ test('what another phone has saved since stays, and what it reads meanwhile neve
 
   form.flipPowerOn();
   form.xiuGaiShuJuZu();
-  for (const param of [other, lower.with(11, 1)]) reply(param);
-  await pass(6000);
+  // On a slow line the own answer takes its time, and the other phone may ask twice.
+  for (const param of [other, other, lower.with(11, 1)]) {
+    reply(param);
+    await pass(1000);
+  }
+  await pass(5000);
   expect(brokerSteps(mac)).toEqual([read(0), read(0)]);
   reply(lower.with(11, 1));
   await pass(1000);
