@@ -43,6 +43,7 @@ function WifiFormView({ screen }: { screen: WifiForm }) {
       {/* With the keyboard for e-mail addresses Android would not mask it. */}
       <Field
         secureTextEntry
+        selectTextOnFocus
         autoComplete="off"
         label={`${t('SC1000216')}:`}
         placeholder={t('SC1000129')}
