@@ -7,15 +7,18 @@ import { colors } from '../../../widgets/theme';
 import { OfflineNote } from './OfflineView';
 import { useIsLate } from './useIsLate';
 
-export const Waiting = ({ text = ` ${t('加载中')}`, endless }: { text?: string; endless?: true }) =>
-  useIsLate() && !endless ? (
-    <OfflineNote />
-  ) : (
-    <View role="status" style={styles.page} testID="waiting">
-      <ActivityIndicator size="large" color={colors.accent} />
-      <Text style={styles.text}>{text}</Text>
-    </View>
-  );
+export const Waiting = ({ text = ` ${t('加载中')}`, endless }: { text?: string; endless?: true }) => (
+  <View role="status" style={styles.page} testID="waiting">
+    {useIsLate() && !endless ? (
+      <OfflineNote />
+    ) : (
+      <>
+        <ActivityIndicator size="large" color={colors.accent} />
+        <Text style={styles.text}>{text}</Text>
+      </>
+    )}
+  </View>
+);
 
 const styles = StyleSheet.create({
   page: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, backgroundColor: colors.page },
