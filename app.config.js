@@ -1,5 +1,8 @@
-/** Adds to app.json what only code can say: an iPhone's words for each permission, and two parts of Android's manifest. */
-const { withAndroidManifest } = require('expo/config-plugins');
+/**
+ * Adds to app.json what only code can say: an iPhone's words for each permission, two parts of Android's manifest, and a line of
+ * its build.
+ */
+const { withAndroidManifest, withProjectBuildGradle } = require('expo/config-plugins');
 
 /** Key, English, Chinese. */
 const permissionTexts = [
@@ -46,9 +49,22 @@ const withOwnManifest = config =>
     return android;
   });
 
-module.exports = ({ config }) =>
-  withOwnManifest({
-    ...config,
-    ios: { ...config.ios, infoPlist: { ...config.ios.infoPlist, ...english } },
-    locales: { en: { ios: english }, 'zh-Hans': { ios: chinese } },
+/** The Bluetooth library knows the version to compile against by another name, and would take an older one than all others. */
+const withOneSdk = config =>
+  withProjectBuildGradle(config, gradle => {
+    const { modResults } = gradle;
+    modResults.contents = modResults.contents.replace(
+      'apply plugin: "expo-root-project"',
+      '$&\next.compileSdk = ext.compileSdkVersion',
+    );
+    return gradle;
   });
+
+module.exports = ({ config }) =>
+  withOneSdk(
+    withOwnManifest({
+      ...config,
+      ios: { ...config.ios, infoPlist: { ...config.ios.infoPlist, ...english } },
+      locales: { en: { ios: english }, 'zh-Hans': { ios: chinese } },
+    }),
+  );

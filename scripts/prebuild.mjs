@@ -43,6 +43,11 @@ const unlisted = manifest
 const missing = [
   [manifest, /BLUETOOTH_SCAN"[^>]+neverForLocation/, 'Android finds nothing over Bluetooth without the exact location'],
   [manifest, /hardware\.camera" android:required="false"/, 'the store hides the app from devices without a camera'],
+  [
+    read('android/build.gradle'),
+    /^ext\.compileSdk = /m,
+    'Android compiles the Bluetooth library against an old version',
+  ],
   [infoPlist, /UIFileSharingEnabled<\/key>\s*<true/, 'an iPhone keeps the exports to itself'],
   [infoPlist, /LSSupportsOpeningDocumentsInPlace<\/key>\s*<true/, 'an iPhone keeps the exports to itself'],
   [
