@@ -118,7 +118,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     ifLost(() => this.forgetChanges(), order);
   }
 
-  /** Only the broker's line was away. */
+  /** Nothing is held back on Bluetooth or the LAN: only the broker's line was away. */
   private send(isStale = this.isStale && this.link.connType === 1): void {
     this.isStale = isStale;
     const { layout, limitWrites, limitBlank } = this.kind;
