@@ -78,6 +78,10 @@ test('a plan that the clock has missed is shown again as it stands there', async
   screen.change({ focus: 50 });
   screen.save();
   steps();
+  screen.edit(0);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(steps()).toEqual([]);
+  screen.state.editItem = undefined;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(steps()).toEqual(asked('tomatolist'));
   says('tomatolist', plans);

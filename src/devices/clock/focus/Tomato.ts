@@ -18,7 +18,10 @@ export class Tomato extends Screen<BelowClock> {
   private data?: TomatoStatus;
   /** A running timer opens its face by itself, but only once. */
   private turn = false;
-  private readonly newPlan = new Unconfirmed(this, () => this.link.ask('tomatolist'));
+  private readonly newPlan = new Unconfirmed(this, () => {
+    // What is not changed in the dialog goes out as the list has it, and must not turn into something else beneath it.
+    if (!this.state.editItem) this.link.ask('tomatolist');
+  });
 
   readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
     subscribes: { PROWT: 1 },
