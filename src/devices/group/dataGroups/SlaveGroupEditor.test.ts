@@ -70,6 +70,8 @@ test("when the first drops out its group stays, and never gives way to another's
   say([1], row(2));
   expect([held(form), form.keypad.state.row?.title, ...brokerSteps(mac)]).toEqual([group, 'I-SET']);
   form.xiuGaiShuJuZu();
+  // Another phone reads the second one's.
+  desk.broker.say(`PROWT${mac}`, reply(group.with(0, 4800)));
   await pass(10_000);
   expect([toasted(), brokerSteps(mac).filter(step => step.includes('gp_write'))]).toEqual(['Operation timeout', []]);
   choice.selectDev();

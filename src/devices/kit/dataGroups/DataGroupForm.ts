@@ -123,10 +123,15 @@ export class DataGroupForm {
     const isOwn = this.answers.isOwn(record.join(), way);
     if (isOwn) values.reported(record);
     if (isOwn && !sent) {
-      // If it is news, it may be another group, which somebody else has asked for: then a second answer follows.
-      const doubtTakes = record.join() === this.before ? 0 : 3000;
+      // News may be another group, which somebody else has asked for. Then a second answer follows, or none if the own one was
+      // lost: so news has to come anew.
+      const told = record.join();
       this.stopDoubt?.();
-      this.stopDoubt = this.screen.orderPause(doubtTakes, () => this.write());
+      this.stopDoubt = this.screen.orderPause(told === this.before ? 0 : 3000, () => {
+        if (told === this.before || !this.isRead || !busy.isAwaited) return this.write();
+        this.before = told;
+        this.answers.read();
+      });
     }
     if (!sent || !busy.isAwaited) return;
     const isRefused = plan.isClassic && is(status, 0);

@@ -41,8 +41,14 @@ function open(generation: keyof typeof generations, params: Partial<SidePagePara
     async submit(news?: unknown) {
       brokerSteps(mac);
       form.xiuGaiShuJuZu();
-      if (brokerSteps(mac).length) reply(news ?? Object.values(form.state.values.told));
-      await pass(news ? 3000 : 0);
+      const asked = brokerSteps(mac).length > 0;
+      if (asked) reply(news ?? Object.values(form.state.values.told));
+      if (asked && news) {
+        await pass(3000);
+        brokerSteps(mac);
+        reply(news);
+      }
+      await pass();
       return brokerSteps(mac).filter(step => step.includes('ground'));
     },
   };
