@@ -58,12 +58,10 @@ export class Categories {
     // What a visitor has may have changed too, but the back end knows nothing of it.
     if (this.isVisitor) return this.speakers.showLocalGroup();
     const request = ++this.newest;
-    // Nobody waits for a mere look.
-    const lost = mode === 'look' ? undefined : this.devices.lose;
-    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, lost);
+    const answer = await this.screen.askToRead(categoryCalls.getAllUserDeviceClassify, {}, this.devices.lose);
     if (request !== this.newest) return;
     if (!answer.success) return this.screen.refused(categoryCalls.getAllUserDeviceClassify, answer);
-    if (!Array.isArray(answer.result)) return lost?.();
+    if (!Array.isArray(answer.result)) return this.devices.lose();
     const all = this.came(categoriesOf(answer.result));
     // A category may have gone: that of received devices does with the last of them.
     const stays = mode !== 'init' && all.some(({ businessId }) => businessId === state.dangQianFenLeiId);

@@ -244,6 +244,15 @@ test('late answers, failed ones included, never show under another category', as
   expect(devices).toMatchObject({ isLoadComplete: true, requestFail: false });
 });
 
+test('an empty category stays in sight when nobody tells whether it still exists', async () => {
+  const { screen, devices } = await open();
+  homes.shed = [];
+  Object.assign(backEnd.answers, { [`${path}getAllUserDeviceClassify`]: undefined });
+  screen.categories.choose(categories[1]!);
+  await settled(30_000);
+  expect(devices).toMatchObject({ isLoadComplete: true, requestFail: false });
+});
+
 test('the last category comes back, unless it has gone or the user was quicker', async () => {
   const remember = (data: string) =>
     userXuanZhongFenLeiStorageDB.save({ key: 'localClassifyId', data, expires: forGood });

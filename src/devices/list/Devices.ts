@@ -78,10 +78,10 @@ export class Devices {
 
   /**
    * What was asked for is on its way no longer, but still wanted. For the first five seconds it is asked for again without a
-   * word. Tiles stay: most of what they do needs no back end.
+   * word. Tiles stay: most of what they do needs no back end. So does a category that is known to be empty.
    */
   readonly lose = (age = Infinity): void => {
-    if (age > 5000 && !this.loaded.devices.length && !this.loaded.isOwn) this.state.requestFail = true;
+    if (age > 5000 && !this.loaded.devices.length && !this.state.isLoadComplete) this.state.requestFail = true;
   };
 
   /** The category itself, not only what a search has left of it. */

@@ -203,6 +203,7 @@ export class ProgramList extends Screen<ListParams> {
     this.limit(3000, () => {
       if (this.early !== program) return;
       this.early = undefined;
+      this.isOwn(this.kind.methods.write);
       this.link.ask(this.listRead);
     });
   };

@@ -89,8 +89,9 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   protected saveAndLeave(load: Endpoint, save: Endpoint, values: Record<string, string>): Promise<void> {
     return this.order(async isAwaited => {
       const { businessId, told } = this;
-      const stored = businessId ? await this.request(load, values) : undefined;
-      // A question that hangs is given up half a minute later: its user may have switched the record off in the list by then.
+      let stored = businessId ? await this.request(load, values) : undefined;
+      // Its user may have gone on, and switched it off in the list since the back end has looked.
+      if (stored?.success && !isAwaited()) stored = await this.request(load, values);
       if (businessId && !stored?.success) return this.toast(stored?.errorMsg?.[0] ?? t('SC10002'));
       const now = readRecords(stored?.result).find(one => one.businessId === businessId);
       const changes = Object.entries(values).filter(([name, value]) => value !== told[name]);

@@ -255,13 +255,24 @@ describe('a timer', () => {
     ]);
   });
 
-  test('a stored one is left alone when nobody tells how it stands, and its user hears of that', async () => {
+  test('a stored one is saved as it stands by then, and not at all when nobody tells', async () => {
     const { screen, place } = open(TimerEditor, readRecord({ businessId: 'r1', type: 1, state: 0 }));
     await settle();
     Object.assign(backEnd.answers, { [all]: undefined });
     screen.changeXingQi(1);
     await screen.saveDingShi();
     expect([toasts.middle?.text, textsTo(update), place.closed]).toEqual(['Network anomaly', [], 0]);
+
+    const states = [0, 1];
+    backEnd.answers[all] = async () => {
+      const result = [{ businessId: 'r1', type: 1, state: states.shift() }];
+      await new Promise(late => setTimeout(late, 500));
+      return { result };
+    };
+    void screen.saveDingShi();
+    screen.awaited.lift!();
+    await settle(1000);
+    expect(textsTo(update)).toEqual([expect.stringContaining('state:"1"')]);
   });
 
   test('its editor closes once the list shows it, and not over what was changed after "waiting..." was taken away', async () => {
