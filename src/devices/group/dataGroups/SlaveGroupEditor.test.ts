@@ -70,10 +70,13 @@ test("when the first drops out its group stays, and never gives way to another's
   say([1], row(2));
   expect([held(form), form.keypad.state.row?.title, ...brokerSteps(mac)]).toEqual([group, 'I-SET']);
   form.xiuGaiShuJuZu();
-  // Another phone reads the second one's.
-  desk.broker.say(`PROWT${mac}`, reply(group.with(0, 4800)));
-  await pass(10_000);
-  expect([toasted(), brokerSteps(mac).filter(step => step.includes('gp_write'))]).toEqual(['Operation timeout', []]);
+  // Another phone reads the second one's, again and again.
+  for (const ms of [1000, 5000]) {
+    await pass(ms);
+    desk.broker.say(`PROWT${mac}`, reply(group.with(0, 4800)));
+  }
+  await pass(100);
+  expect([toasted(), brokerSteps(mac).filter(step => step.includes('gp_write'))]).toEqual(['Operation failed', []]);
   choice.selectDev();
   expect([held(form), brokerSteps(mac).at(-1)]).toEqual([[], find(2)]);
 });

@@ -26,7 +26,7 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
       return `{"method":"gp_find","add":${add},"ground":${ground},"MAC":"${this.params.macAddress}"}`;
     },
     write: (ground, record) =>
-      this.choice.recipients(groupFields).map(({ address: add, units }) => {
+      this.recipients.map(({ address: add, units }) => {
         const param = record.map((raw, position) => {
           const field = groupFields[position];
           return field ? converted(raw, field, this.choice.units, units) : raw;
@@ -36,6 +36,12 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
     // One with other units may come back meanwhile.
     heard: report => this.choice.offer(parseDevList(report)),
   });
+
+  /** Nobody, once the slave that is read has dropped out: what was told since is another's, which another phone has read. */
+  private get recipients() {
+    const { state, shown } = this.choice;
+    return state.devices.some(({ id }) => id === shown?.id) ? this.choice.recipients(groupFields) : [];
+  }
 
   protected override open() {
     this.choice.offer(this.params.devices);

@@ -54,7 +54,7 @@ export class DataGroupForm {
   readonly busy: Busy;
   private readonly link: GuestLink;
   private readonly answers: OwnAnswers;
-  /** What stood there at the last Submit. */
+  /** What Submit may write over without a doubt: what stood there, or what has been told twice. */
   private before = '';
   private stopDoubt?: () => void;
   /** What the last Submit has written. */
@@ -172,7 +172,8 @@ export class DataGroupForm {
     if (!isRead || !busy.isAwaited || this.tiJiao) return;
     const { dangQianShuJuZu: group, values } = this.state;
     const record = Object.values(values.shown);
-    if (!record.length || !record.every(Number.isSafeInteger)) return this.end(false);
+    if (!record.length || !record.every(Number.isSafeInteger) || !plan.write(group, record).length)
+      return this.end(false);
     const sent = (this.tiJiao = { record, before: Object.values(values.told) });
     answers.expect(sent, answer => isStored(sent, answer.split(',').map(Number)));
     const send = () => {
