@@ -239,7 +239,8 @@ test.concurrent('offline it shows its chart and leads to its settings; online an
   await page.getByTestId('high').click();
   await desk.button('Confirm').waitFor();
   await desk.device(guestRoom, { online: false });
-  await desk.button('Confirm').waitFor({ state: 'detached' });
+  await page.getByText('The device is offline').waitFor();
+  await page.keyboard.press('Escape');
   await desk.back();
   await page.getByTestId('line-chart').waitFor({ state: 'detached' });
 

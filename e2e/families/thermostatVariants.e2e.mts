@@ -51,7 +51,7 @@ async function openDevice(number: string, category: string, before: object = { h
     async loseDevice() {
       await page.getByRole('dialog').waitFor();
       await desk.device(mac, { online: false });
-      await page.getByRole('dialog').waitFor({ state: 'detached' });
+      await page.getByText('The device is offline').waitFor();
       await desk.device(mac, { online: true });
       await page.getByTestId('dialog-close').click();
     },

@@ -33,7 +33,6 @@ const Controls = observer(({ screen }: { screen: Thermostat }) => {
         <StopRow switches={switches} runningPicture={screen.family.runningPicture} />
       </ThresholdCard>
       {screen.showsBus ? <ModbusCard {...parts} /> : null}
-      <BusyCover busy={line.busy} />
     </>
   );
 });
@@ -53,6 +52,7 @@ const ThermostatView = ({ screen }: { screen: Thermostat }) => {
       <StopQuestion switches={switches} />
       <BaudRatePicker line={line} switches={switches} />
       <KeypadView keypad={values.keypad} />
+      <BusyCover busy={line.busy} />
       <LoadingCover loading={line.loading} />
     </Page>
   );

@@ -1,8 +1,7 @@
 /** Stands where a device's controls are while it is offline. */
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 
-import { later } from '../../../platform/waiting';
 import { t } from '../../../shell/i18n';
 import { Card } from '../../../widgets/Page';
 import { Picture } from '../../../widgets/Picture';
@@ -40,13 +39,9 @@ interface WhileOnlineProps {
   children: ReactNode;
 }
 
-/** The controls, or that in their place. They outlast a short absence: somebody may be typing there. */
-export const WhileOnline = ({ online, title, children }: WhileOnlineProps) => {
-  const [isAway, setAway] = useState(true);
-  if (online && isAway) setAway(false);
-  useEffect(() => (online ? undefined : later(1000, () => setAway(true))), [online]);
-  return isAway ? <OfflineView title={title} isTold={online !== undefined} /> : children;
-};
+/** The controls, or that in their place. */
+export const WhileOnline = ({ online, title, children }: WhileOnlineProps) =>
+  online ? children : <OfflineView title={title} isTold={online !== undefined} />;
 
 /** The same within a card that has more to show. */
 export const OfflineNote = () => (

@@ -81,6 +81,7 @@ export class ThermostatLine {
   private wenDuParam: readonly unknown[] = [];
   private readonly daoChuData: LiveRow[] = [];
   private stopBelieving?: () => void;
+  private stopLeaving?: () => void;
   /** Whether the device has told its status since it is there. */
   private isTold = false;
 
@@ -102,8 +103,11 @@ export class ThermostatLine {
       reports: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
           this.state.guJianVersion = textOf(version) ?? '';
-          this.state.zaiXian = Boolean(isOnLine);
-          if (this.state.zaiXian) return;
+          this.stopLeaving?.();
+          // A short absence takes no field away in which somebody is typing.
+          if (isOnLine || !this.state.zaiXian) this.state.zaiXian = Boolean(isOnLine);
+          else this.stopLeaving = screen.later(1000, () => (this.state.zaiXian = false));
+          if (isOnLine) return;
           this.isTold = false;
           this.loading.done();
         },

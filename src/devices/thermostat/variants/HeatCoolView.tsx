@@ -76,7 +76,6 @@ const Controls = observer(({ screen }: { screen: IndexWenDu03 }) => {
         />
       </ThresholdCard>
       <HistoryCard window={screen.history.window} title={t('INDEXWENDU01趋势')} />
-      <BusyCover busy={line.busy} />
     </>
   );
 });
@@ -87,6 +86,7 @@ const HeatCoolView = ({ screen }: { screen: IndexWenDu03 }) => (
       <Controls screen={screen} />
     </WhileOnline>
     <CalibrationDialog calibration={screen.calibration} />
+    <BusyCover busy={screen.line.busy} />
     <LoadingCover loading={screen.line.loading} />
   </Page>
 );

@@ -62,7 +62,6 @@ const Controls = observer(({ screen }: { screen: IndexWenDu04 }) => {
       {status?.mode === 'A' ? <StopTimerCard timers={timers} /> : null}
       {status?.mode === 'M' ? <ManualPanel {...{ line, switches, calibration, inching, timers }} /> : null}
       <InfoPanel status={status} />
-      <BusyCover busy={line.busy} />
     </>
   );
 });
@@ -78,6 +77,7 @@ const RelayThermostatView = ({ screen }: { screen: IndexWenDu04 }) => (
     <PowerOnPicker switches={screen.switches} />
     <CalibrationDialog calibration={screen.calibration} />
     <RelayInching inching={screen.inching} onConfirm={() => screen.inching.jiDianQiZiSuoUpdate()} />
+    <BusyCover busy={screen.line.busy} />
     <LoadingCover loading={screen.line.loading} />
   </>
 );
