@@ -40,6 +40,7 @@ test.concurrent('a motor: run, tuned by dialog, slider and field, and followed o
   await reads(id('freq'), /^1Hz$/);
 
   await radio('Fine').click();
+  await isOn(radio('Fine'));
   await holds(id('edit-duty'), '45.0');
   await id('busy').waitFor({ state: 'detached' });
   await enter('edit-dutyTop', '50.3');
