@@ -47,7 +47,7 @@ async function openDevice(number: string, category: string, before: object = { h
       await desk.back();
       await desk.button('Circle 1').waitFor();
     },
-    /** The open dialog sends nothing to a device that goes away beneath it. Back with the device, it is left by its cross. */
+    /** The open dialog outlasts the device's absence, and is left by its cross. Back with the device, it is left by its cross. */
     async loseDevice() {
       await page.getByRole('dialog').waitFor();
       await desk.device(mac, { online: false });

@@ -46,6 +46,7 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   protected businessId = text(readRecord(this.params)?.businessId);
   /** The record as it was opened or last sent: what stands here otherwise was changed here. */
   private told = textsOf(readRecord(this.params));
+  private saves = 0;
   /** The first makes the screen beneath read its records again, the next the device's page its count of them. */
   protected abstract readonly changed: readonly (RecordKind['reloadOn' | 'countEvent'] | 'refSheBeiXunHuan')[];
 
@@ -89,9 +90,12 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   protected saveAndLeave(load: Endpoint, save: Endpoint, values: Record<string, string>): Promise<void> {
     return this.order(async isAwaited => {
       const { businessId, told } = this;
+      const turn = ++this.saves;
       let stored = businessId ? await this.request(load, values) : undefined;
       // Its user may have gone on, and switched it off in the list since the back end has looked.
       if (stored?.success && !isAwaited()) stored = await this.request(load, values);
+      // A later Save takes all of the form along.
+      if (turn !== this.saves) return;
       if (businessId && !stored?.success) return this.toast(stored?.errorMsg?.[0] ?? t('SC10002'));
       const now = readRecords(stored?.result).find(one => one.businessId === businessId);
       const changes = Object.entries(values).filter(([name, value]) => value !== told[name]);

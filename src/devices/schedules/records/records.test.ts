@@ -273,6 +273,13 @@ describe('a timer', () => {
     screen.awaited.lift!();
     await settle(1000);
     expect(textsTo(update)).toEqual([expect.stringContaining('state:"1"')]);
+
+    void screen.saveDingShi();
+    screen.awaited.lift!();
+    screen.changeXingQi(2);
+    void screen.saveDingShi();
+    await settle(2000);
+    expect(textsTo(update).slice(1)).toEqual([expect.stringContaining('xingQi:"01100000"')]);
   });
 
   test('its editor closes once the list shows it, and not over what was changed after "waiting..." was taken away', async () => {
