@@ -231,9 +231,15 @@ test('a generator that comes back after an outage is asked for its limits, and t
   const { page, sent } = await limitsAfterOutage(1);
   desk.broker.say(`returnisonline${mac}`, '{"isOnLine":true}');
   expect((await sent()).at(-1)).toContain('"method":"CH-SETTING","param":0');
-  say('CH-SETTING', samples.single.limits);
-  page.setAnalogControl(1);
-  expect(await sent()).toHaveLength(1);
+  // On a slow line the second answer comes behind the first change.
+  for (const change of [() => page.setAnalogControl(1), () => page.setAnalogMax(4)]) {
+    say('CH-SETTING', samples.single.limits);
+    change();
+  }
+  expect((await sent()).map(text => /\[.*\]/.exec(text)?.[0])).toEqual([
+    '[0,500,3,150,1,1000,1,33,1,10000,100,2000]',
+    '[0,500,3,150,1,1000,1,40,1,10000,100,2000]',
+  ]);
 });
 
 test('over Bluetooth a change goes out at once after an outage, and what only the broker was asked for counts', async () => {

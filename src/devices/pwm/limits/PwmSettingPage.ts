@@ -1,5 +1,6 @@
 /** The limits of one channel of a generator. They are written whole, and shown as they were last reported. */
 import { type Place, Screen } from '../../../navigation/Screen';
+import { stopwatch } from '../../../platform/waiting';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
@@ -34,6 +35,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private unanswered = 0;
   /** The line was away, and another phone may have changed the limits. What is tapped now goes out once they are told. */
   private isStale = false;
+  /** In ms. Soon after it, answers to the page's own questions are still on their way. */
+  private sinceOutage = () => Infinity;
   /** One that the generator has missed must not go out with the next change, long after. */
   private readonly newLimits = new Unconfirmed(this, () =>
     this.link.broker.publish(`APPWT${this.params.macAddress}`, queryText('CH-SETTING')),
@@ -47,7 +50,10 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   }
 
   protected override open() {
-    this.listen('mqttChongLian', () => (this.isStale = true));
+    this.listen('mqttChongLian', () => {
+      this.isStale = true;
+      this.sinceOutage = stopwatch();
+    });
     this.link.open();
   }
 
@@ -111,7 +117,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     if (!limits) return;
     if (isCrossed?.({ ...limits, ...this.form.changes, ...change })) return this.toastAtTop(t('下限值只能低于上限值'));
     this.form.change(change);
-    this.unanswered++;
+    // Up to two of those may come before the answer to this change.
+    this.unanswered += this.sinceOutage() < 5000 ? 3 : 1;
     this.newLimits.changed();
     const again = () => this.send(this.link.connType === 1);
     const order = () => this.link.command(() => this.send(), again);
