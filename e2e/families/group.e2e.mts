@@ -235,6 +235,9 @@ test.concurrent('a data group keeps what another phone has saved, and what that 
   await other.page.getByTestId('submit').click();
   await other.toast('Operation success');
   await desk.clearLog();
+  await desk.page.getByTestId('submit').click();
+  await desk.toast('Operation failed');
+  await desk.page.getByTestId('S-OVP').getByText('8.50').waitFor();
   await desk.cut(1500);
   await desk.page.getByTestId('submit').click();
   await mark(desk, 'M3');

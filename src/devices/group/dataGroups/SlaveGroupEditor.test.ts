@@ -69,16 +69,52 @@ test("when the first drops out its group stays, and never gives way to another's
   brokerSteps(mac);
   say([1], row(2));
   expect([held(form), form.keypad.state.row?.title, ...brokerSteps(mac)]).toEqual([group, 'I-SET']);
-  form.xiuGaiShuJuZu();
   // Another phone reads the second one's, again and again.
-  for (const ms of [1000, 5000]) {
-    await pass(ms);
-    desk.broker.say(`PROWT${mac}`, reply(group.with(0, 4800)));
+  for (const ms of [3000, 0]) {
+    form.xiuGaiShuJuZu();
+    for (const passes of [ms, 100]) {
+      desk.broker.say(`PROWT${mac}`, reply(group.with(0, 4800)));
+      await pass(passes);
+    }
+    expect([toasted(), brokerSteps(mac).filter(step => step.includes('gp_write'))]).toEqual(['Operation failed', []]);
   }
-  await pass(100);
-  expect([toasted(), brokerSteps(mac).filter(step => step.includes('gp_write'))]).toEqual(['Operation failed', []]);
   choice.selectDev();
   expect([held(form), brokerSteps(mac).at(-1)]).toEqual([[], find(2)]);
+});
+
+test.each([
+  ['all get it only once it was seen here', false],
+  ['the one that is chosen gets it with the change', true],
+])('another phone has given a slave another voltage: %s', async (_, isAlone) => {
+  const { form, choice } = editorAbove(master(row(1), row(2)));
+  const answer = (param: number[]) => desk.broker.say(`PROWT${mac}`, reply(param));
+  answer(group);
+  if (isAlone) {
+    choice.selectDev(choice.state.devices[0]);
+    answer(group);
+  }
+  form.edit('I-SET');
+  form.keypad.handleConfirm('1.5');
+  form.xiuGaiShuJuZu();
+  brokerSteps(mac);
+  answer(group.with(0, 4800));
+  await pass(3000);
+  answer(group.with(0, 4800));
+  await pass(0);
+  const seen = group.with(0, 4800).with(1, 1500);
+  const written = brokerSteps(mac).filter(step => step.includes('gp_write'));
+  expect([held(form), toasted()]).toEqual([seen, isAlone ? undefined : 'Operation failed']);
+  const next = isAlone ? [] : await submit(form);
+  expect([written, next]).toEqual(isAlone ? [[write(1, 0, seen)], []] : [[], [write(255, 0, seen), find(1)]]);
+});
+
+test('a slave that answers gets its group, though the list has it offline', async () => {
+  const { form, choice } = editorAbove(master(row(1), row(2)));
+  desk.broker.say(`PROWT${mac}`, reply());
+  choice.selectDev(choice.state.devices[0]);
+  desk.broker.say(`PROWT${mac}`, reply());
+  say([1], row(2));
+  expect(await submit(form)).toEqual([write(1, 0, group), find(1)]);
 });
 
 test("the other slaves' answers to a write never reach the form, also when the read-back is lost", async () => {

@@ -33,14 +33,17 @@ export class SlaveGroupEditor extends Screen<SlaveGroupParams> {
         });
         return `{"method":"gp_write","ground":${ground},"add":${add},"MAC":"${this.params.macAddress}","param":[${param.join(',')}]}`;
       }),
+    // For all, and for one that may be silent while others answer.
+    showsFirst: () => this.choice.state.devices.every(({ id }) => id !== this.choice.state.chosen?.id),
     // One with other units may come back meanwhile.
     heard: report => this.choice.offer(parseDevList(report)),
   });
 
-  /** Nobody, once the slave that is read has dropped out: what was told since is another's, which another phone has read. */
+  /** Not all, once the slave that is read has dropped out: what was told since is another's, which another phone has read. */
   private get recipients() {
     const { state, shown } = this.choice;
-    return state.devices.some(({ id }) => id === shown?.id) ? this.choice.recipients(groupFields) : [];
+    const isKnown = state.chosen || state.devices.some(({ id }) => id === shown?.id);
+    return isKnown ? this.choice.recipients(groupFields) : [];
   }
 
   protected override open() {

@@ -39,6 +39,8 @@ interface FormPlan extends Generation {
   read(group: number): string;
   /** The texts that store it. */
   write(group: number, record: GroupRecord): string[];
+  /** What another phone has changed may be meant for one supply alone, or be another's: it is shown before it is written. */
+  showsFirst?: () => boolean;
   /** What else is said there. */
   heard?: (report: Report) => void;
 }
@@ -56,6 +58,8 @@ export class DataGroupForm {
   private readonly answers: OwnAnswers;
   /** What Submit may write over without a doubt: what stood there, or what has been told twice. */
   private before = '';
+  /** What stood there at Submit. */
+  private seen = '';
   private stopDoubt?: () => void;
   /** What the last Submit has written. */
   private tiJiao?: { record: GroupRecord; before: GroupRecord };
@@ -163,6 +167,7 @@ export class DataGroupForm {
     this.tiJiao = undefined;
     this.stopDoubt?.();
     this.before = Object.values(this.state.values.told).join();
+    this.seen = Object.values(this.state.values.shown).join();
     if (this.isRead) this.busy.command(this.link, () => this.answers.read());
     else this.end(false);
   }
@@ -172,6 +177,7 @@ export class DataGroupForm {
     if (!isRead || !busy.isAwaited || this.tiJiao) return;
     const { dangQianShuJuZu: group, values } = this.state;
     const record = Object.values(values.shown);
+    if (plan.showsFirst?.() && record.join() !== this.seen) return this.end(false);
     if (!record.length || !record.every(Number.isSafeInteger) || !plan.write(group, record).length)
       return this.end(false);
     const sent = (this.tiJiao = { record, before: Object.values(values.told) });
