@@ -37,6 +37,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private isStale = false;
   /** In ms. Soon after it, answers to the page's own questions are still on their way. */
   private sinceOutage = () => Infinity;
+  private sinceChange = () => Infinity;
   /** One that the generator has missed must not go out with the next change, long after. */
   private readonly newLimits = new Unconfirmed(this, () =>
     this.link.broker.publish(`APPWT${this.params.macAddress}`, queryText('CH-SETTING')),
@@ -51,6 +52,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
 
   protected override open() {
     this.listen('mqttChongLian', () => {
+      // The phone may have been away since: others have set the limits, and nobody waits for these any more.
+      if (this.sinceChange() > 10_000) this.forgetChanges();
       this.isStale = true;
       this.sinceOutage = stopwatch();
     });
@@ -117,6 +120,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     if (!limits) return;
     if (isCrossed?.({ ...limits, ...this.form.changes, ...change })) return this.toastAtTop(t('下限值只能低于上限值'));
     this.form.change(change);
+    this.sinceChange = stopwatch();
     // Up to two of those may come before the answer to this change.
     this.unanswered += this.sinceOutage() < 5000 ? 3 : 1;
     this.newLimits.changed();

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 
-import { dual, type Kind, single } from '../kinds';
+import { emit } from '../../../shell/events';
 import { samples, testGenerator } from '../../../testing/generator';
+import { putAway } from '../../../testing/putAway';
+import { dual, type Kind, single } from '../kinds';
 
 const { say, open, outcome } = testGenerator();
 
@@ -46,6 +48,29 @@ test('the single generator: pulse times unchecked, and untouched frequencies out
   expect(boxes()).toBe('0.07KHz 200KHz 0.1 100 0.1 65.535 0.1 2');
   for (const [box, typed] of [[0], [1], [3, '-'], [4, '99.999'], [5, '1.001'], [6, '']] as const) type(box, typed);
   expect(type(7, '70')).toBe('CH-SETTING [0,70,3,200,1,0,0,33,99999,1001,0,70000]');
+});
+
+test.each([
+  ['an iPhone, missed by the generator', 'iPhone', false],
+  ['an Android, right after an outage', 'Android', true],
+] as const)('a limit that was set on %s, does not go out again when the phone is taken out', (_, phone, isFresh) => {
+  const { page, type } = atLimits(dual);
+  const [first, second] = samples.dual.limits;
+  const tell = (duty: number) => say('CH-SETTING', [first!.with(5, duty), second]);
+  if (isFresh) {
+    emit('mqttChongLian');
+    tell(1000);
+    outcome();
+  }
+  expect(type(3, '60')).toBe('CH1-SETTING [0,1,3,150,1,600,0,50]');
+  if (isFresh) tell(600);
+  putAway(phone, 3_600_000);
+  emit('mqttChongLian');
+  outcome();
+  tell(900);
+  expect([page.limits?.dutyUpper, outcome()]).toEqual([900, '']);
+  page.setAnalogControl(1);
+  expect(outcome()).toBe('CH1-SETTING [0,1,3,150,1,900,1,50]');
 });
 
 test('limits that are not whole are never taken, so never written back', () => {
