@@ -44,15 +44,21 @@ testTexts([
   ],
 ]);
 
-test('a save leaves alone what another phone has changed, and the next tap in the list takes it along', () => {
-  const { list, screen } = fromList();
-  says('alarmlist', [null, null, alarm(8)]);
-  screen.change({ label: 'Tea' });
-  screen.header('handleCustomButtonPress');
-  steps();
-  list.change(2, { enabled: 0 });
-  expect(steps()).toEqual([command('alarmset', '["Tea",8,5,62,0,1,0,"new"],"index":2')]);
-});
+test.each([
+  [{ label: 'Tea' }, '"Tea",8,5'],
+  [{ minute: 30 }, '" ",7,30'],
+])(
+  '%j leaves alone what another phone has changed, but for the rest of its time; so does the next tap in the list',
+  (changes, saved) => {
+    const { list, screen } = fromList();
+    says('alarmlist', [null, null, alarm(8)]);
+    screen.change(changes);
+    screen.header('handleCustomButtonPress');
+    steps();
+    list.change(2, { enabled: 0 });
+    expect(steps()).toEqual([command('alarmset', `[${saved},62,0,1,0,"new"],"index":2`)]);
+  },
+);
 
 test.each([
   ['stays', [command('alarmset', '[" ",9,5,62,1,1,0,"new"],"index":2')]],

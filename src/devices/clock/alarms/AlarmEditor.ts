@@ -37,7 +37,10 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
   private save() {
     const before = Object.values(this.atOpening).map(String);
     const changes = Object.entries(this.state.alarm).filter(([, value], place) => String(value) !== before[place]);
-    this.toWrite = changes.length ? { ...Object.fromEntries(changes), enabled: 1 } : undefined;
+    // One phone's hour and another's minute are a time that nobody has chosen.
+    const { hour, minute } = this.state.alarm;
+    const time = changes.some(([name]) => name === 'hour' || name === 'minute') ? { hour, minute } : {};
+    this.toWrite = changes.length ? { ...Object.fromEntries(changes), ...time, enabled: 1 } : undefined;
     if (!this.toWrite) return this.place.close();
     this.link.line.command(() => {
       if (!this.toWrite || !this.isOpen) return;

@@ -16,6 +16,7 @@ import {
   pairs,
   query,
   reply,
+  samples,
   save,
   say,
   steps,
@@ -27,6 +28,7 @@ import {
 } from '../../../testing/programs';
 import { type KindName, kinds } from '../kinds/kinds';
 import type { NumberSlot } from '../kinds/program';
+import type { ProgramEditor } from './ProgramEditor';
 
 testPrograms();
 
@@ -112,6 +114,26 @@ describe('an editor', () => {
     const other = [3, 0, 0, 5, 'Noon', oldEnd, 2, 600, 1, 4];
     expect(sentOver([other])).toEqual([3, 0, 1, 5, 'Day', todayEnd, 2, 600, 1, 4]);
     expect(sentOver([other], [])).toEqual([2, 0, 1, 0, 'Day', today, 2, 60, 1, 4]);
+  });
+
+  const typed = (slot: NumberSlot, text: string) => (editor: ProgramEditor) =>
+    editor.editing.type(editor.entry(slot), text);
+  // prettier-ignore
+  test.each<[KindName, mine: (editor: ProgramEditor) => void, opened: unknown[], theirs: unknown[], sent: unknown[]]>([
+    ['scans', typed('scanValue', '3'), [0, 500, 1200, 50, 5, 1500], [1, 100, 1500, 10, 7, 3000], [0, 500, 1200, 50, 7, 3000]],
+    ['curves', typed('endScan', '1'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [0, 30, 1, 50, 0, [[60, 1, 60]]]],
+    ['curves', typed('warningVal', '45'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 45, 1, [[60, 2, 60]]]],
+    ['thermostatSequences', typed('endIndex', '2'), [1, 4], [3, 4], [1, 2]],
+    ['powerIntervals', editor => editor.change({ stopTime: old }), [old, oldEnd, 1, 500, 500], [oldEnd, oldEnd, 1, 900, 900], [old, old, 1, 900, 900]],
+    ['powerIntervals', typed('voltage', '6'), [old, oldEnd, 1, 500, 500], [old, old, 0, 900, 900], [old, old, 1, 600, 500]],
+    ['timers', editor => editor.change({ action: 0 }), [today, 1], [todayEnd, 1], [today, 0]],
+    ['loopTimers', typed('startTime', '5'), [1, 10, 0, 20], [0, 90, 1, 60], [1, 5, 0, 20]],
+  ])('of %s never mixes its numbers with those that another phone has saved', (name, mine, opened, theirs, sent) => {
+    const row = (end: unknown[]) => [...samples[name].row.slice(0, -end.length), ...end];
+    const editor = editorOf(name, {}, row(opened));
+    mine(editor);
+    save(editor, row(theirs));
+    expect(written()!.slice(-sent.length)).toEqual(sent);
   });
 
   test("keeps a scan's numbers as they read when its type changes", () => {

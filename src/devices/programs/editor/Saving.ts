@@ -10,7 +10,7 @@ import { Busy } from '../../kit/line/Busy';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
 import type { Kind } from '../kinds/kind';
-import { freeNumber, type Program, programOf, savedRow } from '../kinds/program';
+import { areOne, freeNumber, type Program, programOf, savedRow } from '../kinds/program';
 import { ProgramLink } from '../ProgramLink';
 import type { ProgramParams } from '../sides';
 
@@ -123,8 +123,10 @@ export class Saving {
   private laidOver(there: unknown): unknown[] {
     const { row, kind, screen } = this;
     const begun = savedRow(kind, screen.params.item!);
+    const changed = [...row.keys()].filter(n => !compareStructural(row[n], begun[n]));
     const now = programOf(kind, there);
-    return now ? savedRow(kind, now).map((value, n) => (compareStructural(row[n], begun[n]) ? value : row[n])) : row;
+    const isOwn = (place: number) => changed.some(n => areOne(kind, place, n));
+    return now ? savedRow(kind, now).map((value, n) => (isOwn(n) ? row[n] : value)) : row;
   }
 
   /** Not with what was typed since: the next Save writes that over what is stored now. */
