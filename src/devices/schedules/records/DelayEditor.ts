@@ -48,9 +48,8 @@ export class DelayEditor extends RecordEditor<DingShiRecord> {
   async saveDingShi(): Promise<void> {
     const { duration, zhiXingCommandBusinessid, kaiShiTime, zhiXingTime } = this.state;
     if (!this.canDoWithout(zhiXingCommandBusinessid)) return;
-    await this.saveAndLeave(calls.getDelays, this.businessId ? calls.updateDelay : calls.createDelay, {
-      type: '2',
-      zhiXingCommandBusinessid,
+    const own = { type: '2', zhiXingCommandBusinessid };
+    await this.saveAndLeave(calls.getDelays, this.businessId ? calls.updateDelay : calls.createDelay, own, {
       yanShiTian: String(duration.day),
       yanShiXiaoShi: String(duration.hour),
       yanShiFenZhong: String(duration.minute),

@@ -27,7 +27,7 @@ const offeredCodes = (classId: string | undefined, fenLu: string): CommandCode[]
     ? ['2', '3']
     : ['1', '0'];
 
-/** What stands in a record by itself: a delay's duration goes with its times. */
+/** What stands in a record by itself. */
 const ownFields = ['type', 'state', 'xingQi', 'zhiXingCommandBusinessid', 'kaiShiTime', 'zhiXingTime'] as const;
 const asSent = (said: string | number | undefined) =>
   typeof said === 'number' ? DateUtils.formatBjTime(new Date(said)) : text(said);
@@ -86,8 +86,16 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
     return answer?.success ? answer : undefined;
   }
 
-  /** Another phone may have changed what was left alone here. Goes back once the list shows it, if that is still awaited. */
-  protected saveAndLeave(load: Endpoint, save: Endpoint, values: Record<string, string>): Promise<void> {
+  /**
+   * Another phone may have changed what was left alone here; `whole` goes out in any case. Goes back once the list shows it,
+   * if that is still awaited.
+   */
+  protected saveAndLeave(
+    load: Endpoint,
+    save: Endpoint,
+    values: Record<string, string>,
+    whole: Record<string, string> = {},
+  ): Promise<void> {
     return this.order(async isAwaited => {
       const { businessId, told } = this;
       const turn = ++this.saves;
@@ -99,7 +107,9 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
       if (businessId && !stored?.success) return this.toast(stored?.errorMsg?.[0] ?? t('SC10002'));
       const now = readRecords(stored?.result).find(one => one.businessId === businessId);
       const changes = Object.entries(values).filter(([name, value]) => value !== told[name]);
-      const sent = { ...(now ? textsOf(now) : told), ...Object.fromEntries(changes), businessId };
+      const sent = { ...(now ? textsOf(now) : told), ...Object.fromEntries(changes), ...whole, businessId };
+      // Until an answer has come nobody knows which of the two is stored: put back, they go out as well.
+      for (const [name] of changes) delete told[name];
       const answer = await this.send(save, sent);
       if (!answer) return;
       this.told = sent;

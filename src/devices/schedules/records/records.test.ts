@@ -282,6 +282,25 @@ describe('a timer', () => {
     expect(textsTo(update).slice(1)).toEqual([expect.stringContaining('xingQi:"01100000"')]);
   });
 
+  test('a mistake that is put right while its save is under way does not stay', async () => {
+    const stored = { businessId: 'r1', type: 1, state: 0, xingQi: '01000000' };
+    const { screen } = open(TimerEditor, readRecord(stored));
+    await settle();
+    backEnd.answers[all] = { result: [stored] };
+    backEnd.answers[update] = () => {
+      backEnd.answers[all] = { result: [{ ...stored, xingQi: '01100000' }] };
+      return new Promise(late => setTimeout(late, 3000, done));
+    };
+    screen.changeXingQi(2);
+    void screen.saveDingShi();
+    await settle(100);
+    screen.awaited.lift!();
+    screen.changeXingQi(2);
+    void screen.saveDingShi();
+    await settle(4000);
+    expect(textsTo(update)).toEqual(['01100000', '01000000'].map(days => expect.stringContaining(`xingQi:"${days}"`)));
+  });
+
   test('its editor closes once the list shows it, and not over what was changed after "waiting..." was taken away', async () => {
     const { screen: list } = open(RecordList, { businessId: 'd1', macAddress: 'M' }, recordKinds.timer);
     await settle();
@@ -322,6 +341,17 @@ describe('a delay', () => {
       '{type:"2",zhiXingCommandBusinessid:"",yanShiTian:"0",yanShiXiaoShi:"0",yanShiFenZhong:"0",kaiShiTime:"2024-02-01 06:30",zhiXingTime:"2024-02-01 06:31",userDeviceBusinessId:"d1",fenLu:""}',
       '{businessId:"r1",type:"2",zhiXingCommandBusinessid:"",yanShiTian:"3",yanShiXiaoShi:"0",yanShiFenZhong:"5",kaiShiTime:"2024-02-01 06:31",zhiXingTime:"2024-02-04 06:36",userDeviceBusinessId:"d1"}',
     ]);
+  });
+
+  test('its duration and its times go out together, also at a second Save after another phone', async () => {
+    const stored = { businessId: 'r1', type: 2, yanShiFenZhong: '30' };
+    const { screen } = open(DelayEditor, readRecord(stored));
+    await settle();
+    backEnd.answers[all] = { result: [{ ...stored, kaiShiTime: 0, zhiXingTime: 0 }] };
+    await screen.saveDingShi();
+    await screen.saveDingShi();
+    const own = 'yanShiFenZhong:"30",kaiShiTime:"2024-02-01 06:30",zhiXingTime:"2024-02-01 07:00"';
+    expect(textsTo(update)).toEqual([expect.stringContaining(own), expect.stringContaining(own)]);
   });
 });
 
