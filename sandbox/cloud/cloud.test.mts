@@ -67,6 +67,12 @@ class App {
     const id = (await this.categories()).find(c => c.name === name)?.businessId;
     return (await this.ask(`userDevice/getDevicesByClassifyId?classifyId=${id}`)).result as DeviceRecord[];
   }
+
+  async add({ macAddress }: DeviceRecord, nickName: string, category: string) {
+    const id = (await this.categories()).find(c => c.name === category)?.businessId;
+    const text = `{userClassifyBusinessId:"${id}",productCode:"",nickName:"${nickName}",macAddress:"${macAddress}",}`;
+    return (await this.ask('userDevice/createUserDevice', text)).success;
+  }
 }
 
 async function signedIn(...account: [phone?: string, password?: string, code?: string]) {
@@ -165,7 +171,12 @@ test('a share reaches the other account at once, and only the owner can give or 
   const owner = await signedIn();
   const friend = await signedIn('owner@example.com', '123456', '+1');
   const { heard } = await listen('newshareowner@example.com');
-  const [device] = await owner.devices((await owner.categories())[0]!.name);
+  const device = (await owner.devices('Greenhouse')).find(d => d.childDevices);
+  const channel = device!.childDevices![1]!;
+  const rename = ({ businessId }: DeviceRecord, name: string) =>
+    owner.ask('userDevice/updateUserDeviceName', `{businessId:"${businessId}",nickName:"${name}"}`);
+  await rename(device!, 'Seedlings');
+  await rename(channel, 'Mist');
   const share = (app: App, id: string, to: string) =>
     app.ask('userDevice/createDeviceShare', `{businessId:"${id}",shareUserPhone:"${to}"}`);
 
@@ -177,9 +188,11 @@ test('a share reaches the other account at once, and only the owner can give or 
   const [received] = await friend.devices('接收到的分享设备');
   expect(received).toMatchObject({
     macAddress: device!.macAddress,
+    nickName: 'Seedlings',
     share: true,
     shareUserPhone: '+86-13800138000',
   });
+  expect(received!.childDevices![1]).toMatchObject({ macAddress: channel.macAddress, nickName: 'Mist', share: true });
   expect((await share(friend, received!.businessId, '+86-13800138001')).success).toBe(false);
   expect((await share(friend, device!.businessId, '+86-13800138001')).success).toBe(false);
 
@@ -190,6 +203,20 @@ test('a share reaches the other account at once, and only the owner can give or 
     `{businessId:"${device!.businessId}",userBusinessId:"${user!.businessId}"}`,
   );
   expect((await friend.categories()).map(c => c.name)).toEqual(['My devices']);
+});
+
+test('an owner adds a device again, under another name and in another category; a friend who shares it cannot', async () => {
+  const owner = await signedIn();
+  const friend = await signedIn('owner@example.com', '123456', '+1');
+  const [lamp] = await owner.devices('Home');
+  const share = `{businessId:"${lamp!.businessId}",shareUserPhone:"+1-owner@example.com"}`;
+  await owner.ask('userDevice/createDeviceShare', share);
+
+  expect(await friend.add(lamp!, 'Mine', 'My devices')).toBe(false);
+  expect(await owner.add(lamp!, 'Porch', 'Workshop')).toBe(true);
+  const held = [...(await owner.devices('Home')), ...(await owner.devices('Workshop'))];
+  expect(held.filter(d => d.macAddress === lamp!.macAddress)).toEqual([{ ...lamp, nickName: 'Porch' }]);
+  expect(await friend.devices('接收到的分享设备')).toMatchObject([{ nickName: lamp!.nickName, share: true }]);
 });
 
 test('categories and the devices in them change as asked', async () => {
@@ -227,6 +254,9 @@ test('a sub-account manages the categories that it was granted', async () => {
   const grant = `classifyBusinessId=${category!.businessId}&childBusinessId=${businessId}`;
   await app.ask(`user/createChildUserDeviceClassify?${grant}`);
   expect(await anna.categories()).toEqual([category]);
+  const [device] = await anna.devices(category!.name);
+  expect(await anna.add(device!, 'By Anna', category!.name)).toBe(true);
+  expect((await app.devices(category!.name))[0]!.nickName).toBe('By Anna');
   expect(await anna.devices(category!.name)).toEqual(await app.devices(category!.name));
   expect((await app.ask('user/queryChildUserDeviceClassify', '{}')).result).toMatchObject([
     { businessId, userName: 'Anna', phone: '+86-anna', listDeviceClassify: [category] },

@@ -44,15 +44,18 @@ export const deviceCalls: Calls = {
 
     /** The maker knows what it has built: the product comes from the MAC, whatever codes are given with it. */
     '/api/userDevice/createUserDevice'(call) {
-      const { store } = call;
+      const { store, account } = call;
       const given = call.given('userClassifyBusinessId', 'productCode', 'nickName', 'macAddress');
       const category = ownCategory(call, given.userClassifyBusinessId);
       const nickName = nameOf(given.nickName);
       const digits = (mac: string) => mac.replace(/[:-]/g, '').toUpperCase();
       const device = store.built.find(({ mac }) => digits(mac) === digits(given.macAddress));
       if (!device) throw new Refusal('noDevice');
-      if (store.holds(device)) throw new Refusal('boundBefore');
-      store.bind(device, category).nickName = nickName;
+      // Its owner adds a device again to bring it into another network.
+      const categories = store.categoriesOf(account);
+      const held = store.bindings.find(b => b.device === device && !b.from && categories.includes(b.category));
+      if (!held && store.holds(device)) throw new Refusal('boundBefore');
+      Object.assign(held ?? store.bind(device, category), { category, nickName });
       return call.done(null, 'added');
     },
 

@@ -127,10 +127,12 @@ export class Store {
       .toSorted((a, b) => a.sort - b.sort);
   }
 
+  /** A shared device, and each of its channels, comes under the name that its owner has given it. */
   bind(device: VirtualDevice, category: Category, from?: Binding) {
     const id = this.id('device');
-    const channels = device.record.childDevices?.map((c, i) => ({ ...c, businessId: `${id}-${i + 1}` }));
-    const binding = { id, device, category, nickName: device.record.nickName, channels, from };
+    const { nickName, childDevices } = from ? deviceRecord(from) : device.record;
+    const channels = childDevices?.map((c, i) => ({ ...c, businessId: `${id}-${i + 1}` }));
+    const binding = { id, device, category, nickName, channels, from };
     this.bindings.push(binding);
     return binding;
   }

@@ -106,7 +106,7 @@ describe('new modules', () => {
     expect((await register('A4C13800F05C', "'", `+86-${settings.visitorAccount}`)).msg).toMatch('注册');
     expect((await register('A4C13800FFFF')).msg).toBe('设备不存在');
     expect((await register('A4C13800F05C', "'")).success).toBe(true);
-    expect((await register('A4:C1:38:00:F0:5C')).msg).toBe('该设备已被绑定');
+    expect((await register('A4:C1:38:00:F0:5C', '"', '+86-13800138001')).msg).toBe('该设备已被绑定');
     const { result } = await desk.ask('userDevice/getAllAddDeviceUserDeviceClassify');
     expect(JSON.stringify(result)).not.toContain('分享');
   });
