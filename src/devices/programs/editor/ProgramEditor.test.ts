@@ -120,7 +120,7 @@ describe('an editor', () => {
     editor.editing.type(editor.entry(slot), text);
   // prettier-ignore
   test.each<[KindName, mine: (editor: ProgramEditor) => void, opened: unknown[], theirs: unknown[], sent: unknown[]]>([
-    ['scans', typed('scanValue', '3'), [0, 500, 1200, 50, 5, 1500], [1, 100, 1500, 10, 7, 3000], [0, 500, 1200, 50, 7, 3000]],
+    ['scans', typed('scanValue', '3'), [0, 500, 1200, 50, 5, 1500], [1, 100, 1500, 10, 7, 2400], [0, 500, 1200, 50, 5, 3000]],
     ['curves', typed('endScan', '1'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [0, 30, 1, 50, 0, [[60, 1, 60]]]],
     ['curves', typed('warningVal', '45'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 45, 1, [[60, 2, 60]]]],
     ['thermostatSequences', typed('endIndex', '2'), [1, 4], [3, 4], [1, 2]],

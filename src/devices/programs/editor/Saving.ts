@@ -125,8 +125,8 @@ export class Saving {
     const begun = savedRow(kind, screen.params.item!);
     const changed = [...row.keys()].filter(n => !compareStructural(row[n], begun[n]));
     const now = programOf(kind, there);
-    const isOwn = (place: number) => changed.some(n => areOne(kind, place, n));
-    return now ? savedRow(kind, now).map((value, n) => (isOwn(n) ? row[n] : value)) : row;
+    const goesOut = (place: number) => changed.some(n => areOne(kind, place, n));
+    return now ? savedRow(kind, now).map((value, n) => (goesOut(n) ? row[n] : value)) : row;
   }
 
   /** Not with what was typed since: the next Save writes that over what is stored now. */

@@ -52,7 +52,7 @@ const common = 4;
 /** What means something only beside each other: one phone's start and another's end make a range that nobody has chosen. */
 const inseparable: readonly (readonly (Slot | undefined)[])[] = [
   ['executionTime', 'stopTime', 'action'],
-  ['scanType', 'startScan', 'endScan', 'scanStep', 'scanValue', 'curveList'],
+  ['scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue', 'curveList'],
   ['warningVal', 'warningSwitch'],
   ['startIndex', 'endIndex'],
   ['editFlag', 'voltage', 'current'],

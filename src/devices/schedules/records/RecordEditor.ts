@@ -112,7 +112,8 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
       for (const [name] of changes) delete told[name];
       const answer = await this.send(save, sent);
       if (!answer) return;
-      this.told = sent;
+      // Not of a save that a later one is correcting.
+      if (turn === this.saves) this.told = sent;
       this.businessId ||= text(readRecord(answer.result)?.businessId);
       await Promise.all(emit(this.changed[0]!));
       if (isAwaited()) this.place.close();

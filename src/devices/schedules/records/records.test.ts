@@ -282,23 +282,21 @@ describe('a timer', () => {
     expect(textsTo(update).slice(1)).toEqual([expect.stringContaining('xingQi:"01100000"')]);
   });
 
-  test('a mistake that is put right while its save is under way does not stay', async () => {
+  test('what is put right while its save is under way stays so, however often', async () => {
     const stored = { businessId: 'r1', type: 1, state: 0, xingQi: '01000000' };
     const { screen } = open(TimerEditor, readRecord(stored));
     await settle();
-    backEnd.answers[all] = { result: [stored] };
-    backEnd.answers[update] = () => {
-      backEnd.answers[all] = { result: [{ ...stored, xingQi: '01100000' }] };
-      return new Promise(late => setTimeout(late, 3000, done));
-    };
-    screen.changeXingQi(2);
-    void screen.saveDingShi();
-    await settle(100);
-    screen.awaited.lift!();
-    screen.changeXingQi(2);
-    void screen.saveDingShi();
-    await settle(4000);
-    expect(textsTo(update)).toEqual(['01100000', '01000000'].map(days => expect.stringContaining(`xingQi:"${days}"`)));
+    const saved = () => textsTo(update).map(sent => sent?.match(/[01]{8}/)?.[0]);
+    const answersTake = [3000, 9000, 0];
+    backEnd.answers[all] = () => ({ result: [{ ...stored, xingQi: saved().at(-1) ?? stored.xingQi }] });
+    backEnd.answers[update] = () => new Promise(late => setTimeout(late, answersTake.shift(), done));
+    for (const ms of [100, 3000, 100]) {
+      screen.changeXingQi(2);
+      void screen.saveDingShi();
+      await settle(ms);
+      screen.awaited.lift?.();
+    }
+    expect(saved()).toEqual(['01100000', '01000000', '01100000']);
   });
 
   test('its editor closes once the list shows it, and not over what was changed after "waiting..." was taken away', async () => {
