@@ -251,6 +251,15 @@ test('over Bluetooth a change goes out at once after an outage, and what only th
   expect(page.limits?.dutyUpper).toBe(900);
 });
 
+test('over Bluetooth a page hears the answer to a change that was made as soon as it had opened', async () => {
+  const page = (await on(2, single)).toLimits();
+  say('CH-SETTING', samples.single.limits);
+  page.setAnalogControl(1);
+  await pass(0);
+  desk.radio.say('near', report('CH-SETTING', samples.single.limits.with(6, 1)));
+  expect(page.limits?.analogControlMode).toBe(1);
+});
+
 test.each([
   ['at once', 0, undefined],
   ['while the page scans', 500, undefined],

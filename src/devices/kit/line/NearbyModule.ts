@@ -90,7 +90,11 @@ export class NearbyModule {
     const id = inUse ? BleModuleDianYuan.peripheralId : BleModuleDianYuan.deviceMap.get(this.bluetoothName);
     if (id === undefined) return this.unlinked();
     this.link.takeOver(id);
-    if (inUse) this.linked(id);
+    if (inUse) {
+      this.linked(id);
+      // Commands take it from now on: an answer may come before the service has been looked at again.
+      if (this.plan.firstWrite !== undefined) this.monitorAfter();
+    }
     // It may have gone while the page was opening.
     const connected = await this.link.whileLinked(BleModuleDianYuan.manager.isConnected(id).catch(() => false));
     if (connected) return void (this.state.connStat = 3);
