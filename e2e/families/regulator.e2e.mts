@@ -3,7 +3,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { openPerson, reads } from '../person.mts';
+import { isOn, openPerson, reads } from '../person.mts';
 
 const seedFridge = 'A4:C1:38:00:04:01';
 const germinator = 'A4:C1:38:00:05:05';
@@ -43,7 +43,11 @@ async function openRegulator(mac: string) {
     ...desk,
     tile,
     within,
-    enter: () => tile.click({ position: { x: 30, y: 20 } }),
+    /** Until the page is there, and not only its header, the gear does nothing: a person sees that. */
+    async enter() {
+      await tile.click({ position: { x: 30, y: 20 } });
+      await page.getByTestId(/^(regulator|multi-channel)$/).waitFor();
+    },
     single: within(page.getByTestId('regulator')),
     card: (number: number) => within(page.getByTestId(`channel-${number}`)),
   };
@@ -68,6 +72,7 @@ test.concurrent('every control changes a regulator, and its last 72 hours have t
 
   await turn('radio', 'Manual');
   await turn('switch', 'alarm shutdown');
+  await isOn(control('switch', 'alarm shutdown'));
   await part.getByTestId('relay').click();
   await desk.toast('In alarm or emergency stop state, the relay cannot be operated');
   await turn('switch', 'alarm shutdown', false);
@@ -155,8 +160,6 @@ test.concurrent('a controller’s settings lead to its shares and its city, and 
   const { page, tap } = desk;
   const { part } = desk.within(page.getByTestId('settings-page'));
   await desk.enter();
-  // The header is there before the page whose gear it holds.
-  await page.getByTestId('multi-channel').waitFor();
   await page.getByTestId('header-button').last().click();
   await part.getByTestId('share').click();
   await page.getByText('The device is not shared to any user').waitFor();
