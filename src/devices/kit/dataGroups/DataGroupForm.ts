@@ -58,7 +58,7 @@ export class DataGroupForm {
   private readonly answers: OwnAnswers;
   /** What Submit may write over without a doubt: what stood there, or what has been told twice. */
   private before = '';
-  /** What stood there at Submit. */
+  /** What the form showed at Submit. */
   private seen = '';
   private stopDoubt?: () => void;
   /** What the last Submit has written. */

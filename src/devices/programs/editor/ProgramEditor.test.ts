@@ -123,6 +123,7 @@ describe('an editor', () => {
     ['scans', typed('scanValue', '3'), [0, 500, 1200, 50, 5, 1500], [1, 100, 1500, 10, 7, 2400], [0, 500, 1200, 50, 5, 3000]],
     ['curves', typed('endScan', '1'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [0, 30, 1, 50, 0, [[60, 1, 60]]]],
     ['curves', typed('warningVal', '45'), [0, 30, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 45, 1, [[60, 2, 60]]]],
+    ['curves', editor => editor.change({ customName: 'Dry' }), [0, 25.56, 2, 40, 1, [[60, 1, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]], [1, 10, 3, 50, 0, [[60, 2, 60]]]],
     ['thermostatSequences', typed('endIndex', '2'), [1, 4], [3, 4], [1, 2]],
     ['powerIntervals', editor => editor.change({ stopTime: old }), [old, oldEnd, 1, 500, 500], [oldEnd, oldEnd, 1, 900, 900], [old, old, 1, 900, 900]],
     ['powerIntervals', typed('voltage', '6'), [old, oldEnd, 1, 500, 500], [old, old, 0, 900, 900], [old, old, 1, 600, 500]],

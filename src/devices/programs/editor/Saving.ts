@@ -36,6 +36,8 @@ export class Saving {
   /** Nobody has stored it yet, or somebody else has deleted it. */
   private isNew: boolean;
   private step: 'asks' | 'writes' | 'stored' | undefined;
+  /** As the form stood at opening, where it may round a number that nobody touches. */
+  private readonly opened: readonly unknown[];
   /** As the form stood at Save. */
   private row: unknown[] = [];
   /** What was written last; before that, the row that the form began with. */
@@ -54,6 +56,7 @@ export class Saving {
     this.taken = new Set(screen.params.taken);
     this.sent = screen.params.item?.origin ?? [];
     this.isNew = !this.sent.length;
+    this.opened = shown();
     this.link = new ProgramLink(screen, kind.side, {
       tag: `${kind.methods.write} editor`,
       listed: rows => this.listed(rows),
@@ -123,7 +126,7 @@ export class Saving {
   private laidOver(there: unknown): unknown[] {
     const { row, kind, screen } = this;
     const begun = savedRow(kind, screen.params.item!);
-    const changed = [...row.keys()].filter(n => !compareStructural(row[n], begun[n]));
+    const changed = [...row.keys()].filter(n => [begun, this.opened].every(was => !compareStructural(row[n], was[n])));
     const now = programOf(kind, there);
     const goesOut = (place: number) => changed.some(n => areOne(kind, place, n));
     return now ? savedRow(kind, now).map((value, n) => (goesOut(n) ? row[n] : value)) : row;

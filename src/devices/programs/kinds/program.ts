@@ -49,6 +49,8 @@ export interface RowForm {
 
 /** Number, list type, switch and weekdays stand before the slots of every kind. */
 const common = 4;
+/** Behind those, of all that name themselves and run more than once. */
+export const loopedSlots = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
 /** What means something only beside each other: one phone's start and another's end make a range that nobody has chosen. */
 const inseparable: readonly (readonly (Slot | undefined)[])[] = [
   ['executionTime', 'stopTime', 'action'],
@@ -61,8 +63,6 @@ const inseparable: readonly (readonly (Slot | undefined)[])[] = [
 /** Whether two places of a row are always changed together. */
 export const areOne = ({ slots }: RowForm, place: number, other: number): boolean =>
   place === other || inseparable.some(set => [place, other].every(n => set.includes(slots[n - common])));
-/** Behind those, of all that name themselves and run more than once. */
-export const loopedSlots = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
 const isTime = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
 
 function segmentsOf(list: unknown): Segment[] | undefined {
