@@ -4,6 +4,7 @@ import { stopwatch } from '../../../platform/waiting';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
+import { mqttClient } from '../../../shell/links/mqtt';
 import { Draft } from '../../kit/entry/Draft';
 import { Keypad } from '../../kit/entry/Keypad';
 import type { HandedOver } from '../../kit/line/ThreeWayLink';
@@ -118,6 +119,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private write(change: Partial<Limits>, isCrossed?: Range['isCrossed']): void {
     const { limits } = this;
     if (!limits) return;
+    // At a return a hand may be quicker than the line.
+    if (!mqttClient.isConnected() && this.sinceChange() > 10_000) this.forgetChanges();
     if (isCrossed?.({ ...limits, ...this.form.changes, ...change })) return this.toastAtTop(t('下限值只能低于上限值'));
     this.form.change(change);
     this.sinceChange = stopwatch();

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 
 import { emit } from '../../../shell/events';
-import { samples, testGenerator } from '../../../testing/generator';
+import { mqttInit } from '../../../shell/links/mqtt';
+import { pass, samples, testGenerator } from '../../../testing/generator';
 import { putAway } from '../../../testing/putAway';
 import { dual, type Kind, single } from '../kinds';
 
-const { say, open, outcome } = testGenerator();
+const { desk, say, open, outcome } = testGenerator();
 
 function atLimits(kind: Kind, channel = 0, limits: unknown = samples[kind.name].limits) {
   const page = open(kind).toLimits(channel);
@@ -51,27 +52,35 @@ test('the single generator: pulse times unchecked, and untouched frequencies out
 });
 
 test.each([
-  ['an iPhone, missed by the generator', 'iPhone', false],
-  ['an Android, right after an outage', 'Android', true],
-] as const)('a limit that was set on %s, does not go out again when the phone is taken out', (_, phone, isFresh) => {
-  const { page, type } = atLimits(dual);
-  const [first, second] = samples.dual.limits;
-  const tell = (duty: number) => say('CH-SETTING', [first!.with(5, duty), second]);
-  if (isFresh) {
-    emit('mqttChongLian');
-    tell(1000);
+  ['an iPhone, missed by the generator', 'iPhone', false, false],
+  ['an Android, right after an outage', 'Android', true, false],
+  ['an iPhone whose user then taps before the line is back', 'iPhone', false, true],
+] as const)(
+  'a limit of an hour ago does not go out when the phone is taken out: %s',
+  async (_, phone, isFresh, isQuick) => {
+    const { page, type } = atLimits(dual);
+    const [first, second] = samples.dual.limits;
+    const tell = (duty: number) => say('CH-SETTING', [first!.with(5, duty), second]);
+    if (isFresh) {
+      emit('mqttChongLian');
+      tell(1000);
+      outcome();
+    }
+    expect(type(3, '60')).toBe('CH1-SETTING [0,1,3,150,1,600,0,50]');
+    if (isFresh) tell(600);
+    putAway(phone, 3_600_000);
+    desk.broker.up = false;
+    if (isQuick) page.setAnalogControl(1);
+    else mqttInit();
+    await pass(0);
     outcome();
-  }
-  expect(type(3, '60')).toBe('CH1-SETTING [0,1,3,150,1,600,0,50]');
-  if (isFresh) tell(600);
-  putAway(phone, 3_600_000);
-  emit('mqttChongLian');
-  outcome();
-  tell(900);
-  expect([page.limits?.dutyUpper, outcome()]).toEqual([900, '']);
-  page.setAnalogControl(1);
-  expect(outcome()).toBe('CH1-SETTING [0,1,3,150,1,900,1,50]');
-});
+    tell(900);
+    const own = 'CH1-SETTING [0,1,3,150,1,900,1,50]';
+    expect([page.limits?.dutyUpper, outcome()]).toEqual([900, isQuick ? own : '']);
+    page.setAnalogControl(1);
+    expect(outcome()).toBe(own);
+  },
+);
 
 test('limits that are not whole are never taken, so never written back', () => {
   const [first, second] = samples.dual.limits;
