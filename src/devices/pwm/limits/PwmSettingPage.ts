@@ -4,7 +4,6 @@ import { stopwatch } from '../../../platform/waiting';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
-import { mqttClient } from '../../../shell/links/mqtt';
 import { Draft } from '../../kit/entry/Draft';
 import { Keypad } from '../../kit/entry/Keypad';
 import type { HandedOver } from '../../kit/line/ThreeWayLink';
@@ -53,8 +52,6 @@ export class PwmSettingPage extends Screen<LimitsParams> {
 
   protected override open() {
     this.listen('mqttChongLian', () => {
-      // The phone may have been away since: others have set the limits, and nobody waits for these any more.
-      if (this.sinceChange() > 10_000) this.forgetChanges();
       this.isStale = true;
       this.sinceOutage = stopwatch();
     });
@@ -62,6 +59,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   }
 
   protected override close() {
+    this.forgetOld();
     // What was tapped goes out, also if nobody has told the limits yet.
     if (this.isStale && this.unanswered) this.send(false);
     this.link.close();
@@ -72,11 +70,21 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     const read = readLimits(this.kind.layout, param);
     if (!read.every(Boolean)) return false;
     this.form.reported(read[this.channel]!);
+    this.forgetOld();
     const isDue = this.isStale && this.unanswered > 0;
     this.isStale = false;
     if (this.newLimits.isInDoubt || (!isDue && --this.unanswered <= 0)) this.forgetChanges();
-    else if (isDue) this.send();
+    else if (isDue) {
+      // The page beneath has asked too, and that answer is not the one to this change.
+      this.unanswered += 2;
+      this.send();
+    }
     return true;
+  }
+
+  /** The phone may have been away since: others have set the limits. While it is in use the page has asked again by then. */
+  private forgetOld(): void {
+    if (this.sinceChange() > 15_000) this.forgetChanges();
   }
 
   private forgetChanges(): void {
@@ -119,8 +127,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private write(change: Partial<Limits>, isCrossed?: Range['isCrossed']): void {
     const { limits } = this;
     if (!limits) return;
-    // At a return a hand may be quicker than the line.
-    if (!mqttClient.isConnected() && this.sinceChange() > 10_000) this.forgetChanges();
+    this.forgetOld();
     if (isCrossed?.({ ...limits, ...this.form.changes, ...change })) return this.toastAtTop(t('下限值只能低于上限值'));
     this.form.change(change);
     this.sinceChange = stopwatch();

@@ -82,6 +82,18 @@ test.each([
   },
 );
 
+test('nor does it go out with the next change, where the line stood and the page has heard what others have set', () => {
+  const { page, type } = atLimits(dual);
+  const [first, second] = samples.dual.limits;
+  emit('mqttChongLian');
+  say('CH-SETTING', samples.dual.limits);
+  type(3, '60');
+  putAway('Android', 60_000, () => say('CH-SETTING', [first!.with(5, 900), second]));
+  outcome();
+  page.setAnalogControl(1);
+  expect(outcome()).toBe('CH1-SETTING [0,1,3,150,1,900,1,50]');
+});
+
 test('limits that are not whole are never taken, so never written back', () => {
   const [first, second] = samples.dual.limits;
   const { page } = atLimits(dual, 0, [first]);
