@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 
 import { soon } from '../desk.mts';
-import { holds, openPerson } from '../person.mts';
+import { holds, isOn, openPerson } from '../person.mts';
 
 const wrong = 'not "it" 错';
 const right = 'sé"cr\\et 密码&+';
@@ -48,6 +48,7 @@ async function atTheList() {
       await tile.getByText(name, { exact: true }).waitFor();
       const relay = tile.getByRole('switch');
       const before = await relay.getAttribute('aria-checked', long);
+      await isOn(relay, before === 'true');
       await relay.click();
       await soon(async () => expect(await relay.getAttribute('aria-checked')).not.toBe(before));
     },
