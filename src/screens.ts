@@ -1,26 +1,16 @@
 /** Where the code of each route lies. Its type demands a row for every route that can be shown. */
-import type { pages as supplyPages } from './devices/power/settings/pages';
-import type { KindName as ProgramKind } from './devices/programs/kinds/kinds';
-import type { pages as settingsPages } from './devices/thermostat/settings/pages';
 import { firstScreens } from './firstScreens';
 import { rowOf } from './navigation/code';
 import type { Screens } from './navigation/screenOf';
 
-const thermostatSettings = (page: keyof typeof settingsPages) => () =>
-  import('./devices/thermostat/settings/ThermostatSettingsView').then(view => rowOf(view.SettingsScreen, page));
-
-const supplySettings = (page: keyof typeof supplyPages) => () =>
-  import('./devices/power/settings/SupplySettingsView').then(view => rowOf(view.SettingsScreen, page));
-
-const programList = (kind: ProgramKind) => () =>
-  import('./devices/programs/list/ProgramListView').then(view => rowOf(view.ListScreen, kind));
-const programEditor = (kind: ProgramKind) => () =>
-  import('./devices/programs/editor/ProgramEditorView').then(view => rowOf(view.EditorScreen, kind));
+const thermostatSettings = () => import('./devices/thermostat/settings/ThermostatSettingsView');
+const supplySettings = () => import('./devices/power/settings/SupplySettingsView');
+const programList = () => import('./devices/programs/list/ProgramListView');
+const programEditor = () => import('./devices/programs/editor/ProgramEditorView');
 
 export const screens: Screens = {
   ...firstScreens,
-  AndroidApScreen: () =>
-    import('./devices/provisioning/hotspot/HotspotView').then(pages => ({ default: pages.OnAndroid })),
+  AndroidApScreen: rowOf(() => import('./devices/provisioning/hotspot/HotspotView'), 'android'),
   BlueYinXiangControlScreen: () => import('./devices/speakers/frames/YinXiangControlView'),
   BlueYinXiangJsonControlScreen: () => import('./devices/speakers/json/YinXiangJsonControlView'),
   BlueYinXiangLiScreen: () => import('./devices/speakers/console/TestConsoleView'),
@@ -29,84 +19,69 @@ export const screens: Screens = {
     import('./accounts/profile/makerPages').then(pages => ({ default: pages.ProductManual })),
   ChanPinWenDangScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.ManualPage })),
   DouYinIndexScreen: () => import('./accounts/profile/makerPages').then(pages => ({ default: pages.ShortVideos })),
-  FenDuanWenKongLengKuScreen: () =>
-    import('./devices/schedules/slots/SlotListView').then(pages => ({ default: pages.ColdStoreSlots })),
-  FenDuanWenKongScreen: () =>
-    import('./devices/schedules/slots/SlotListView').then(pages => ({ default: pages.TemperatureSlots })),
-  FenDuanWenKongYeWeDingZhiScreen: () =>
-    import('./devices/schedules/slots/SlotListView').then(pages => ({ default: pages.LevelSlots })),
+  FenDuanWenKongLengKuScreen: rowOf(() => import('./devices/schedules/slots/SlotListView'), 'coldStore'),
+  FenDuanWenKongScreen: rowOf(() => import('./devices/schedules/slots/SlotListView'), 'temperature'),
+  FenDuanWenKongYeWeDingZhiScreen: rowOf(() => import('./devices/schedules/slots/SlotListView'), 'level'),
   FenLeiGuanLiAddScreen: () => import('./devices/management/categories/AddCategoryView'),
   FenLeiGuanLiEditAndDeleteScreen: () => import('./devices/management/categories/EditCategoryView'),
   FenLeiGuanLiScreen: () => import('./devices/management/categories/CategoryListView'),
   FenLeiGuanLiYiDongSheBeiScreen: () => import('./devices/management/sorting/MoveDevicesView'),
   DianYuanFirmwareUpgradeScreen: () => import('./devices/firmware/SupplyUpgradeView'),
   FirmwareUpgradeScreen: () => import('./devices/firmware/PwmUpgradeView'),
-  FirstPageJianRongScreen: () =>
-    import('./devices/provisioning/GuideView').then(pages => ({ default: pages.FirstHotspotGuide })),
-  FirstPageTouchLanYaPeiZhiScreen: () =>
-    import('./devices/provisioning/GuideView').then(pages => ({ default: pages.BluetoothIntro })),
-  FirstPageTouchScreen: () => import('./devices/provisioning/GuideView').then(pages => ({ default: pages.TouchGuide })),
+  FirstPageJianRongScreen: rowOf(() => import('./devices/provisioning/GuideView'), 'hotspotFirst'),
+  FirstPageTouchLanYaPeiZhiScreen: rowOf(() => import('./devices/provisioning/GuideView'), 'bluetooth'),
+  FirstPageTouchScreen: rowOf(() => import('./devices/provisioning/GuideView'), 'touch'),
   GengHuanZhangHaoScreen: () => import('./accounts/ownAccount/ChangeAccountView'),
   GuanYuWoMenScreen: () => import('./accounts/profile/AboutPage'),
   IndexBangDingWeiXinScreen: () => import('./accounts/wechat/WechatSetupView'),
-  IosApScreen: () => import('./devices/provisioning/hotspot/HotspotView').then(pages => ({ default: pages.OnIphone })),
+  IosApScreen: rowOf(() => import('./devices/provisioning/hotspot/HotspotView'), 'iphone'),
   IosApScreenSecond: () => import('./devices/provisioning/hotspot/FinishAddingView'),
   JiLiShiPinScreen: () => import('./devices/credits/RewardedVideoView'),
-  JiDianQiDingShiScreen: () =>
-    import('./devices/schedules/records/RecordListView').then(pages => ({ default: pages.TimerList })),
-  JiDianQiYanShiScreen: () =>
-    import('./devices/schedules/records/RecordListView').then(pages => ({ default: pages.DelayList })),
+  JiDianQiDingShiScreen: rowOf(() => import('./devices/schedules/records/RecordListView'), 'timer'),
+  JiDianQiYanShiScreen: rowOf(() => import('./devices/schedules/records/RecordListView'), 'delay'),
   LianJieDiErBuBarCodeScreen: () => import('./devices/provisioning/code/BarCodeStepView'),
   LianJieDiErBuScreen: () => import('./devices/provisioning/touch/SecondStepView'),
   LianJieSheBeiLanYaScreen: () => import('./devices/provisioning/bluetooth/BluetoothRunView'),
   LoaddingIndex: () => import('./accounts/signIn/LoadingPage'),
   LuYanIndexScreen: () => import('./accounts/profile/FeedbackView'),
   NoticeIndexScreen: () => import('./widgets/web/webPages').then(pages => ({ default: pages.NoticePage })),
-  PwmCaoZuoScreen: () =>
-    import('./devices/pwm/operation/OperationView').then(pages => ({ default: pages.DualOperation })),
-  PwmDanLuCaoZuoScreen: () =>
-    import('./devices/pwm/operation/OperationView').then(pages => ({ default: pages.SingleOperation })),
-  PwmDanLuSettingPageScreen: () =>
-    import('./devices/pwm/limits/LimitsView').then(pages => ({ default: pages.SingleLimits })),
-  PwmSettingPageScreen: () => import('./devices/pwm/limits/LimitsView').then(pages => ({ default: pages.DualLimits })),
+  PwmCaoZuoScreen: rowOf(() => import('./devices/pwm/operation/OperationView'), 'dual'),
+  PwmDanLuCaoZuoScreen: rowOf(() => import('./devices/pwm/operation/OperationView'), 'single'),
+  PwmDanLuSettingPageScreen: rowOf(() => import('./devices/pwm/limits/LimitsView'), 'single'),
+  PwmSettingPageScreen: rowOf(() => import('./devices/pwm/limits/LimitsView'), 'dual'),
   ScannerScreen: () => import('./devices/provisioning/code/ScannerView'),
-  SecondPageJianRongScreen: () =>
-    import('./devices/provisioning/GuideView').then(pages => ({ default: pages.SecondHotspotGuide })),
+  SecondPageJianRongScreen: rowOf(() => import('./devices/provisioning/GuideView'), 'hotspotSecond'),
   SheBeiCaoZuo: () => import('./devices/relay/RelaySwitchView'),
-  SheBeiCaoZuoAliSlsLengKuPinCiScreen: () =>
-    import('./devices/logs/frequency/UploadFrequencyView').then(view => rowOf(view.FrequencyScreen, 'coldStore')),
-  SheBeiCaoZuoAliSlsPinCiScreen: () =>
-    import('./devices/logs/frequency/UploadFrequencyView').then(view => rowOf(view.FrequencyScreen, 'thermostat')),
+  SheBeiCaoZuoAliSlsLengKuPinCiScreen: rowOf(() => import('./devices/logs/frequency/UploadFrequencyView'), 'coldStore'),
+  SheBeiCaoZuoAliSlsPinCiScreen: rowOf(() => import('./devices/logs/frequency/UploadFrequencyView'), 'thermostat'),
   SheBeiCaoZuoDianHuaGaoJingIndexScreen: () => import('./devices/alarms/ReceiversView'),
-  SheBeiCaoZuoDianYuanAliSlsPinCi2Screen: () =>
-    import('./devices/logs/frequency/UploadFrequencyView').then(view =>
-      rowOf(view.FrequencyScreen, 'secondGeneration'),
-    ),
-  SheBeiCaoZuoDianYuanAliSlsPinCiScreen: () =>
-    import('./devices/logs/frequency/UploadFrequencyView').then(view => rowOf(view.FrequencyScreen, 'wifiModule')),
+  SheBeiCaoZuoDianYuanAliSlsPinCi2Screen: rowOf(
+    () => import('./devices/logs/frequency/UploadFrequencyView'),
+    'secondGeneration',
+  ),
+  SheBeiCaoZuoDianYuanAliSlsPinCiScreen: rowOf(
+    () => import('./devices/logs/frequency/UploadFrequencyView'),
+    'wifiModule',
+  ),
   SheBeiCaoZuoDianYuanRiZhiScreen: () => import('./devices/logs/SupplyLogView'),
   SheBeiCaoZuoDianji: () => import('./devices/motor/MotorView'),
-  SheBeiCaoZuoGouMaiEmailAlarmScreen: () =>
-    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'email')),
-  SheBeiCaoZuoGouMaiPhoneAlarmScreen: () =>
-    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'phone')),
-  SheBeiCaoZuoGouMaiPinCiScreen: () =>
-    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'logs')),
-  SheBeiCaoZuoGouMaiSmsAlarmScreen: () =>
-    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'sms')),
-  SheBeiCaoZuoGouMaiWechatAlarmScreen: () =>
-    import('./devices/credits/PurchaseView').then(view => rowOf(view.PurchaseScreen, 'wechat')),
-  SheBeiCaoZuoIndexIndexDanLuPWMDScreen: () =>
-    import('./devices/pwm/generator/GeneratorView').then(pages => ({ default: pages.SingleGenerator })),
-  SheBeiCaoZuoIndexIndexShuangLuPWMDScreen: () =>
-    import('./devices/pwm/generator/GeneratorView').then(pages => ({ default: pages.DualGenerator })),
-  SheBeiCaoZuoIndexWeather2Screen: () =>
-    import('./devices/clock/weather/WeatherClockView').then(pages => ({ default: pages.ReducedClockScreen })),
-  SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: () =>
-    import('./devices/clock/alarms/AlarmPickerView').then(pages => ({ default: pages.AlarmChongFuXuanZe })),
+  SheBeiCaoZuoGouMaiEmailAlarmScreen: rowOf(() => import('./devices/credits/PurchaseView'), 'email'),
+  SheBeiCaoZuoGouMaiPhoneAlarmScreen: rowOf(() => import('./devices/credits/PurchaseView'), 'phone'),
+  SheBeiCaoZuoGouMaiPinCiScreen: rowOf(() => import('./devices/credits/PurchaseView'), 'logs'),
+  SheBeiCaoZuoGouMaiSmsAlarmScreen: rowOf(() => import('./devices/credits/PurchaseView'), 'sms'),
+  SheBeiCaoZuoGouMaiWechatAlarmScreen: rowOf(() => import('./devices/credits/PurchaseView'), 'wechat'),
+  SheBeiCaoZuoIndexIndexDanLuPWMDScreen: rowOf(() => import('./devices/pwm/generator/GeneratorView'), 'single'),
+  SheBeiCaoZuoIndexIndexShuangLuPWMDScreen: rowOf(() => import('./devices/pwm/generator/GeneratorView'), 'dual'),
+  SheBeiCaoZuoIndexWeather2Screen: rowOf(() => import('./devices/clock/weather/WeatherClockView'), 'supply'),
+  SheBeiCaoZuoIndexWeatherAlarmChongFuXuanZeScreen: rowOf(
+    () => import('./devices/clock/alarms/AlarmPickerView'),
+    'AlarmChongFuXuanZe',
+  ),
   SheBeiCaoZuoIndexWeatherAlarmEditScreen: () => import('./devices/clock/alarms/AlarmEditorView'),
-  SheBeiCaoZuoIndexWeatherAlarmLingShengXuanZeScreen: () =>
-    import('./devices/clock/alarms/AlarmPickerView').then(pages => ({ default: pages.AlarmLingShengXuanZe })),
+  SheBeiCaoZuoIndexWeatherAlarmLingShengXuanZeScreen: rowOf(
+    () => import('./devices/clock/alarms/AlarmPickerView'),
+    'AlarmLingShengXuanZe',
+  ),
   SheBeiCaoZuoIndexWeatherAlarmScreen: () => import('./devices/clock/alarms/AlarmListView'),
   SheBeiCaoZuoIndexWeatherConfigScreen: () => import('./devices/clock/settings/ClockSettingsView'),
   SheBeiCaoZuoIndexWeatherImageCropperScreen: () => import('./devices/clock/photos/PhotoUploadView'),
@@ -121,59 +96,62 @@ export const screens: Screens = {
   SheBeiCaoZuoIndexLengKuTuBiaoScreen: () => import('./devices/coldStore/CurveView'),
   SheBeiCaoZuoIndexWeatherLocationScreen: () => import('./devices/cities/LocationView'),
   SheBeiCaoZuoIndexWeatherNightLightScreen: () => import('./devices/clock/light/NightLightView'),
-  SheBeiCaoZuoIndexWeatherScreen: () =>
-    import('./devices/clock/weather/WeatherClockView').then(pages => ({ default: pages.WeatherClockScreen })),
+  SheBeiCaoZuoIndexWeatherScreen: rowOf(() => import('./devices/clock/weather/WeatherClockView'), 'clock'),
   SheBeiCaoZuoIndexWeatherThemeScreen: () => import('./devices/clock/theme/ThemeView'),
   SheBeiCaoZuoIndexWeatherTomatoClockScreen: () => import('./devices/clock/focus/TomatoClockView'),
   SheBeiCaoZuoIndexWeatherTomatoScreen: () => import('./devices/clock/focus/TomatoView'),
   SheBeiCaoZuoJiDianQiRiZhiScreen: () => import('./devices/logs/ActionLogView'),
   SheBeiCaoZuoJiDianQiRiZhiYeWeiDingZhiScreen: () =>
     import('./devices/logs/ActionLogView').then(pages => ({ default: pages.LevelActionLogScreen })),
-  SheBeiCaoZuoIndexWenDu04CaoZuoScreen: thermostatSettings('page04'),
-  SheBeiCaoZuoIndexWenDuCaoZuo03Screen: thermostatSettings('page03'),
-  SheBeiCaoZuoIndexWenDuCaoZuoAIScreen: () =>
-    import('./devices/programs/home/AIScreenView').then(pages => ({ default: pages.ThermostatHome })),
-  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: () =>
-    import('./devices/programs/actions/ActionTableView').then(pages => ({ default: pages.ThermostatActions })),
-  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen: programEditor('thermostatSequences'),
-  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: programList('thermostatSequences'),
-  SheBeiCaoZuoIndexWenDuCaoZuoAreaEditScreen: programEditor('thermostatIntervals'),
-  SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: programList('thermostatIntervals'),
-  SheBeiCaoZuoIndexWenDuCaoZuoDingShiEditScreen: programEditor('timers'),
-  SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: programList('timers'),
-  SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen: programEditor('curves'),
-  SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: programList('curves'),
-  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanEditScreen: programEditor('loopTimers'),
-  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: programList('loopTimers'),
-  SheBeiCaoZuoIndexWenDuCaoZuoScreen: thermostatSettings('thermostat'),
-  SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: thermostatSettings('level'),
+  SheBeiCaoZuoIndexWenDu04CaoZuoScreen: rowOf(thermostatSettings, 'page04'),
+  SheBeiCaoZuoIndexWenDuCaoZuo03Screen: rowOf(thermostatSettings, 'page03'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIScreen: rowOf(() => import('./devices/programs/home/AIScreenView'), 'thermostat'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieActionScreen: rowOf(
+    () => import('./devices/programs/actions/ActionTableView'),
+    'thermostat',
+  ),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieEditScreen: rowOf(programEditor, 'thermostatSequences'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAIXuLieScreen: rowOf(programList, 'thermostatSequences'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAreaEditScreen: rowOf(programEditor, 'thermostatIntervals'),
+  SheBeiCaoZuoIndexWenDuCaoZuoAreaListScreen: rowOf(programList, 'thermostatIntervals'),
+  SheBeiCaoZuoIndexWenDuCaoZuoDingShiEditScreen: rowOf(programEditor, 'timers'),
+  SheBeiCaoZuoIndexWenDuCaoZuoDingShiListScreen: rowOf(programList, 'timers'),
+  SheBeiCaoZuoIndexWenDuCaoZuoScanEditScreen: rowOf(programEditor, 'curves'),
+  SheBeiCaoZuoIndexWenDuCaoZuoScanListScreen: rowOf(programList, 'curves'),
+  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanEditScreen: rowOf(programEditor, 'loopTimers'),
+  SheBeiCaoZuoIndexWenDuCaoZuoXunHuanListScreen: rowOf(programList, 'loopTimers'),
+  SheBeiCaoZuoIndexWenDuCaoZuoScreen: rowOf(thermostatSettings, 'thermostat'),
+  SheBeiCaoZuoIndexWenDuCaoZuoYeWeiDingZhiScreen: rowOf(thermostatSettings, 'level'),
   SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen: () => import('./devices/thermostat/settings/RegulatorSettingsView'),
-  SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: thermostatSettings('hygrostat'),
+  SheBeiCaoZuoIndexWenDuZGSK8CaoZuoScreen: rowOf(thermostatSettings, 'hygrostat'),
   SheBeiCaoZuoIndexDianYuan02Screen: () => import('./devices/power/supply/IndexDianYuan02View'),
-  SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: supplySettings('second'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: supplySettings('slave'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: () =>
-    import('./devices/power/charging/ChargingView').then(view => rowOf(view.ChargingPage, 'battery')),
-  SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: () =>
-    import('./devices/power/charging/ChargingView').then(view => rowOf(view.ChargingPage, 'mppt')),
-  SheBeiCaoZuoIndexDianYuanCaoZuoScreen: supplySettings('classic'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: () =>
-    import('./devices/programs/home/AIScreenView').then(pages => ({ default: pages.PowerHome })),
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: () =>
-    import('./devices/programs/actions/ActionTableView').then(pages => ({ default: pages.PowerActions })),
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen: programEditor('powerSequences'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: programList('powerSequences'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoAreaEditScreen: programEditor('powerIntervals'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: programList('powerIntervals'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen: programEditor('scans'),
-  SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: programList('scans'),
+  SheBeiCaoZuoIndexDianYuanCaoZuo02Screen: rowOf(supplySettings, 'second'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoChuMoPing: rowOf(supplySettings, 'slave'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoDianChiScreen: rowOf(() => import('./devices/power/charging/ChargingView'), 'battery'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoMPPTScreen: rowOf(() => import('./devices/power/charging/ChargingView'), 'mppt'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoScreen: rowOf(supplySettings, 'classic'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIScreen: rowOf(() => import('./devices/programs/home/AIScreenView'), 'power'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieActionScreen: rowOf(
+    () => import('./devices/programs/actions/ActionTableView'),
+    'power',
+  ),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieEditScreen: rowOf(programEditor, 'powerSequences'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAIXuLieScreen: rowOf(programList, 'powerSequences'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAreaEditScreen: rowOf(programEditor, 'powerIntervals'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoAreaListScreen: rowOf(programList, 'powerIntervals'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoScanEditScreen: rowOf(programEditor, 'scans'),
+  SheBeiCaoZuoIndexDianYuanCaoZuoScanListScreen: rowOf(programList, 'scans'),
   SheBeiCaoZuoIndexDianYuanScreen: () => import('./devices/power/supply/IndexDianYuanView'),
-  SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: () =>
-    import('./devices/power/dataGroups/DataGroupEditorView').then(view => rowOf(view.EditorScreen, 'second')),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZu02Screen: rowOf(
+    () => import('./devices/power/dataGroups/DataGroupEditorView'),
+    'second',
+  ),
   SheBeiCaoZuoIndexDianYuanXiuGaiFenZuChuMoPingScreen: () => import('./devices/group/dataGroups/SlaveGroupEditorView'),
-  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: () =>
-    import('./devices/power/dataGroups/DataGroupEditorView').then(view => rowOf(view.EditorScreen, 'classic')),
-  SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: supplySettings('meter'),
+  SheBeiCaoZuoIndexDianYuanXiuGaiFenZuScreen: rowOf(
+    () => import('./devices/power/dataGroups/DataGroupEditorView'),
+    'classic',
+  ),
+  SheBeiCaoZuoIndexJiaoLiuDianYuanCaoZuoScreen: rowOf(supplySettings, 'meter'),
   SheBeiCaoZuoIndexJiaoLiuDianYuanScreen: () => import('./devices/power/meter/AcMeterView'),
   SheBeiCaoZuoIndexQunKongScreen: () => import('./devices/group/list/SlaveListView'),
   SheBeiCaoZuoKaiJiBangScreen: () => import('./devices/relay/PcStickView'),
@@ -224,12 +202,9 @@ export const screens: Screens = {
   XiuGaiJiDianQiDingShiScreen: () => import('./devices/schedules/records/TimerEditorView'),
   XiuGaiJiDianQiXunHuanScreen: () => import('./devices/schedules/records/LoopEditorView'),
   XiuGaiJiDianQiYanShiScreen: () => import('./devices/schedules/records/DelayEditorView'),
-  XiuGaiWenKongLengKuScreen: () =>
-    import('./devices/schedules/slots/SlotEditorView').then(pages => ({ default: pages.ColdStoreSlot })),
-  XiuGaiWenKongScreen: () =>
-    import('./devices/schedules/slots/SlotEditorView').then(pages => ({ default: pages.TemperatureSlot })),
-  XiuGaiWenKongYeWeiDingZhiScreen: () =>
-    import('./devices/schedules/slots/SlotEditorView').then(pages => ({ default: pages.LevelSlot })),
+  XiuGaiWenKongLengKuScreen: rowOf(() => import('./devices/schedules/slots/SlotEditorView'), 'coldStore'),
+  XiuGaiWenKongScreen: rowOf(() => import('./devices/schedules/slots/SlotEditorView'), 'temperature'),
+  XiuGaiWenKongYeWeiDingZhiScreen: rowOf(() => import('./devices/schedules/slots/SlotEditorView'), 'level'),
   YinSiZhengCeScreen: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.PrivacyPolicy })),
   YongHuXieYi: () => import('./accounts/legal/LegalPage').then(pages => ({ default: pages.UserAgreement })),
   ZhangHaoSheZhiScreen: () => import('./accounts/profile/AccountSettings'),

@@ -126,21 +126,16 @@ function keyOf(...parts: unknown[]): number {
   return at < 0 ? known.push(parts) - 1 : at;
 }
 
-/** Where one class serves several routes, `row` says which this is: the class gets it behind its place. */
-export function asScreen<S extends Screen, Row extends unknown[] = []>(
-  Class: new (place: Place<never>, ...row: Row) => S,
-  View: View<S>,
-  ...row: NoInfer<Row>
-): () => ReactNode {
+export function asScreen<S extends Screen>(Class: new (place: Place<never>) => S, View: View<S>): () => ReactNode {
   const Drawn = drawn(View);
-  const key = keyOf(Class, ...row);
-  const make = (place: Place<never>) => new Class(place, ...row);
+  const key = keyOf(Class);
+  const make = (place: Place<never>) => new Class(place);
   return function Route() {
     return <Showing key={key} make={make} View={Drawn} />;
   };
 }
 
-/** The same for a whole table: each route names its row of it, with `rowOf`. */
+/** Where one class serves several routes. Each names its row with `rowOf`, and the class gets it behind its place. */
 export function asScreens<S extends Screen, Rows extends object>(
   Class: new (place: Place<never>, row: Rows[keyof Rows]) => S,
   View: View<S>,

@@ -20,6 +20,9 @@ export function expect<Props>(load: Loader<Props>): void {
 }
 
 /** One route of a component that serves a whole table. */
-export const rowOf = <Row>(Component: ComponentType<{ row: Row }>, row: Row) => ({
-  default: () => createElement(Component, { row }),
-});
+export const rowOf =
+  <Row>(load: Loader<{ row: Row }>, row: NoInfer<Row>) =>
+  async () => {
+    const { default: Component } = await load();
+    return { default: () => createElement(Component, { row }) };
+  };

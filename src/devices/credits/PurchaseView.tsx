@@ -104,7 +104,7 @@ const PurchaseView = ({ screen }: { screen: Purchase }) => {
   );
 };
 
-export const PurchaseScreen = asScreens(Purchase, PurchaseView, kinds);
+export default asScreens(Purchase, PurchaseView, kinds);
 
 const styles = StyleSheet.create({
   tiles: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -4, paddingBottom: space - 4 },

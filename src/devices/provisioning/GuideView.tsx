@@ -1,7 +1,7 @@
 /** Draws a guide page: what to press, and how the light then flashes. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../navigation/asScreen';
+import { asScreens } from '../../navigation/asScreen';
 import { t } from '../../shell/i18n';
 import { Button } from '../../widgets/buttons/Button';
 import { Instruction } from '../../widgets/Instruction';
@@ -56,10 +56,7 @@ function GuideView({ screen }: { screen: Guide }) {
   );
 }
 
-export const TouchGuide = asScreen(Guide, GuideView, guidePages.touch);
-export const FirstHotspotGuide = asScreen(Guide, GuideView, guidePages.hotspotFirst);
-export const SecondHotspotGuide = asScreen(Guide, GuideView, guidePages.hotspotSecond);
-export const BluetoothIntro = asScreen(Guide, GuideView, guidePages.bluetooth);
+export default asScreens(Guide, GuideView, guidePages);
 
 const styles = StyleSheet.create({
   card: { paddingVertical: 20, gap: 10 },

@@ -13,13 +13,18 @@ interface Kind {
 }
 
 export const kinds = {
-  days: {
+  AlarmChongFuXuanZe: {
     role: 'checkbox',
     rows: () => weekdays.map(day => (I18n.locale === 'en' ? '' : t('SC100025')) + weekdayName(day)),
     isTicked: ({ weekMask }, day) => Boolean(weekMask & (1 << day)),
     tapped: ({ weekMask }, day) => ({ weekMask: weekMask ^ (1 << day) }),
   },
-  bell: { role: 'radio', rows: bells, isTicked: ({ bell }, row) => bell === row, tapped: (_, bell) => ({ bell }) },
+  AlarmLingShengXuanZe: {
+    role: 'radio',
+    rows: bells,
+    isTicked: ({ bell }, row) => bell === row,
+    tapped: (_, bell) => ({ bell }),
+  },
 } satisfies Record<string, Kind>;
 
 export interface AlarmPickerParams {

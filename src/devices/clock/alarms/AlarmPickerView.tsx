@@ -1,5 +1,5 @@
 /** The list of an alarm's days, or of its bells. */
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { Card, Page, Row } from '../../../widgets/Page';
 import { Touch } from '../../../widgets/Touch';
 import { ClockIcons } from '../ClockIcons';
@@ -20,5 +20,4 @@ const AlarmPickerView = ({ screen }: { screen: AlarmPicker }) => (
   </Page>
 );
 
-export const AlarmChongFuXuanZe = asScreen(AlarmPicker, AlarmPickerView, kinds.days);
-export const AlarmLingShengXuanZe = asScreen(AlarmPicker, AlarmPickerView, kinds.bell);
+export default asScreens(AlarmPicker, AlarmPickerView, kinds);

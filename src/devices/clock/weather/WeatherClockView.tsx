@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { FloatingButton } from '../../../widgets/buttons/FloatingButton';
@@ -116,8 +116,7 @@ const Light = observer(({ screen }: Props) => {
   );
 });
 
-export const WeatherClockScreen = asScreen(WeatherClock, WeatherClockView, models.clock);
-export const ReducedClockScreen = asScreen(WeatherClock, WeatherClockView, models.supply);
+export default asScreens(WeatherClock, WeatherClockView, models);
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },

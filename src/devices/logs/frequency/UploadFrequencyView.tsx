@@ -128,7 +128,7 @@ const UploadFrequencyView = ({ screen }: { screen: UploadFrequency }) =>
     </View>
   );
 
-export const FrequencyScreen = asScreens(UploadFrequency, UploadFrequencyView, dialects);
+export default asScreens(UploadFrequency, UploadFrequencyView, dialects);
 
 const styles = StyleSheet.create({
   loading: { flex: 1, justifyContent: 'center', backgroundColor: colors.page },

@@ -62,7 +62,7 @@ const SettingCard = observer(({ screen, setting }: { screen: ChargingScreen; set
   );
 });
 
-export const ChargingPage = asScreens(ChargingScreen, ChargingView, modes);
+export default asScreens(ChargingScreen, ChargingView, modes);
 
 const styles = StyleSheet.create({
   notes: { gap: 6, paddingVertical: 14 },

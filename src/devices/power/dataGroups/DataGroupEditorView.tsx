@@ -8,4 +8,4 @@ const DataGroupEditorView = ({ screen }: { screen: DataGroupEditor }) => (
   <DataGroupPage form={screen.form} theme={screen.params.theme} />
 );
 
-export const EditorScreen = asScreens(DataGroupEditor, DataGroupEditorView, generations);
+export default asScreens(DataGroupEditor, DataGroupEditorView, generations);

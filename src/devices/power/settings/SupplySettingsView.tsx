@@ -8,4 +8,4 @@ const SupplySettingsView = ({ screen: { rows, info, record, line } }: { screen: 
   <SettingsPage rows={rows} info={info} deletable={record.deletable} busy={line.busy} upgrades={line.upgrades} />
 );
 
-export const SettingsScreen = asScreens(SupplySettings<Line>, SupplySettingsView, pages);
+export default asScreens(SupplySettings<Line>, SupplySettingsView, pages);

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, Page } from '../../../widgets/Page';
@@ -81,5 +81,4 @@ const styles = StyleSheet.create({
   button: { width: 32, height: 32, borderRadius: 16, alignItems: 'center', justifyContent: 'center' },
 });
 
-export const PowerActions = asScreen(ActionTable, ActionTableView, tables.power);
-export const ThermostatActions = asScreen(ActionTable, ActionTableView, tables.thermostat);
+export default asScreens(ActionTable, ActionTableView, tables);

@@ -28,4 +28,4 @@ const ProgramEditorView = ({ screen }: { screen: ProgramEditor }) => (
 
 const styles = StyleSheet.create({ card: { paddingVertical: space, gap: space } });
 
-export const EditorScreen = asScreens(ProgramEditor, ProgramEditorView, kinds);
+export default asScreens(ProgramEditor, ProgramEditorView, kinds);

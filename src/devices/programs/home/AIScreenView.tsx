@@ -1,7 +1,7 @@
 /** The home of a device's programs. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { chinese, t } from '../../../shell/i18n';
 import { Button } from '../../../widgets/buttons/Button';
 import { Card, CardHead, Page } from '../../../widgets/Page';
@@ -88,5 +88,4 @@ const styles = StyleSheet.create({
   resume: { backgroundColor: colors.good },
 });
 
-export const PowerHome = asScreen(AIScreen, AIScreenView, power);
-export const ThermostatHome = asScreen(AIScreen, AIScreenView, thermostat);
+export default asScreens(AIScreen, AIScreenView, { power, thermostat });

@@ -66,4 +66,4 @@ const styles = StyleSheet.create({
   actions: { flexShrink: 1, paddingHorizontal: 16 },
 });
 
-export const ListScreen = asScreens(ProgramList, ProgramListView, kinds);
+export default asScreens(ProgramList, ProgramListView, kinds);

@@ -2,7 +2,7 @@
 import { observer } from 'mobx-react-lite';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { Pulse } from '../../../platform/display/Pulse';
 import { t, type TextKey } from '../../../shell/i18n';
 import { settings } from '../../../shell/settings';
@@ -28,8 +28,7 @@ function HotspotView({ screen }: Props) {
   return state.ziDongHuaLianJie ? <Joining /> : <ByHand screen={screen} />;
 }
 
-export const OnAndroid = asScreen(Hotspot, HotspotView, android);
-export const OnIphone = asScreen(Hotspot, HotspotView, iphone);
+export default asScreens(Hotspot, HotspotView, { android, iphone });
 
 const Joining = () => (
   <Page>

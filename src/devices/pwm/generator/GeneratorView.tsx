@@ -1,7 +1,7 @@
 /** A generator's page: power and start, the waves, the modes, and the panels of the current one. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Card, Page } from '../../../widgets/Page';
 import { Segments } from '../../../widgets/entry/Segments';
@@ -43,8 +43,7 @@ export function GeneratorView({ screen }: { screen: Generator }) {
   );
 }
 
-export const DualGenerator = asScreen(Generator, GeneratorView, dual);
-export const SingleGenerator = asScreen(Generator, GeneratorView, single);
+export default asScreens(Generator, GeneratorView, { dual, single });
 
 const styles = StyleSheet.create({
   modes: { gap: 8 },

@@ -2,7 +2,7 @@
 import { Fragment } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Switch } from '../../../widgets/entry/Switch';
 import { ValueBox } from '../../../widgets/entry/NumberField';
@@ -115,8 +115,7 @@ function FullScale({ screen, analogMax }: { screen: PwmSettingPage; analogMax: n
   );
 }
 
-export const DualLimits = asScreen(PwmSettingPage, LimitsView, dual);
-export const SingleLimits = asScreen(PwmSettingPage, LimitsView, single);
+export default asScreens(PwmSettingPage, LimitsView, { dual, single });
 
 const styles = StyleSheet.create({
   card: { paddingBottom: space },

@@ -1,7 +1,7 @@
 /** A generator's settings page, with the three controls that no other has. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { ValueBox } from '../../../widgets/entry/NumberField';
 import { RadioGroup } from '../../../widgets/entry/RadioGroup';
@@ -60,7 +60,6 @@ function OperationView({ screen }: { screen: PwmCaoZuo }) {
   );
 }
 
-export const DualOperation = asScreen(PwmCaoZuo, OperationView, dual);
-export const SingleOperation = asScreen(PwmCaoZuo, OperationView, single);
+export default asScreens(PwmCaoZuo, OperationView, { dual, single });
 
 const styles = StyleSheet.create({ radios: { maxWidth: '66%' }, track: { width: '50%' } });

@@ -1,7 +1,7 @@
 /** The timer list and the delay list. */
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { AddButton } from '../../../widgets/buttons/AddButton';
 import { Page } from '../../../widgets/Page';
@@ -50,5 +50,4 @@ function RecordListView({ screen }: { screen: RecordList }) {
 
 const styles = StyleSheet.create({ underAddButton: { height: 64 } });
 
-export const TimerList = asScreen(RecordList, RecordListView, recordKinds.timer);
-export const DelayList = asScreen(RecordList, RecordListView, recordKinds.delay);
+export default asScreens(RecordList, RecordListView, recordKinds);

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
 import { t } from '../../../shell/i18n';
@@ -117,6 +117,4 @@ const styles = StyleSheet.create({
   asWideAsDate: { minWidth: 126 },
 });
 
-export const TemperatureSlot = asScreen(SlotEditor, SlotEditorView, slotKinds.temperature);
-export const LevelSlot = asScreen(SlotEditor, SlotEditorView, slotKinds.level);
-export const ColdStoreSlot = asScreen(SlotEditor, SlotEditorView, slotKinds.coldStore);
+export default asScreens(SlotEditor, SlotEditorView, slotKinds);

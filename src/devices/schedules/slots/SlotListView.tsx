@@ -1,7 +1,7 @@
 /** The schedules of thermostats, level controllers and cold stores. */
 import { StyleSheet } from 'react-native';
 
-import { asScreen } from '../../../navigation/asScreen';
+import { asScreens } from '../../../navigation/asScreen';
 import { t } from '../../../shell/i18n';
 import { Page } from '../../../widgets/Page';
 import { Text } from '../../../widgets/Text';
@@ -54,6 +54,4 @@ const styles = StyleSheet.create({
   },
 });
 
-export const TemperatureSlots = asScreen(SlotList, SlotListView, slotKinds.temperature);
-export const LevelSlots = asScreen(SlotList, SlotListView, slotKinds.level);
-export const ColdStoreSlots = asScreen(SlotList, SlotListView, slotKinds.coldStore);
+export default asScreens(SlotList, SlotListView, slotKinds);

@@ -8,4 +8,4 @@ const ThermostatSettingsView = ({ screen: { rows, info, page, line } }: { screen
   <SettingsPage rows={rows} info={info} deletable={page.deletable} busy={line.busy} upgrades={line.upgrades} />
 );
 
-export const SettingsScreen = asScreens(ThermostatSettings, ThermostatSettingsView, pages);
+export default asScreens(ThermostatSettings, ThermostatSettingsView, pages);
