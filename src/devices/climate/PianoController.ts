@@ -129,10 +129,7 @@ export class IndexWenShiDu02 extends ClimateController {
 
   /** The value goes out bare, also a letter. */
   private commonSingleMessage(method: string, value: string | number) {
-    this.link.command(() => {
-      this.busy.caoZuoZhongEnable();
-      this.link.publish(`APPWT${this.mac}`, commandText(method, value));
-    });
+    this.busy.commandThenCover(this.link, () => this.link.publish(`APPWT${this.mac}`, commandText(method, value)));
   }
 
   private commonArrayMessage(method: string, values: readonly unknown[]) {

@@ -253,10 +253,7 @@ export class IndexWenShiDu01 extends ClimateController {
   /** Only this command counts the channels from 1. */
   kaiGuan({ state, index }: Channel) {
     flip(this, state, 'kaiGuan', to =>
-      this.link.command(() => {
-        this.tellAsJson('/setjdqkg', 'setJdqKg', `[${index + 1},${to}]`);
-        this.busy.caoZuoZhongEnable();
-      }),
+      this.busy.commandThenCover(this.link, () => this.tellAsJson('/setjdqkg', 'setJdqKg', `[${index + 1},${to}]`)),
     );
   }
 
@@ -274,11 +271,10 @@ export class IndexWenShiDu01 extends ClimateController {
     const range = bounds.map(bound => this.boundOnWire(channel, channel.range.shown[bound]));
     if (range.includes(undefined)) return this.refuseEntry();
     const send = () => {
-      this.busy.caoZuoZhongEnable();
       if (channel.isTemperature) this.tell('/setstartendtemp', 'setStartEndTemp', `[${range.join(',')}]`);
       else this.tell('/setstartendrh', 'setStartEndRh', `[${range.join(',')}]`);
     };
-    channel.range.send(() => this.link.command(send));
+    channel.range.send(() => this.busy.commandThenCover(this.link, send));
   }
 
   /** A field that was emptied counts as 0; one that has never held anything does not. */
@@ -290,8 +286,7 @@ export class IndexWenShiDu01 extends ClimateController {
 
   protected jiaoZheng({ state, isTemperature }: Channel, offset: string) {
     state.isShowJiaoZheng = false;
-    this.link.command(() => {
-      this.busy.caoZuoZhongEnable();
+    this.busy.commandThenCover(this.link, () => {
       if (isTemperature) this.tell('/setrealtemp', 'setRealTemp', offset);
       else this.tell('/setrealrh', 'setRealRh', offset);
     });

@@ -84,10 +84,7 @@ export class ClockLink {
 
   /** Under the cover, now or once the broker is back. */
   command(act: () => void): void {
-    this.line.command(() => {
-      this.busy.caoZuoZhongEnable();
-      act();
-    });
+    this.busy.commandThenCover(this.line, act);
   }
 
   commonSingleMessage(method: string, value: number): void {

@@ -80,10 +80,7 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   setZhanKongBi(duty: number) {
-    this.link.command(() => {
-      this.busy.caoZuoZhongEnable();
-      sendDuty(this, duty);
-    });
+    this.busy.commandThenCover(this.link, () => sendDuty(this, duty));
   }
 
   setZhanKongBiSwich(on: boolean) {
@@ -98,11 +95,8 @@ export class OfflineController extends Screen<DeviceParams> {
   }
 
   setZhiShiDeng(lamp: 0 | 1) {
-    const send = () => {
-      this.busy.caoZuoZhongEnable();
-      this.tell(`{"method":"led",param: ${lamp}, "time":"${secMs()}"}`);
-    };
-    turn(this, this.state, 'zhiShiDeng', lamp === 0, () => this.link.command(send));
+    const send = () => this.tell(`{"method":"led",param: ${lamp}, "time":"${secMs()}"}`);
+    turn(this, this.state, 'zhiShiDeng', lamp === 0, () => this.busy.commandThenCover(this.link, send));
   }
 
   upShangDianStatus(status: number) {

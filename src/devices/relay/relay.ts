@@ -17,10 +17,9 @@ export interface RelayScreen extends Screen {
 export function toggle(screen: RelayScreen): void {
   const { mac, state, link, busy } = screen;
   flip(screen, state, 'kaiGuan', to =>
-    link.command(() => {
+    busy.commandThenCover(link, () => {
       const word = to ? 'open' : 'close';
       link.publish(`ServerProducerToClient${mac}`, `{"method":"operate","MAC":"${mac}","switch":"${word}"}`);
-      busy.caoZuoZhongEnable();
     }),
   );
 }

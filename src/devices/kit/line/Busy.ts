@@ -56,10 +56,21 @@ export class Busy {
     });
   }
 
-  /** Gives an order under the cover, from the tap on, and anew when it has had to wait for the broker. */
+  /**
+   * Gives an order under the cover, from the tap on, and anew when it has had to wait for the broker. Right for what must not be
+   * ordered twice.
+   */
   command(link: Pick<DeviceLink, 'command'>, act: () => void): void {
     this.caoZuoZhongEnable();
     link.command(act, () => this.command(link, act));
+  }
+
+  /** Covers the page only once the order goes out. Right for what may be changed again while the broker is away. */
+  commandThenCover(link: Pick<DeviceLink, 'command'>, act: () => void): void {
+    link.command(() => {
+      this.caoZuoZhongEnable();
+      act();
+    });
   }
 
   /** After an order whose user may want the opposite at once. */

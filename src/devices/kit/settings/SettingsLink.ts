@@ -93,9 +93,6 @@ export class SettingsLink {
 
   /** A setting, under the cover once it goes out. */
   commonSingleMessage(method: string, value: string | number): void {
-    this.link.command(() => {
-      this.busy.caoZuoZhongEnable();
-      this.tell(method, value);
-    });
+    this.busy.commandThenCover(this.link, () => this.tell(method, value));
   }
 }

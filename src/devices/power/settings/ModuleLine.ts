@@ -86,10 +86,8 @@ export class ModuleLine {
   }
 
   private commonSingleMessage(method: string, value: number): void {
-    this.link.command(() => {
-      this.busy.caoZuoZhongEnable();
-      this.link.publish(`wifimodulewrite${this.mac}`, commandText(method, value));
-    });
+    const send = () => this.link.publish(`wifimodulewrite${this.mac}`, commandText(method, value));
+    this.busy.commandThenCover(this.link, send);
   }
 
   zoneRow() {
