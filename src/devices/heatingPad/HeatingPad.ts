@@ -5,7 +5,6 @@ import { Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
 import { emit } from '../../shell/events';
 import { t } from '../../shell/i18n';
-import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
 import { maybeText } from '../../shell/backEnd/records';
 import { deviceOf } from '../kit/binding/deviceOf';
@@ -13,7 +12,7 @@ import { isUpToDate, wifiUploadText } from '../kit/firmware/firmware';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { commandText } from '../kit/line/texts';
 import { Busy } from '../kit/line/Busy';
-import { DeviceLink } from '../kit/line/DeviceLink';
+import { TwoWayLink } from '../kit/line/TwoWayLink';
 import { flip, takeIn } from '../kit/line/turn';
 import type { DeviceParams } from '../record';
 import { type PadStatus, statusOf } from './status';
@@ -47,12 +46,10 @@ export class HeatingPad extends Screen<DeviceParams> {
   /** The last status as it came, for the zones' page. */
   private data: readonly unknown[] = [];
 
-  private readonly lan = new LanLink('heatingPad', {
+  private readonly link = new TwoWayLink(this, {
     macAddress: this.mac,
-    connectQjMqtt: () => this.connectQjMqtt(),
-    reported: report => this.reported(report),
-  });
-  private readonly link = new DeviceLink(this, {
+    lan: 'heatingPad',
+    overLan: report => this.reported(report),
     connectQjMqtt: () => this.connectQjMqtt(),
     lacks: () => !this.state.status,
     // Also one that can't be read is an answer.
@@ -63,7 +60,6 @@ export class HeatingPad extends Screen<DeviceParams> {
         this.state.guJianVersion = maybeText(version) ?? this.state.guJianVersion;
       },
       [`PROWT${this.mac}`]: report => this.reported(report),
-      [`returnport${this.mac}`]: report => this.lan.returnPort(report),
       [`ClientProducerToServer${this.mac}`]: ({ param }) => param !== undefined && this.upgrade.result(param),
     },
   });
@@ -74,13 +70,11 @@ export class HeatingPad extends Screen<DeviceParams> {
   }
 
   protected override open() {
-    this.lan.open();
     this.link.open();
   }
 
   protected override close() {
     emit('refSheBeiFenLei');
-    this.lan.close();
   }
 
   private connectQjMqtt() {
@@ -88,7 +82,7 @@ export class HeatingPad extends Screen<DeviceParams> {
     for (const verb of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
       link.subscribe(verb + mac, 0);
     link.publish(`APPWT${mac}`, `{"method":"find","param":"", "time":${DateUtils.getTimeStamp()}}`);
-    link.publish(`findport${mac}`, this.lan.findText());
+    link.publish(`findport${mac}`, link.lan.findText());
   }
 
   private readonly reported = action(({ param }: Report) => {
@@ -100,10 +94,7 @@ export class HeatingPad extends Screen<DeviceParams> {
   });
 
   private commonSingleMessage(method: string, value: number) {
-    this.link.command(() => {
-      this.busy.caoZuoZhongEnable();
-      this.link.publish(`APPWT${this.mac}`, commandText(method, value));
-    });
+    this.busy.commandThenCover(this.link, () => this.link.publish(`APPWT${this.mac}`, commandText(method, value)));
   }
 
   isOn(button: PadButton): boolean {

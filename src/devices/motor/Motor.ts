@@ -40,7 +40,6 @@ export class Motor extends Screen<DeviceParams> {
 
   protected override close() {
     emit('refSheBeiFenLei');
-    this.line.close();
   }
 
   guJianShengJi() {

@@ -1,13 +1,12 @@
 /** The line to a motor controller: its status as it last told it, over the broker or the LAN, and its commands. */
 import { type Screen, watched } from '../../navigation/Screen';
 import { DateUtils } from '../../shell/dates';
-import { LanLink } from '../../shell/links/lanLink';
 import type { Report } from '../../shell/links/report';
 import { moduleOf, Upgrade } from '../kit/firmware/Upgrade';
 import { Busy } from '../kit/line/Busy';
 import { takeIn } from '../kit/line/turn';
 import { commandText } from '../kit/line/texts';
-import { DeviceLink } from '../kit/line/DeviceLink';
+import { TwoWayLink } from '../kit/line/TwoWayLink';
 import { is, textOf } from '../kit/readings/readings';
 import type { DeviceRecord } from '../record';
 import { calFreqMQVal, type Pair, type Quantity } from './codes';
@@ -27,8 +26,7 @@ export class MotorLine {
   });
   readonly busy: Busy;
   readonly upgrade: Upgrade;
-  private readonly lan: LanLink;
-  private readonly link: DeviceLink;
+  private readonly link: TwoWayLink;
 
   constructor(
     screen: Screen,
@@ -37,19 +35,16 @@ export class MotorLine {
     const { macAddress: mac } = device;
     this.busy = new Busy(screen, { oneTimer: true });
     this.upgrade = new Upgrade(screen, moduleOf(this));
-    this.lan = new LanLink('motor', {
+    this.link = new TwoWayLink(screen, {
       macAddress: mac,
-      connectQjMqtt: () => this.connectQjMqtt(),
-      reported: report => this.reported(report),
-    });
-    this.link = new DeviceLink(screen, {
+      lan: 'motor',
+      overLan: report => this.reported(report),
       renewOn: ['refSheBeiZaiXian'],
       connectQjMqtt: () => this.connectQjMqtt(),
       lacks: () => !this.state.hasStatus,
       reports: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) =>
           Object.assign(this.state, { zaiXian: Boolean(isOnLine), guJianVersion: textOf(version) ?? '' }),
-        [`returnport${mac}`]: report => this.lan.returnPort(report),
         [`ClientProducerToServer${mac}`]: ({ param }) => param !== undefined && this.upgrade.result(param),
         [`PROWT${mac}`]: report => {
           this.reported(report);
@@ -60,16 +55,11 @@ export class MotorLine {
   }
 
   open() {
-    this.lan.open();
     this.link.open();
   }
 
-  close() {
-    this.lan.close();
-  }
-
   private connectQjMqtt() {
-    const { link, lan } = this;
+    const { link } = this;
     const { macAddress: mac } = this.device;
     for (let n = 0; n < 4; n++)
       link.publish(`findisonline${mac}`, `{"method":"isOnline", "mac": "${mac}", "commandContent": ""}`);
@@ -77,8 +67,8 @@ export class MotorLine {
     this.tell(`{"method":"find", "mac": "${mac}", "time":${DateUtils.getTimeStamp()}}`);
     link.subscribe(`PROWT${mac}`, 0);
     link.subscribe(`ClientProducerToServer${mac}`, 1);
-    link.publish(`findport${mac}`, lan.findText());
-    link.subscribe(`returnport${mac}`, lan.returnPortQos);
+    link.publish(`findport${mac}`, link.lan.findText());
+    link.subscribe(`returnport${mac}`, link.lan.returnPortQos);
   }
 
   private reported({ param, ERR }: Report) {
@@ -93,8 +83,7 @@ export class MotorLine {
 
   /** The value goes out bare, also a word. */
   commonSingleMessage(method: string, value: number | string) {
-    this.link.command(() => {
-      this.busy.caoZuoZhongEnable();
+    this.busy.commandThenCover(this.link, () => {
       this.busy.letThrough();
       this.tell(commandText(method, value));
     });

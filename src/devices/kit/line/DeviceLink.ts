@@ -54,7 +54,7 @@ export class DeviceLink {
   private patience = answerTakes;
 
   constructor(
-    private readonly screen: Screen,
+    protected readonly screen: Screen,
     private readonly plan: LinkPlan,
   ) {}
 

@@ -4,7 +4,6 @@ import { runInAction } from 'mobx';
 import { Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
-import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
 import type { ChartOption } from '../../../widgets/charts/ChartWebView';
@@ -12,7 +11,7 @@ import { deviceOf } from '../../kit/binding/deviceOf';
 import { daoChuShuJu } from '../../kit/history/csv';
 import { commandText } from '../../kit/line/texts';
 import { Busy } from '../../kit/line/Busy';
-import { DeviceLink } from '../../kit/line/DeviceLink';
+import { TwoWayLink } from '../../kit/line/TwoWayLink';
 import { hasJustTurned, takeIn, turn } from '../../kit/line/turn';
 import { scaled } from '../../kit/readings/decimals';
 import { aboutDevice } from '../../kit/settings/params';
@@ -43,13 +42,10 @@ export class AcMeter extends Screen<DeviceParams> {
   /** No cover is drawn for it, so taps go on while it lasts. */
   private readonly wait = new Busy(this, { oneTimer: 'anew', toast: true });
 
-  private readonly lan: LanLink = new LanLink('acMeter', {
+  private readonly link: TwoWayLink = new TwoWayLink(this, {
     macAddress: this.mac,
-    connectQjMqtt: () => this.connectQjMqtt(),
-    reported: report => this.updateChartData(report),
-  });
-
-  private readonly link: DeviceLink = new DeviceLink(this, {
+    lan: 'acMeter',
+    overLan: report => this.updateChartData(report),
     connectQjMqtt: () => this.connectQjMqtt(),
     lacks: () => this.state.record.relay === undefined,
     heard: ({ destinationName }) => destinationName === `PROWT${this.mac}` && this.wait.answered(),
@@ -59,29 +55,26 @@ export class AcMeter extends Screen<DeviceParams> {
         this.guJianVersion = maybeText(version) ?? '';
       },
       [`PROWT${this.mac}`]: report => this.updateChartData(report),
-      [`returnport${this.mac}`]: report => this.lan.returnPort(report),
     },
   });
 
   protected override open() {
-    this.lan.open();
     this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     this.link.open();
   }
 
   protected override close() {
     emit('refSheBeiFenLei');
-    this.lan.close();
   }
 
   private connectQjMqtt(): void {
-    const { link, lan, mac } = this;
+    const { link, mac } = this;
     link.reliesOn(`PROWT${mac}`, 1);
     link.subscribe(`returnisonline${mac}`, 0);
-    link.subscribe(`returnport${mac}`, lan.returnPortQos);
+    link.subscribe(`returnport${mac}`, link.lan.returnPortQos);
     link.publish(`findisonline${mac}`, '');
     this.find();
-    link.publish(`findport${mac}`, lan.findText());
+    link.publish(`findport${mac}`, link.lan.findText());
   }
 
   private find(): void {
@@ -116,10 +109,7 @@ export class AcMeter extends Screen<DeviceParams> {
   }
 
   commonSingleMessage(method: string, param: string | number): void {
-    this.link.command(() => {
-      this.wait.caoZuoZhongEnable();
-      this.link.publish(`APPWT${this.mac}`, commandText(method, param));
-    });
+    this.wait.commandThenCover(this.link, () => this.link.publish(`APPWT${this.mac}`, commandText(method, param)));
   }
 
   daoChuShuJu(): Promise<void> {

@@ -3,10 +3,9 @@ import { watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { commandText } from '../../kit/line/texts';
-import { DeviceLink } from '../../kit/line/DeviceLink';
+import { TwoWayLink } from '../../kit/line/TwoWayLink';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { shownOf } from '../../kit/readings/registers';
 import { baudRates } from '../../kit/settings/modbus';
@@ -32,20 +31,16 @@ export class IndexDianYuan extends SupplyScreen {
   readonly presence = watched({ zaiXian: undefined as boolean | undefined });
   private dianJiPinLv = -Infinity;
 
-  private readonly lan: LanLink = new LanLink('classicPower', {
+  private readonly link: TwoWayLink = new TwoWayLink(this, {
     macAddress: this.mac,
-    connectQjMqtt: () => this.connectQjDyMqtt(),
-    reported: report => this.reported(report, 3),
-  });
-
-  private readonly link: DeviceLink = new DeviceLink(this, {
+    lan: 'classicPower',
+    overLan: report => this.reported(report, 3),
     renewOn: ['refDianYuanParam'],
     connectQjMqtt: () => this.connectQjDyMqtt(),
     lacks: () => !this.hasReported,
     reports: {
       ...this.moduleReports,
       [`returnisonline${this.mac}`]: ({ isOnLine }) => (this.presence.zaiXian = isOnLine === true),
-      [`returnport${this.mac}`]: report => this.lan.returnPort(report),
       [`PowerRead${this.mac}`]: report => {
         this.busy.answered();
         this.reported(report, 1);
@@ -75,11 +70,9 @@ export class IndexDianYuan extends SupplyScreen {
     this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     this.link.open();
     this.listen('refDianYuanParam', () => this.shuaXinShuJu());
-    this.lan.open();
   }
 
   protected override close() {
-    this.lan.close();
     emit('refSheBeiFenLei');
   }
 
@@ -88,14 +81,14 @@ export class IndexDianYuan extends SupplyScreen {
     const { link, mac } = this;
     link.subscribe(`returnisonline${mac}`, 0);
     for (const topic of ['returnversion', 'returnupdate', 'PowerRead', 'returnport']) link.subscribe(topic + mac, 1);
-    link.publish(`findport${mac}`, this.lan.findText());
+    link.publish(`findport${mac}`, link.lan.findText());
     link.subscribe(`wifimodulereturn${mac}`, 1);
     this.askBus();
     this.refresh();
   }
 
   private reported(report: Report, way: 1 | 3): void {
-    this.takeStatus(report, way, this.lan.udpIsConnect);
+    this.takeStatus(report, way, this.link.lan.udpIsConnect);
     this.checkModbus(report);
   }
 
@@ -147,13 +140,9 @@ export class IndexDianYuan extends SupplyScreen {
   }
 
   gengDuoCaoZuo(): void {
-    const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
     this.place.navigate('SheBeiCaoZuoIndexDianYuanCaoZuoScreen', {
       ...this.settingsParams,
-      realIp,
-      realPort,
-      remoteIP,
-      remotePort,
+      ...this.link.lanAddress,
     } satisfies SupplySettingsParams);
   }
 

@@ -5,7 +5,6 @@ import { Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
 import { emit } from '../../../shell/events';
 import { t } from '../../../shell/i18n';
-import { LanLink } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { maybeText } from '../../../shell/backEnd/records';
 import { deviceOf } from '../../kit/binding/deviceOf';
@@ -14,7 +13,7 @@ import { Keypad } from '../../kit/entry/Keypad';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
 import { flip, takeIn, turn } from '../../kit/line/turn';
-import { DeviceLink } from '../../kit/line/DeviceLink';
+import { TwoWayLink } from '../../kit/line/TwoWayLink';
 import { moduleAddress } from '../../kit/line/texts';
 import { numberOf } from '../../kit/readings/numberOf';
 import type { Count } from '../../kit/readings/counts';
@@ -59,12 +58,10 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
   readonly busy = new Busy(this);
   readonly keypad = new Keypad(this);
   private readonly schedules = new Schedules(this, this.device, { fenLu: 1 });
-  private readonly lan = new LanLink('zdlk8', {
+  private readonly link: TwoWayLink = new TwoWayLink(this, {
     macAddress: this.mac,
-    connectQjMqtt: () => this.connectQjMqtt(),
-    reported: report => runInAction(() => void this.take(report)),
-  });
-  private readonly link: DeviceLink = new DeviceLink(this, {
+    lan: 'zdlk8',
+    overLan: report => runInAction(() => void this.take(report)),
     renewOn: ['refSheBeiZaiXian'],
     connectQjMqtt: () => this.connectQjMqtt(),
     lacks: () => !this.panel.state.isHeard,
@@ -85,7 +82,6 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
           this.toast(wifiUpgradeResult(param));
         },
       },
-      [`returnport${this.mac}`]: report => this.lan.returnPort(report),
     },
   });
   private readonly commands = new Commands(this.link, this.busy, this.mac);
@@ -109,8 +105,6 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
 
   protected override open() {
     this.panel.counted(firstCounts);
-    this.lan.open();
-    this.own(() => this.lan.close());
     this.place.setParams({ navigateCaoZuoPress: () => this.gengDuoCaoZuo() });
     this.history.danWeiQueRen();
     void this.schedules.getAllXunHuan();
@@ -132,7 +126,7 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
     link.subscribe(this.onlineTopic, 0);
     for (const verb of ['PROWT', 'returnport', 'ClientProducerToServer']) link.subscribe(verb + mac, 0);
     this.commands.find();
-    link.publish(`findport${mac}`, this.lan.findText());
+    link.publish(`findport${mac}`, link.lan.findText());
     this.askCounts();
   }
 
@@ -176,14 +170,10 @@ export class IndexWenDuZDLK8 extends Screen<RegulatorParams> {
   }
 
   gengDuoCaoZuo(): void {
-    const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
     this.place.navigate('SheBeiCaoZuoIndexWenDuZDLK8CaoZuoScreen', {
       ...this.state,
       ...aboutDevice(this.device),
-      realIp,
-      realPort,
-      remoteIP,
-      remotePort,
+      ...this.link.lanAddress,
       isShare: this.device.share,
       isDuoLu: this.params.isDuoLu ?? false,
       wenDuParam: this.panel.wenDuParam,

@@ -3,13 +3,13 @@ import { runInAction } from 'mobx';
 
 import { type Screen, watched } from '../../../navigation/Screen';
 import { DateUtils } from '../../../shell/dates';
-import { believedFor, type LanFamily, LanLink } from '../../../shell/links/lanLink';
+import { believedFor, type LanFamily } from '../../../shell/links/lanLink';
 import type { Report } from '../../../shell/links/report';
 import { onWire } from '../../kit/entry/typed';
 import { wifiUpgradeResult } from '../../kit/firmware/firmware';
 import { Busy } from '../../kit/line/Busy';
 import { takeIn } from '../../kit/line/turn';
-import { DeviceLink } from '../../kit/line/DeviceLink';
+import { TwoWayLink } from '../../kit/line/TwoWayLink';
 import { Loading } from './Loading';
 import { places } from '../../kit/readings/places';
 import { numberOf } from '../../kit/readings/numberOf';
@@ -74,8 +74,7 @@ export class ThermostatLine {
   });
   readonly busy: Busy;
   readonly loading: Loading;
-  private readonly link: DeviceLink;
-  private readonly lan: LanLink;
+  private readonly link: TwoWayLink;
   private readonly mac: string;
   /** The last status as it came, and a row for each report: both are for the settings page. */
   private wenDuParam: readonly unknown[] = [];
@@ -92,13 +91,14 @@ export class ThermostatLine {
     private readonly listeners: LineListeners = {},
   ) {
     const mac = (this.mac = device.macAddress);
-    const connectQjMqtt = () => this.connectQjMqtt();
     this.busy = new Busy(screen);
     this.loading = new Loading(screen);
-    this.lan = new LanLink(dialect.lan, { macAddress: mac, connectQjMqtt, reported: status => this.datagram(status) });
-    this.link = new DeviceLink(screen, {
+    this.link = new TwoWayLink(screen, {
+      macAddress: mac,
+      lan: dialect.lan,
+      overLan: status => this.datagram(status),
       renewOn: ['refSheBeiZaiXian'],
-      connectQjMqtt,
+      connectQjMqtt: () => this.connectQjMqtt(),
       lacks: () => !this.isTold || Boolean(listeners.lacks?.()),
       reports: {
         [`returnisonline${mac}`]: ({ isOnLine, version }) => {
@@ -112,7 +112,6 @@ export class ThermostatLine {
           this.loading.done();
         },
         [`PROWT${mac}`]: report => runInAction(() => this.reported(report)),
-        [`returnport${mac}`]: report => this.lan.returnPort(report),
         [`ClientProducerToServer${mac}`]: {
           rself: ({ param }) => {
             if (Array.isArray(param)) listeners.inching?.(param[0], param[1]);
@@ -143,8 +142,6 @@ export class ThermostatLine {
   open(): void {
     this.loading.open();
     this.link.open();
-    this.lan.open();
-    this.screen.own(() => this.lan.close());
   }
 
   /** Nobody asks whether the device is online: the subscription brings what the broker has kept. */
@@ -153,7 +150,7 @@ export class ThermostatLine {
     for (const verb of ['returnisonline', 'PROWT', 'returnport', 'ClientProducerToServer'])
       link.subscribe(verb + mac, 0);
     this.write('find', quoted(''));
-    link.publish(`findport${mac}`, this.lan.findText());
+    link.publish(`findport${mac}`, link.lan.findText());
     if (this.listeners.program) link.publish(`APPWT${mac}`, '{"method":"rTempList","param":0,"time":121212121}');
   }
 
@@ -206,7 +203,7 @@ export class ThermostatLine {
     const status = this.take(report);
     this.busy.answered();
     this.loading.done();
-    if (!this.lan.udpIsConnect) state.dangQianWenDu = undefined;
+    if (!this.link.lan.udpIsConnect) state.dangQianWenDu = undefined;
     if (!status) return;
     this.isTold = true;
     const { model, firmware } = places.thermostat;
@@ -224,7 +221,6 @@ export class ThermostatLine {
 
   /** What the settings page is opened with. */
   settingsParams(): ThermostatSettingsParams {
-    const { realIp, realPort, remoteIP, remotePort } = this.lan.handOver();
     const { modelAt, firmwareAt, modelOrSwitch } = this.dialect;
     const hasModel = !modelOrSwitch || numberOf(this.wenDuParam[modelAt]) > 1;
     const named = (value: unknown) => (hasModel && !is(value, 0) ? value : null);
@@ -238,7 +234,7 @@ export class ThermostatLine {
       chanPinXingHao: named(this.wenDuParam[modelAt]),
       firmwareAt,
       daoChuData: [...this.daoChuData],
-      ...(!this.dialect.keepsAddress && { realIp, realPort, remoteIP, remotePort }),
+      ...(!this.dialect.keepsAddress && this.link.lanAddress),
     };
   }
 }
