@@ -14,10 +14,10 @@ const records = {
   EXPO_PUBLIC_SPEAKER_TOKEN: 'speakerToken',
 };
 
-const isSandbox = backEnd => !backEnd || /^https?:\/\/(127\.0\.0\.1|localhost)(:\d+)?$/.test(backEnd);
+const isSandbox = backEnd => /^https?:\/\/(127\.0\.0\.1|localhost)(:\d+)?$/.test(backEnd);
 
 function missingSettings(env) {
-  if (isSandbox(env.EXPO_PUBLIC_BACK_END)) return [];
+  if (!variables.some(name => env[name]) || isSandbox(env.EXPO_PUBLIC_BACK_END)) return [];
   const { settings } = require('tsx/cjs/api').require(source, __filename);
   return variables.flatMap(name => {
     if (!env[name]) return optional.has(name) ? [] : [name];

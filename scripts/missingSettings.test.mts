@@ -1,8 +1,10 @@
 // @vitest-environment node
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
 import { settings } from '../src/shell/settings.ts';
 import { missingSettings, variables } from './missingSettings.cjs';
@@ -19,6 +21,7 @@ const whole = {
 test('a build for the sandbox needs nothing, one for a real back end everything', { timeout: 30_000 }, () => {
   for (const env of [{}, { EXPO_PUBLIC_BACK_END: 'http://127.0.0.1:9000' }, whole])
     expect(missingSettings(env)).toEqual([]);
+  expect(missingSettings({ ...whole, EXPO_PUBLIC_BACK_END: '' })).toEqual(['EXPO_PUBLIC_BACK_END']);
 
   const forgotten = {
     EXPO_PUBLIC_BROKER: undefined,
@@ -28,6 +31,21 @@ test('a build for the sandbox needs nothing, one for a real back end everything'
   const bundler = spawnSync(process.execPath, ['metro.config.js'], { env: { ...process.env, ...whole, ...forgotten } });
   expect(bundler.status).toBe(1);
   expect(String(bundler.stderr)).toContain('EXPO_PUBLIC_BROKER, EXPO_PUBLIC_REQUEST_KEY, EXPO_PUBLIC_AD_IDS.FEED_ID.');
+});
+
+test('what is set for phones, in a file or in the shell, stays away from all that runs the sandbox', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'phones-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, '.env.local'), 'EXPO_PUBLIC_BACK_END=https://cloud.example');
+  const code = `
+    import './scripts/prepare.mjs';
+    import { loadProjectEnv } from '@expo/env';
+    loadProjectEnv(${JSON.stringify(folder)}, { mode: 'production' });
+    console.log([process.env.EXPO_PUBLIC_BACK_END, process.env.EXPO_PUBLIC_BROKER]);`;
+  const { stdout } = spawnSync(process.execPath, ['--input-type=module', '-e', code], {
+    env: { ...process.env, EXPO_PUBLIC_BROKER: 'wss://cloud.example/mqtt' },
+  });
+  expect(String(stdout)).toBe("[ '', '' ]\n");
 });
 
 test('.env.example lists every variable', () => {

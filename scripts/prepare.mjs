@@ -14,11 +14,15 @@ import {
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 
+import { variables } from './missingSettings.cjs';
+
 export const webRoot = 'dist-web';
 const installed = 'node_modules/.package-lock.json';
 const stamp = join(webRoot, '.built-from');
 
 process.chdir(join(import.meta.dirname, '..'));
+// All here is for the sandbox, also beside a `.env.local` for phones: what is set, even to nothing, is not read from there.
+for (const name of variables) process.env[name] = '';
 
 export async function install() {
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync('package-lock.json').mtimeMs) return;
@@ -55,11 +59,9 @@ function fingerprint() {
   const files = ['src', 'modules', 'assets', 'public']
     .filter(existsSync)
     .flatMap(folder => readdirSync(folder, { recursive: true }).map(name => join(folder, name)))
-    .concat(readdirSync('.'))
-    .filter(name => /\.\w+$|^\.env/.test(name) && !/\.(test\.tsx?|md|mts)$/.test(name) && statSync(name).isFile());
+    .concat(readdirSync('.').filter(name => /\.(js|json|ts)$/.test(name)))
+    .filter(name => /\.\w+$/.test(name) && !/\.(test\.tsx?|md|mts)$/.test(name) && statSync(name).isFile());
   for (const file of files.toSorted()) hash.update(`${file}\n`).update(readFileSync(file));
-  for (const name of Object.keys(process.env).toSorted())
-    if (name.startsWith('EXPO_PUBLIC_')) hash.update(`${name}=${process.env[name]}\n`);
   return hash.digest('hex');
 }
 

@@ -3,9 +3,10 @@ import { writeFileSync } from 'node:fs';
 
 import type { Locator, Page } from 'playwright-core';
 
+// First, since it decides what the others find in the settings.
+import { build } from './prepare.mjs';
 import { closeDesks, openDesk } from '../e2e/desk.mts';
 import { colors } from '../src/widgets/theme.ts';
-import { build } from './prepare.mjs';
 
 const file = 'docs/app.png';
 const mostBytes = 400_000;
