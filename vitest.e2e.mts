@@ -15,6 +15,7 @@ export default defineConfig({
   // A walk reads the app's own tables.
   define: { __DEV__: 'false' },
   test: {
+    globalSetup: 'scripts/prepare.mjs',
     include: ['e2e/**/*.e2e.mts'],
     // Of a whole walk, beside many others on a busy machine. Each of its steps has a much shorter limit.
     testTimeout: 300_000,

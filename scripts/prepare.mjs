@@ -34,6 +34,11 @@ export async function install() {
   utimesSync(installed, new Date(), new Date());
 }
 
+/** Before the walks, also one that is run by itself; WEB_ROOT names a build that exists. */
+export async function setup() {
+  if (!process.env.WEB_ROOT) await build();
+}
+
 /** For browsers, unless nothing that it is made from has changed. */
 export async function build() {
   // Metro would write it into `src` after the fingerprint is taken.
