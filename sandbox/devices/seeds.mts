@@ -92,7 +92,7 @@ interface More {
 
 const NEWEST = 'V1.3.5';
 
-/** The number is the end of the MAC: 0x0e is A4:C1:38:00:00:0E. Those from 0xf000 on are in the phone's Bluetooth range. */
+/** The number is the end of the MAC: 0x0e is A4:C1:38:00:00:0E. */
 type Seed = [number: number, nickName: string, product: keyof typeof products, family: Family, more?: More];
 const desk: Record<string, Seed[]> = {
   Home: [

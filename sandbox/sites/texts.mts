@@ -119,8 +119,8 @@ export const chapters: Chapter[] = [
       ['Open the chart to see the last 72 hours.', '打开曲线图可查看最近 72 小时的温度。'],
     ],
     hint: [
-      'The reading is off? Correct it under Settings, Calibration.',
-      '显示温度有偏差？请在“设置 - 温度校准”中修正。',
+      'The reading is off? Tap the small icon next to it to correct it.',
+      '显示温度有偏差？请点击读数旁的图标进行校正。',
     ],
   },
   {

@@ -1,4 +1,4 @@
-/** A heating pad's status array, `DianReTanStatus`, as a record with names, and how it reads. What it lacks is off. */
+/** A heating pad's status array as a record with names, and how it reads. What it lacks is off. */
 import { hexOf } from '../../shell/bytes';
 import { clamp } from '../../shell/clamp';
 import { twoDigits } from '../../shell/dates';

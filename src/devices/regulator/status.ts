@@ -131,7 +131,7 @@ export function singleCountsOf(param: unknown): Counts | undefined {
   return Object.values(counts).every(Boolean) ? counts : undefined;
 }
 
-/** Of one `ChannelStatusArray` of `front`. */
+/** Of one channel in the answer to `front`. */
 export function channelOf(channel: unknown): { status: RegulatorStatus; counts: Counts } {
   const [ai, lop] = ['ai', 'lop'].map(name => memberOf(at(channel, places.channel.programs), name));
   const count = (member: unknown, n: 0 | 1 | 2) => countOf(at(member, 0), n);
