@@ -31,9 +31,10 @@ export class Entry {
       : rule?.sent(this.text);
   }
 
+  /** A point that was hit twice is one, as on the keypad. */
   type(text: string): void {
-    const { rule } = this;
-    if (rule) this.state.typed = rule.typed?.(text) ?? text;
+    const typed = text.replace(/\.+/g, '.');
+    if (this.rule) this.state.typed = this.rule.typed?.(typed) ?? typed;
   }
 
   /** Tells whether the text passed. */
