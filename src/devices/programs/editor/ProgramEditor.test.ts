@@ -139,6 +139,48 @@ describe('an editor', () => {
     expect(written()!.slice(-sent.length)).toEqual(sent);
   });
 
+  test.each([
+    ['was answered', 'Bulb'],
+    ['got no answer', 'Lamp'],
+  ])('saved again after a Save that %s, sends only what was changed since, or put back', (how, name) => {
+    const row = (days: number, itsName: string, end: number) =>
+      [3, 1, 1, days, itsName, old, 2, 20, 0, 200, end, 50, 5, 1500] satisfies unknown[];
+    const sent = (...values: Parameters<typeof row>) =>
+      expect(steps()).toContainEqual(command('wVAScan', row(...values)));
+    const stored = () => {
+      reply('wVAScan', 1, 3, 0);
+      vi.advanceTimersByTime(100);
+    };
+    const editor = editorOf('scans', {}, row(0, 'LED', 1200));
+    editor.change({ customName: 'Lamp' });
+    editor.toggleDay(1);
+    save(editor, row(0, 'LED', 300));
+    sent(2, 'Lamp', 300);
+
+    editor.toggleDay(1);
+    if (how === 'was answered') stored();
+    else vi.advanceTimersByTime(10_000);
+    say([[1], row(2, 'Lamp', 300)]);
+    save(editor, row(2, name, 300));
+    sent(0, name, 300);
+
+    // Who leaves at once has saved no more than that either.
+    stored();
+    editor.save();
+    editor.end();
+    sent(0, name, 300);
+  });
+
+  test('takes back no number of another phone that it could not read when it opened', async () => {
+    const firstStatus = Promise.resolve([]);
+    const editor = editorOf('scans', { firstStatus });
+    await firstStatus;
+    editor.change({ customName: 'Lamp' });
+    const theirs = [0, 500, 1200, 50, 5, 1500];
+    save(editor, [...samples.scans.row.slice(0, 8), ...theirs]);
+    expect(written()!.slice(4)).toEqual(['Lamp', old, 2, 20, ...theirs]);
+  });
+
   test("keeps a scan's numbers as they read when its type changes", () => {
     const editor = editorOf('scans');
     editor.choose('scanType', 0, ['scanValue', 'startScan', 'endScan', 'scanStep']);

@@ -3,7 +3,7 @@ import { type Place, Screen, watched } from '../../../navigation/Screen';
 import { t } from '../../../shell/i18n';
 import { rounded } from '../../kit/readings/decimals';
 import type { Field, Kind } from '../kinds/kind';
-import { newProgram, type NumberSlot, type Program, savedRow, type TimeSlot } from '../kinds/program';
+import { newProgram, type NumberSlot, type Program, type TimeSlot } from '../kinds/program';
 import { Measures } from '../Measures';
 import { Editing, Entry } from '../numbers/Entry';
 import { leading } from '../numbers/rules';
@@ -29,7 +29,7 @@ export class ProgramEditor extends Screen<EditorParams> {
     this.curve = item.curveList && new Curve(item.curveList);
     for (const slot of Object.keys(kind.fields(item, this.measures)) as NumberSlot[])
       this.entries.set(slot, new Entry(item[slot] ?? NaN, () => this.field(slot).rule));
-    this.saving = new Saving(this, kind, () => this.row, this.measures.counted);
+    this.saving = new Saving(this, kind, () => this.form, this.measures.counted);
   }
 
   protected override open() {
@@ -81,8 +81,9 @@ export class ProgramEditor extends Screen<EditorParams> {
     if (editing.areComplete([...entries.values(), ...(curve?.entries ?? [])])) this.saving.save();
   }
 
-  private get row(): unknown[] {
-    const numbers = Object.fromEntries([...this.entries].map(([slot, entry]) => [slot, entry.value]));
-    return savedRow(this.kind, { ...this.state.program, ...numbers, curveList: this.curve?.curveList });
+  /** A number that waits for its scale stands as it came. */
+  private get form(): Program {
+    const numbers = [...this.entries].flatMap(([slot, { rule, value }]) => (rule ? [[slot, value]] : []));
+    return { ...this.state.program, ...Object.fromEntries(numbers), curveList: this.curve?.curveList };
   }
 }

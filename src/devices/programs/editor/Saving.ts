@@ -10,7 +10,7 @@ import { Busy } from '../../kit/line/Busy';
 import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
 import type { Kind } from '../kinds/kind';
-import { areOne, freeNumber, type Program, programOf, savedRow } from '../kinds/program';
+import { changesIn, freeNumber, type Program, programOf, savedRow } from '../kinds/program';
 import { ProgramLink } from '../ProgramLink';
 import type { ProgramParams } from '../sides';
 
@@ -36,10 +36,10 @@ export class Saving {
   /** Nobody has stored it yet, or somebody else has deleted it. */
   private isNew: boolean;
   private step: 'asks' | 'writes' | 'stored' | undefined;
-  /** As the form stood at opening, where it may round a number that nobody touches. */
-  private readonly opened: readonly unknown[];
-  /** As the form stood at Save. */
-  private row: unknown[] = [];
+  /** What stood in the form at opening, then at the last Save. */
+  private form: Program;
+  /** The form as it was opened or last stored, without what is under way: what stands there otherwise was changed here. */
+  private told: Partial<Program>;
   /** What was written last; before that, the row that the form began with. */
   private sent: readonly unknown[];
   /** How often its number was written since, by whomever. */
@@ -49,14 +49,15 @@ export class Saving {
     private readonly screen: Screen<EditorParams>,
     private readonly kind: Kind,
     /** What stands in the form. */
-    private readonly shown: () => unknown[],
+    private readonly shown: () => Program,
     counted: (param: unknown[]) => void,
   ) {
     this.busy = new Busy(screen, { oneTimer: 'anew', toast: true });
     this.taken = new Set(screen.params.taken);
-    this.sent = screen.params.item?.origin ?? [];
+    this.form = shown();
+    this.told = { ...this.form };
+    this.sent = this.form.origin;
     this.isNew = !this.sent.length;
-    this.opened = shown();
     this.link = new ProgramLink(screen, kind.side, {
       tag: `${kind.methods.write} editor`,
       listed: rows => this.listed(rows),
@@ -67,7 +68,7 @@ export class Saving {
   /** An impatient hand would add a new one twice. */
   save(): void {
     if (this.busy.state.kaiGuanZheZhao) return;
-    this.row = this.shown();
+    this.form = this.shown();
     this.step = 'asks';
     this.busy.caoZuoZhongEnable();
     const question = [this.kind.methods.read, [this.kind.type]] as const;
@@ -76,12 +77,18 @@ export class Saving {
     this.screen.later(3000, () => this.step === 'asks' && this.busy.isAwaited && this.link.ask(question, 1));
   }
 
-  private write(row: readonly unknown[]): void {
+  /** What is new, or stands as it was opened, goes out as the form reads, which may round it. */
+  private write(there: unknown = this.sent): void {
+    const { kind, form, told, sent, isNew } = this;
+    const now = isNew || there === form.origin ? undefined : programOf(kind, there);
+    const changes = changesIn(form, told);
+    for (const name of Object.keys(changes)) delete told[name as keyof Program];
+    const id = isNew ? freeNumber(this.taken) : numberOf(sent[0]);
+    this.sent = savedRow(kind, { ...form, ...now, ...changes, id });
     this.step = 'writes';
     this.writes = 0;
-    this.sent = [this.isNew ? freeNumber(this.taken) : numberOf(this.sent[0]), ...row.slice(1)];
     this.busy.caoZuoZhongEnable();
-    this.link.commonArrayMessage([this.kind.methods.write, this.sent]);
+    this.link.commonArrayMessage([kind.methods.write, this.sent]);
   }
 
   /** However late. What came before the write answers somebody else: the list's switch has the same method. */
@@ -113,23 +120,15 @@ export class Saving {
     const isOwn = Array.isArray(there) && isSame(there, sent);
     // What went out before may have been stored, and its answer lost.
     if (!step || step === 'asks') this.isNew = !there || (this.isNew && !isOwn);
+    // The form of a Save that has begun since is not what is listed.
+    if (isOwn && step !== 'asks') this.told = { ...this.form };
     const { isAwaited } = this.busy;
-    if (step === 'asks' && isAwaited) return this.write(this.isNew || isOwn ? this.row : this.laidOver(there));
+    if (step === 'asks' && isAwaited) return this.write(isOwn ? sent : there);
     if (step !== 'stored' || !this.busy.state.kaiGuanZheZhao) return;
     // Once at most: a device may store it changed, and be heard twice.
     if (!isAwaited || !there || isOwn || this.writes < 2) return this.leave();
-    this.sent = [freeNumber(this.taken)];
+    this.write();
     this.isNew = false;
-    this.write(this.row);
-  }
-
-  private laidOver(there: unknown): unknown[] {
-    const { row, kind, screen } = this;
-    const begun = savedRow(kind, screen.params.item!);
-    const changed = [...row.keys()].filter(n => [begun, this.opened].every(was => !compareStructural(row[n], was[n])));
-    const now = programOf(kind, there);
-    const goesOut = (place: number) => changed.some(n => areOne(kind, place, n));
-    return now ? savedRow(kind, now).map((value, n) => (goesOut(n) ? row[n] : value)) : row;
   }
 
   /** Not with what was typed since: the next Save writes that over what is stored now. */
@@ -137,13 +136,13 @@ export class Saving {
     this.busy.answered();
     this.isNew = false;
     this.step = undefined;
-    if (isSame(this.shown(), this.row)) this.screen.place.close();
+    if (compareStructural(this.shown(), this.form)) this.screen.place.close();
   }
 
   /** Who leaves earlier has saved all the same. */
   closed(): void {
     if (!this.busy.state.kaiGuanZheZhao) return;
-    if (this.step === 'asks' && this.busy.isAwaited) this.write(this.row);
+    if (this.step === 'asks' && this.busy.isAwaited) this.write();
     this.readAnew();
   }
 

@@ -1,4 +1,6 @@
 /** A stored program as a record with names, read from and written to its slots by its kind's list of them. */
+import { compareStructural } from 'mobx';
+
 import { DateUtils } from '../../../shell/dates';
 import { globals } from '../../../shell/globals';
 import { maybeText } from '../../../shell/backEnd/records';
@@ -52,7 +54,7 @@ const common = 4;
 /** Behind those, of all that name themselves and run more than once. */
 export const loopedSlots = ['customName', 'executionTime', 'loopCount', 'loopInterval'] as const;
 /** What means something only beside each other: one phone's start and another's end make a range that nobody has chosen. */
-const inseparable: readonly (readonly (Slot | undefined)[])[] = [
+const inseparable: readonly (readonly (keyof Program)[])[] = [
   ['executionTime', 'stopTime', 'action'],
   ['scanType', 'startScan', 'endScan', 'scanStep', 'scanTime', 'scanValue', 'curveList'],
   ['warningVal', 'warningSwitch'],
@@ -60,9 +62,13 @@ const inseparable: readonly (readonly (Slot | undefined)[])[] = [
   ['editFlag', 'voltage', 'current'],
   ['startAction', 'startTime', 'endAction', 'endTime'],
 ];
-/** Whether two places of a row are always changed together. */
-export const areOne = ({ slots }: RowForm, place: number, other: number): boolean =>
-  place === other || inseparable.some(set => [place, other].every(n => set.includes(slots[n - common])));
+/** What was changed since it stood so, with what is inseparable from that. */
+export function changesIn(program: Program, before: Partial<Program>): Partial<Program> {
+  const names = Object.keys(program) as (keyof Program)[];
+  const changed = names.filter(name => !compareStructural(program[name], before[name]));
+  const sets = changed.map(name => inseparable.find(set => set.includes(name)) ?? [name]);
+  return Object.fromEntries(sets.flat().map(name => [name, program[name]]));
+}
 const isTime = (slot: Slot): slot is TimeSlot => timeSlots.some(time => time === slot);
 
 function segmentsOf(list: unknown): Segment[] | undefined {
