@@ -44,7 +44,7 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
   protected readonly userDeviceBusinessId = text(this.params.deviceBusinessId);
   /** Empty until the back end has the record. */
   protected businessId = text(readRecord(this.params)?.businessId);
-  /** The record as it was opened or last sent: what stands here otherwise was changed here. */
+  /** The record as it was opened, with the form as last saved: what stands here otherwise was changed here. */
   private told = textsOf(readRecord(this.params));
   private saves = 0;
   /** The first makes the screen beneath read its records again, the next the device's page its count of them. */
@@ -113,7 +113,7 @@ export abstract class RecordEditor<Params extends object> extends Screen<EditorP
       const answer = await this.send(save, sent);
       if (!answer) return;
       // Not of a save that a later one is correcting.
-      if (turn === this.saves) this.told = sent;
+      if (turn === this.saves) this.told = { ...sent, ...values };
       this.businessId ||= text(readRecord(answer.result)?.businessId);
       await Promise.all(emit(this.changed[0]!));
       if (isAwaited()) this.place.close();

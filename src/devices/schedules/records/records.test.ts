@@ -250,9 +250,12 @@ describe('a timer', () => {
     backEnd.answers[all] = { result: [{ ...stored, businessId: 'r0' }, now] };
     screen.changeXingQi(6);
     await screen.saveDingShi();
-    expect(textsTo(update)).toEqual([
-      '{state:"1",businessId:"r1",type:"1",zhiXingCommandBusinessid:"c5",xingQi:"00100011",kaiShiTime:"2024-01-01 09:00",zhiXingTime:"2024-02-01 06:30",userDeviceBusinessId:"d1"}',
-    ]);
+    backEnd.answers[all] = { result: [{ ...now, xingQi: '00100011', zhiXingTime: Date.now() }] };
+    screen.changeXingQi(0);
+    await screen.saveDingShi();
+    const sent = (xingQi: string) =>
+      `{state:"1",businessId:"r1",type:"1",zhiXingCommandBusinessid:"c5",xingQi:"${xingQi}",kaiShiTime:"2024-01-01 09:00",zhiXingTime:"2024-02-01 06:30",userDeviceBusinessId:"d1"}`;
+    expect(textsTo(update)).toEqual([sent('00100011'), sent('10100011')]);
   });
 
   test('a stored one is saved as it stands by then, and not at all when nobody tells', async () => {
