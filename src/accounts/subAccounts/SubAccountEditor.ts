@@ -16,7 +16,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
     zhuZhangHaoFenZu: [] as (UserDeviceClassify & { isFenPei: 0 | 1 })[],
   });
   /** What was typed of a name and password stands against all that is read, until it is saved. */
-  private typed: Partial<ZiZhangHao> = {};
+  private typed: Record<string, string> = {};
 
   protected override open() {
     void this.call(endpoints.getCurUserInfo);
@@ -55,7 +55,7 @@ export class SubAccountEditor extends Screen<{ ziZhangHao: ZiZhangHao }> {
       },
     );
     if (!answer) return;
-    if (typed === this.typed) this.typed = {};
+    this.typed = Object.fromEntries(Object.entries(this.typed).filter(([name, text]) => text !== typed[name]));
     // Whoever has taken the cover away may be typing the next one.
     if (isCreate && ziZhangHao.phone === this.state.ziZhangHao.phone) {
       this.state.ziZhangHao = { ...this.state.ziZhangHao, businessId: answer.result?.businessId };

@@ -102,6 +102,17 @@ test('a tick turns only with the back end, and what was typed meanwhile is not l
   expect(told).toHaveBeenCalledTimes(1);
 });
 
+test('a name that was saved while the password was typed no longer stands against that of another phone', async () => {
+  const { screen, asked, answers } = await edit({ ziZhangHao: record });
+  answers['/api/user/updateChildUser'] = () => (screen.type('password', 'new'), {});
+  screen.type('userName', 'Anna');
+  await screen.submit();
+  answers[paths.list] = { result: [{ ...record, userName: 'Annie' }] };
+  await screen.submit();
+  const saved = asked.filter(({ path }) => path === '/api/user/updateChildUser').map(({ query }) => query);
+  expect(saved).toMatchObject([{ nickName: 'Anna' }, { nickName: 'Annie', password: 'new' }]);
+});
+
 test.each([{}, 'none', [null, { businessId: 's1' }]])('a list that reads %j takes no page down', async result => {
   const { answers } = testBackEnd({ [paths.list]: { result } });
   const screen = new SubAccounts(testPlace<Record<string, unknown>>());
