@@ -35,8 +35,8 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private unanswered = 0;
   /** The line was away, and another phone may have changed the limits. What is tapped now goes out once they are told. */
   private isStale = false;
-  /** In ms. Soon after it, answers to the page's own questions are still on their way. */
-  private sinceOutage = () => Infinity;
+  /** In ms since the first report after an outage. What soon follows answers the pages' questions, and no change. */
+  private sinceTold = () => Infinity;
   private sinceChange = () => Infinity;
   /** One that the generator has missed must not go out with the next change, long after. */
   private readonly newLimits = new Unconfirmed(this, () =>
@@ -51,10 +51,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   }
 
   protected override open() {
-    this.listen('mqttChongLian', () => {
-      this.isStale = true;
-      this.sinceOutage = stopwatch();
-    });
+    this.listen('mqttChongLian', () => (this.isStale = true));
     this.link.open();
   }
 
@@ -71,14 +68,10 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     if (!read.every(Boolean)) return false;
     this.form.reported(read[this.channel]!);
     this.forgetOld();
-    const isDue = this.isStale && this.unanswered > 0;
+    if (this.isStale) this.sinceTold = stopwatch();
+    if (this.newLimits.isInDoubt || (this.sinceTold() > 5000 && --this.unanswered <= 0)) this.forgetChanges();
+    if (this.isStale && this.unanswered) this.send(false);
     this.isStale = false;
-    if (this.newLimits.isInDoubt || (!isDue && --this.unanswered <= 0)) this.forgetChanges();
-    else if (isDue) {
-      // The page beneath has asked too, and that answer is not the one to this change.
-      this.unanswered += 2;
-      this.send();
-    }
     return true;
   }
 
@@ -131,8 +124,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
     if (isCrossed?.({ ...limits, ...this.form.changes, ...change })) return this.toastAtTop(t('下限值只能低于上限值'));
     this.form.change(change);
     this.sinceChange = stopwatch();
-    // Up to two of those may come before the answer to this change.
-    this.unanswered += this.sinceOutage() < 5000 ? 3 : 1;
+    this.unanswered++;
     this.newLimits.changed();
     const again = () => this.send(this.link.connType === 1);
     const order = () => this.link.command(() => this.send(), again);
