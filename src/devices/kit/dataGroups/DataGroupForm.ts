@@ -56,13 +56,9 @@ export class DataGroupForm {
   readonly busy: Busy;
   private readonly link: GuestLink;
   private readonly answers: OwnAnswers;
-  /** What Submit may write over without a doubt: what stood there, or what has been told twice. */
-  private before = '';
-  /** What the form showed at Submit. */
-  private seen = '';
+  /** The last Submit: `record` takes the place of `before`. Whether it still goes on, `busy` tells. */
+  private submit: { record: GroupRecord; before: GroupRecord; isSent?: true } = { record: [], before: [] };
   private stopDoubt?: () => void;
-  /** What the last Submit has written. */
-  private tiJiao?: { record: GroupRecord; before: GroupRecord };
 
   constructor(
     private readonly screen: Screen<GuestParams>,
@@ -119,35 +115,6 @@ export class DataGroupForm {
     this.select(this.state.dangQianShuJuZu);
   }
 
-  replied({ param, status }: Report, way: ConnType): void {
-    if (!Array.isArray(param)) return;
-    const { tiJiao: sent, plan, busy } = this;
-    const { values } = this.state;
-    const record = param.map(numberOf);
-    const isOwn = this.answers.isOwn(record.join(), way);
-    if (isOwn) values.reported(record);
-    if (isOwn && !sent) {
-      // News may be another group, which somebody else has asked for. Then a second answer follows, or none if the own one was
-      // lost: so news has to come anew.
-      const told = record.join();
-      this.stopDoubt?.();
-      this.stopDoubt = this.screen.orderPause(told === this.before ? 0 : 3000, () => {
-        if (told === this.before || !this.isRead || !busy.isAwaited) return this.write();
-        this.before = told;
-        this.answers.read();
-      });
-    }
-    if (!sent || !busy.isAwaited) return;
-    const isRefused = plan.isClassic && is(status, 0);
-    const isDone = !isRefused && isStored(sent, record);
-    if (isOwn || isRefused || isDone) this.end(isDone);
-  }
-
-  private end(isDone: boolean): void {
-    this.busy.answered();
-    this.screen.toast(t(isDone ? 'SC1000349' : 'SC1000351'));
-  }
-
   edit(field: TypedField): void {
     const { group } = this;
     if (group[field] !== undefined) this.keypad.open(fieldKeypad(group, field, raw => this.store(field, raw)));
@@ -164,28 +131,57 @@ export class DataGroupForm {
 
   /** The group goes out whole, and another phone may have changed it since: it is read anew first. */
   xiuGaiShuJuZu(): void {
-    this.tiJiao = undefined;
+    const { shown, told } = this.state.values;
     this.stopDoubt?.();
-    this.before = Object.values(this.state.values.told).join();
-    this.seen = Object.values(this.state.values.shown).join();
+    this.submit = { record: Object.values(shown), before: Object.values(told) };
     if (this.isRead) this.busy.command(this.link, () => this.answers.read());
     else this.end(false);
   }
 
+  replied({ param, status }: Report, way: ConnType): void {
+    if (!Array.isArray(param)) return;
+    const { submit, plan } = this;
+    const record = param.map(numberOf);
+    const isOwn = this.answers.isOwn(record.join(), way);
+    if (isOwn) this.state.values.reported(record);
+    if (!this.busy.isAwaited) return;
+    if (!submit.isSent) return isOwn ? this.writeOver(record) : undefined;
+    const isRefused = plan.isClassic && is(status, 0);
+    const isDone = !isRefused && isStored(submit, record);
+    if (isOwn || isRefused || isDone) this.end(isDone);
+  }
+
+  private writeOver(told: GroupRecord): void {
+    const isNews = told.join() !== this.submit.before.join();
+    this.stopDoubt?.();
+    // News may be another group, which somebody else has asked for. Then a second answer follows, or none if the own one was
+    // lost: so news has to come anew.
+    this.stopDoubt = this.screen.orderPause(isNews ? 3000 : 0, () => {
+      if (!this.isRead || !this.busy.isAwaited) return;
+      if (!isNews) return this.write();
+      this.submit.before = told;
+      this.answers.read();
+    });
+  }
+
   private write(): void {
-    const { plan, busy, answers, isRead } = this;
-    if (!isRead || !busy.isAwaited || this.tiJiao) return;
+    const { plan, submit } = this;
     const { dangQianShuJuZu: group, values } = this.state;
     const record = Object.values(values.shown);
-    if (plan.showsFirst?.() && record.join() !== this.seen) return this.end(false);
+    if (plan.showsFirst?.() && record.join() !== submit.record.join()) return this.end(false);
     if (!record.length || !record.every(Number.isSafeInteger) || !plan.write(group, record).length)
       return this.end(false);
-    const sent = (this.tiJiao = { record, before: Object.values(values.told) });
-    answers.expect(sent, answer => isStored(sent, answer.split(',').map(Number)));
+    const sent = (this.submit = { record, before: Object.values(values.told), isSent: true });
+    this.answers.expect(sent, answer => isStored(sent, answer.split(',').map(Number)));
     const send = () => {
       for (const order of plan.write(group, record)) this.send('write', order);
       this.send('read', plan.read(group));
     };
-    sayIfLost(() => values.send(() => busy.command(this.link, send)));
+    sayIfLost(() => values.send(() => this.busy.command(this.link, send)));
+  }
+
+  private end(isDone: boolean): void {
+    this.busy.answered();
+    this.screen.toast(t(isDone ? 'SC1000349' : 'SC1000351'));
   }
 }
