@@ -55,7 +55,7 @@ export const asked = (...methods: string[]) => methods.map(method => `APPWT 1 {"
 export const command = (method: string, param: string | number) =>
   `APPWT 1 {"method":"${method}","param":${param},${time}}`;
 export const agree = () => answerAlert(alerts[0]!.buttons.at(-1));
-export const covered = ({ link }: { link: AlarmList['link'] }) => link.busy.state.kaiGuanZheZhao;
+export const covered = ({ line }: { line: AlarmList['line'] }) => line.busy.state.kaiGuanZheZhao;
 
 export function open<S extends Screen, Row extends unknown[]>(
   Class: new (place: Place<never>, ...row: Row) => S,

@@ -6,14 +6,14 @@ import { Notices } from '../kit/settings/Notices';
 import type { SettingsParams } from '../kit/settings/params';
 import { ProductInfo, thermostatProduct } from '../kit/settings/ProductInfo';
 import { gap, type Rows, section } from '../kit/settings/rows';
-import { SettingsLink } from '../kit/settings/SettingsLink';
+import { SettingsLine } from '../kit/settings/SettingsLine';
 import { isStatus, statusOf } from './status';
 
 export class ColdStoreSettings extends Screen<SettingsParams> {
   readonly state = watched({ notice: undefined as boolean | undefined });
   readonly info = new ProductInfo(this, thermostatProduct);
   readonly notices = new Notices(this);
-  readonly line: SettingsLink = new SettingsLink(this, this.info, {
+  readonly line: SettingsLine = new SettingsLine(this, this.info, {
     ask: () => this.line.tell('setting', ''),
     lacks: () => this.state.notice === undefined,
     reported: (param, method) => {

@@ -1,6 +1,6 @@
 /** Changes one alarm slot. It works on a copy, and hands only its changes to the list, which goes on hearing the clock. */
 import { Screen, watched } from '../../../navigation/Screen';
-import { ClockLink } from '../ClockLink';
+import { ClockLine } from '../ClockLine';
 import { type Alarm, alarmOf, type AlarmRecord, recordOf } from './alarm';
 
 export interface AlarmEditorParams {
@@ -13,7 +13,7 @@ export interface AlarmEditorParams {
 export class AlarmEditor extends Screen<AlarmEditorParams> {
   private readonly atOpening = alarmOf(this.params.data)!;
   readonly state = watched({ alarm: this.atOpening });
-  private readonly link = new ClockLink(this, this.params.macAddress!);
+  private readonly line = new ClockLine(this, this.params.macAddress!);
   /** However often Save is tapped while the broker is away, the slot is written once, as it was saved last. */
   private toWrite?: Partial<Alarm>;
 
@@ -42,7 +42,7 @@ export class AlarmEditor extends Screen<AlarmEditorParams> {
     const time = changes.some(([name]) => name === 'hour' || name === 'minute') ? { hour, minute } : {};
     this.toWrite = changes.length ? { ...Object.fromEntries(changes), ...time, enabled: 1 } : undefined;
     if (!this.toWrite) return this.place.close();
-    this.link.line.command(() => {
+    this.line.link.command(() => {
       if (!this.toWrite || !this.isOpen) return;
       this.params.save!(this.toWrite);
       this.toWrite = undefined;

@@ -24,7 +24,7 @@ const AlarmListView = ({ screen }: { screen: AlarmList }) => (
         )}
       </Card>
     ))}
-    <BusyCover busy={screen.link.busy} />
+    <BusyCover busy={screen.line.busy} />
   </Page>
 );
 

@@ -7,7 +7,7 @@ import { text } from '../../../shell/backEnd/records';
 import { escaped } from '../../../shell/backEnd/rest';
 import { sayLost } from '../../kit/line/sayIfLost';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
-import { ClockLink, now } from '../ClockLink';
+import { ClockLine, now } from '../ClockLine';
 import { type ChatEntry, ChatHistory } from './ChatHistory';
 
 /** What the other clock can play, by the methods' names. "roboot" is how clocks spell their eyes. */
@@ -26,7 +26,7 @@ export class Chat {
     effect: undefined as Effect | undefined,
     quickList: ['hello', 'thank u', '', '', '1'],
   });
-  readonly link: ClockLink;
+  readonly line: ClockLine;
   /** Ends the time in which an empty text is a slip. */
   private justSent?: () => void;
   /** The quick reply whose field has the focus. */
@@ -42,10 +42,10 @@ export class Chat {
     private readonly partnerMac: () => string | undefined,
   ) {
     this.history = new ChatHistory(mac);
-    this.newReply = new Unconfirmed(screen, () => this.link.ask('qrep_f'));
-    this.link = new ClockLink(screen, mac, {
+    this.newReply = new Unconfirmed(screen, () => this.line.ask('qrep_f'));
+    this.line = new ClockLine(screen, mac, {
       subscribes: { Interaction: 0, PROWT: 0 },
-      asks: () => this.link.ask('qrep_f'),
+      asks: () => this.line.ask('qrep_f'),
       lacks: () => this.known.size < this.state.quickList.length,
       reports: {
         qrep: ({ param }) => {
@@ -64,18 +64,18 @@ export class Chat {
   private sendMessageByAddr(method: string, content: string | number, mac: string | undefined): boolean {
     const written = typeof content === 'string' ? `"${escaped(content)}"` : content;
     const message = `{"method":"${method}","content":${written},"time":${now()}}`;
-    return Boolean(mac) && this.link.line.publish(`Interaction${mac}`, message, 1, true);
+    return Boolean(mac) && this.line.link.publish(`Interaction${mac}`, message, 1, true);
   }
 
   private sendMessage(method: string, content: string | number, sent?: () => void): void {
     const mac = this.partnerMac();
-    this.link.line.command(() => this.sendMessageByAddr(method, content, mac) && sent?.());
+    this.line.link.command(() => this.sendMessageByAddr(method, content, mac) && sent?.());
   }
 
   /** Tells both clocks that their relation has ended. */
   relieve(): void {
-    const macs = [this.link.mac, this.partnerMac()];
-    this.link.line.command(() => macs.forEach(mac => this.sendMessageByAddr('relieve', 0, mac)));
+    const macs = [this.line.mac, this.partnerMac()];
+    this.line.link.command(() => macs.forEach(mac => this.sendMessageByAddr('relieve', 0, mac)));
   }
 
   /** An empty text right behind another is a slip: the second tap of two, or a held key. */
@@ -136,8 +136,8 @@ export class Chat {
     if (!this.known.has(index)) return;
     const reply = escaped(this.state.quickList[index] ?? '');
     this.newReply.changed();
-    this.link.line.command(() =>
-      this.link.tell(`{"method":"qrep_s","index":${index},"param":"${reply}","time":${now()}}`),
+    this.line.link.command(() =>
+      this.line.tell(`{"method":"qrep_s","index":${index},"param":"${reply}","time":${now()}}`),
     );
   }
 }

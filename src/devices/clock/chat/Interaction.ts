@@ -62,12 +62,12 @@ export class Interaction extends Screen<DeviceParams> {
     phonePad: '',
   });
   readonly chat = new Chat(this, this.userDeviceMac, () => this.state.linkData.userDeviceMac);
-  readonly busy = this.chat.link.busy;
+  readonly busy = this.chat.line.busy;
 
   protected override open() {
     this.busy.hold();
     void this.queryDevice();
-    this.chat.link.open();
+    this.chat.line.open();
   }
 
   protected override close() {

@@ -4,7 +4,7 @@ import { alert } from '../../../shell/alerts';
 import { joined, t } from '../../../shell/i18n';
 import { showEntryEarly } from '../../../shell/links/early';
 import { Unconfirmed } from '../../kit/line/Unconfirmed';
-import { type BelowClock, ClockLink } from '../ClockLink';
+import { type BelowClock, ClockLine } from '../ClockLine';
 import { type Plans, plansOf, recordOf, statusOf, type TomatoPlan, type TomatoStatus } from './plans';
 import type { TomatoClockParams } from './TomatoClock';
 
@@ -20,14 +20,14 @@ export class Tomato extends Screen<BelowClock> {
   private turn = false;
   private readonly newPlan = new Unconfirmed(this, () => {
     // What is not changed in the dialog goes out as the list has it, and must not turn into something else beneath it.
-    if (!this.state.editItem) this.link.ask('tomatolist');
+    if (!this.state.editItem) this.line.ask('tomatolist');
   });
 
-  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
+  readonly line: ClockLine = new ClockLine(this, this.params.params!.shebeiValue.macAddress, {
     subscribes: { PROWT: 1 },
-    asks: () => this.link.ask('tomatolist', 'tomato'),
+    asks: () => this.line.ask('tomatolist', 'tomato'),
     lacks: () => !this.state.list.length,
-    anyReport: () => this.link.busy.answered(),
+    anyReport: () => this.line.busy.answered(),
     reports: {
       tomatolist: ({ param }) => {
         this.state.list = plansOf(param) ?? this.state.list;
@@ -38,9 +38,9 @@ export class Tomato extends Screen<BelowClock> {
   });
 
   protected override open() {
-    this.link.busy.caoZuoZhongEnable();
-    this.link.open();
-    this.listen('getTomatoInfo', () => this.link.ask('tomatolist', 'tomato'));
+    this.line.busy.caoZuoZhongEnable();
+    this.line.open();
+    this.listen('getTomatoInfo', () => this.line.ask('tomatolist', 'tomato'));
   }
 
   private take(status: TomatoStatus | undefined) {
@@ -53,7 +53,7 @@ export class Tomato extends Screen<BelowClock> {
 
   private openFace(data: TomatoStatus) {
     const gaveUp = () => (this.data = { ...this.data!, state: 'idle' });
-    const params = { macAddress: this.link.mac, item: this.state.list[data.plan], index: data.plan, data, gaveUp };
+    const params = { macAddress: this.line.mac, item: this.state.list[data.plan], index: data.plan, data, gaveUp };
     this.place.navigate('SheBeiCaoZuoIndexWeatherTomatoClockScreen', params satisfies TomatoClockParams);
   }
 
@@ -70,7 +70,7 @@ export class Tomato extends Screen<BelowClock> {
   }
 
   private switchTo(plan: number) {
-    this.link.commonSingleMessage('tomatofocus', plan);
+    this.line.commonSingleMessage('tomatofocus', plan);
     this.data = { ...this.data!, plan };
     this.openFace(this.data);
   }
@@ -91,7 +91,7 @@ export class Tomato extends Screen<BelowClock> {
     this.state.editItem = undefined;
     this.newPlan.changed();
     showEntryEarly(this.state, 'list', index, plan, () =>
-      this.link.line.command(() => this.link.setEntry('tomatoset', recordOf(plan), index)),
+      this.line.link.command(() => this.line.setEntry('tomatoset', recordOf(plan), index)),
     );
   }
 }

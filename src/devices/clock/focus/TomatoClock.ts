@@ -5,7 +5,7 @@ import { emit } from '../../../shell/events';
 import { t, type TextKey } from '../../../shell/i18n';
 import { ifLost } from '../../../shell/links/early';
 import { sayIfLost } from '../../kit/line/sayIfLost';
-import { ClockLink } from '../ClockLink';
+import { ClockLine } from '../ClockLine';
 import { faceAt, type Plans, plansOf, statusOf, type TomatoPlan, type TomatoStatus } from './plans';
 
 /** Read once: the list below may hand over new ones while the face is open. */
@@ -32,9 +32,9 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   private stopCounting?: () => void;
 
   /** Its cover is never drawn: only the time-out's toast is seen. */
-  private readonly link: ClockLink = new ClockLink(this, this.params.macAddress!, {
+  private readonly line: ClockLine = new ClockLine(this, this.params.macAddress!, {
     subscribes: { PROWT: 1 },
-    asks: () => this.link.ask('tomatolist', 'tomato'),
+    asks: () => this.line.ask('tomatolist', 'tomato'),
     reports: {
       tomatolist: ({ param }) => (this.list = plansOf(param) ?? this.list),
       tomato: ({ param }) => this.take(statusOf(param)),
@@ -45,7 +45,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
     // An order like any other: without a connection it waits for a moment, and not until the next morning.
     const [back, start] = [() => this.place.close(), () => this.control('start')];
     if (this.state.data.state !== 'running') sayIfLost(() => ifLost(back, start));
-    this.link.open();
+    this.line.open();
     this.checkStatus();
   }
 
@@ -56,7 +56,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   private take(data: TomatoStatus | undefined) {
     if (!data) return;
     if (data.state === 'finished') this.toast(t('WEATHER番茄完成'));
-    this.link.busy.answered();
+    this.line.busy.answered();
     Object.assign(this.state, { data, item: this.list[data.plan] ?? this.state.item });
     this.checkStatus();
   }
@@ -70,7 +70,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
   }
 
   control(name: keyof typeof controls) {
-    this.link.commonSingleMessage('tomatoctl', controls[name]);
+    this.line.commonSingleMessage('tomatoctl', controls[name]);
   }
 
   playOrPause() {
@@ -81,7 +81,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
 
   stop() {
     const giveUp = () => {
-      this.link.line.command(() => this.link.set('tomatoctl', controls.giveUp));
+      this.line.link.command(() => this.line.set('tomatoctl', controls.giveUp));
       this.params.gaveUp?.();
       this.place.close();
     };
@@ -93,7 +93,7 @@ export class TomatoClock extends Screen<TomatoClockParams> {
     this.confirm('WEATHER清空番茄', 'WEATHER确认清空', () => {
       this.stopCounting?.();
       this.control('clear');
-      this.link.ask('tomatolist');
+      this.line.ask('tomatolist');
     });
   }
 

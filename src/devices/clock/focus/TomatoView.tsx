@@ -40,7 +40,7 @@ const TomatoView = ({ screen }: { screen: Tomato }) => (
       ) : null,
     )}
     <PlanSheet screen={screen} />
-    <BusyCover busy={screen.link.busy} />
+    <BusyCover busy={screen.line.busy} />
   </Page>
 );
 

@@ -2,7 +2,7 @@
 import { Screen, watched } from '../../../navigation/Screen';
 import { ifLost } from '../../../shell/links/early';
 import { flip, takeIn } from '../../kit/line/turn';
-import { type BelowClock, ClockLink } from '../ClockLink';
+import { type BelowClock, ClockLine } from '../ClockLine';
 import { listOf } from '../lists';
 import type { Hsv } from '../../../widgets/color/colors';
 import { lightOf } from './lightState';
@@ -29,15 +29,15 @@ export class NightLight extends Screen<NightLightParams> {
   private colorZheng = this.handedOver?.color;
   private colorChanging = false;
 
-  readonly link: ClockLink = new ClockLink(this, this.params.params!.shebeiValue.macAddress, {
+  readonly line: ClockLine = new ClockLine(this, this.params.params!.shebeiValue.macAddress, {
     subscribes: { PROWT: 1 },
-    asks: () => this.link.ask('light'),
+    asks: () => this.line.ask('light'),
     lacks: () => this.state.mode === undefined,
     reports: { light: ({ param }) => this.take(param) },
   });
 
   protected override open() {
-    this.link.open();
+    this.line.open();
   }
 
   private take(param: unknown) {
@@ -45,14 +45,14 @@ export class NightLight extends Screen<NightLightParams> {
     if (!light) return;
     const { h, s, v } = light.color;
     takeIn(this.state, { mode: light.mode, lightOpen: light.on });
-    this.link.busy.answered();
+    this.line.busy.answered();
     // The finger on the picker is left alone. Nothing is sent back: of two phones the slower would undo the other's choice.
     if (h !== this.colorZheng?.h || s !== this.colorZheng.s || v !== this.colorZheng.v)
       this.state.color = this.colorZheng = light.color;
   }
 
   chooseMode(mode: number) {
-    this.link.commonSingleMessage('moonmode', mode);
+    this.line.commonSingleMessage('moonmode', mode);
   }
 
   completeColor(color: Hsv) {
@@ -66,11 +66,11 @@ export class NightLight extends Screen<NightLightParams> {
     this.later(sendWindow, () => (this.colorChanging = false));
     ifLost(
       () => (this.state.color = this.colorZheng = before),
-      () => this.link.command(() => this.link.set('lightcolor', `[${h},${s},${v}]`)),
+      () => this.line.command(() => this.line.set('lightcolor', `[${h},${s},${v}]`)),
     );
   }
 
   onKaiguanPress() {
-    flip(this, this.state, 'lightOpen', to => this.link.commonSingleMessage('lightsw', to));
+    flip(this, this.state, 'lightOpen', to => this.line.commonSingleMessage('lightsw', to));
   }
 }

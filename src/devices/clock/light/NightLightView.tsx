@@ -52,7 +52,7 @@ function NightLightView({ screen }: { screen: NightLight }) {
         onColorChangeComplete={color => screen.completeColor(color)}
         onKaiguanPress={() => screen.onKaiguanPress()}
       />
-      <BusyCover busy={screen.link.busy} />
+      <BusyCover busy={screen.line.busy} />
     </View>
   );
 }

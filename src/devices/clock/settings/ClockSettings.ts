@@ -12,7 +12,7 @@ import { Unconfirmed } from '../../kit/line/Unconfirmed';
 import { at, is, textOf } from '../../kit/readings/readings';
 import { optionsRow, type Rows, section, toggleRow, type ValueRow } from '../../kit/settings/rows';
 import type { DeviceParams } from '../../record';
-import { ClockLink } from '../ClockLink';
+import { ClockLine } from '../ClockLine';
 import { numberAt } from '../lists';
 
 /** Each under the method that sets it; nothing for what the report lacks. */
@@ -48,11 +48,11 @@ export class ClockSettings extends Screen<DeviceParams> {
   readonly binding = new DeviceBinding(this, this.device, { alerts: { rename: true } });
   readonly upgrade = new Upgrade(this, moduleOf(this));
 
-  readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
+  readonly line: ClockLine = new ClockLine(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnupdate: 0, PROWT: 1, ClientProducerToServer: 0 },
-    asks: () => this.link.ask('sysinfo'),
+    asks: () => this.line.ask('sysinfo'),
     lacks: () => this.state.data.langue === undefined,
-    anyMessage: () => this.link.busy.answered(),
+    anyMessage: () => this.line.busy.answered(),
     reports: {
       sysinfo: ({ param }) => {
         if (!Array.isArray(param)) return;
@@ -67,32 +67,32 @@ export class ClockSettings extends Screen<DeviceParams> {
     },
   });
 
-  private readonly newSetting = new Unconfirmed(this, () => this.link.ask('sysinfo'));
+  private readonly newSetting = new Unconfirmed(this, () => this.line.ask('sysinfo'));
 
   protected override open() {
     this.cover();
-    this.link.open();
+    this.line.open();
     const isUnderWay = () => this.upgrade.state.isUnderWay;
-    this.own(reaction(isUnderWay, begins => begins || this.link.busy.answered()));
+    this.own(reaction(isUnderWay, begins => begins || this.line.busy.answered()));
   }
 
   /** Falls without a word, and not while the clock upgrades. */
   private cover() {
-    this.link.busy.hold();
-    this.limit(10_000, () => this.upgrade.state.isUnderWay || this.link.busy.answered());
+    this.line.busy.hold();
+    this.limit(10_000, () => this.upgrade.state.isUnderWay || this.line.busy.answered());
   }
 
   private set(setting: Setting, value: number) {
-    this.link.line.command(() => {
+    this.line.link.command(() => {
       this.cover();
       this.newSetting.changed();
-      this.link.set(setting, value);
+      this.line.set(setting, value);
     });
   }
 
   private guJianShengJi() {
     if (this.device.guJianDownLoadUrl) this.cover();
-    this.upgrade.request(this.link.line, this.device, { again: () => this.guJianShengJi() });
+    this.upgrade.request(this.line.link, this.device, { again: () => this.guJianShengJi() });
   }
 
   /** A clock calls success 0. The display of a supply is upgraded with the supply's module, which has its own word for it. */

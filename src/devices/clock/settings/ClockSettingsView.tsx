@@ -5,7 +5,7 @@ import { SettingsPage } from '../../kit/settings/SettingsPage';
 import { ClockSettings } from './ClockSettings';
 
 const ClockSettingsView = ({ screen }: { screen: ClockSettings }) => (
-  <SettingsPage rows={screen.rows} busy={screen.link.busy}>
+  <SettingsPage rows={screen.rows} busy={screen.line.busy}>
     <RenameDialog binding={screen.binding} />
   </SettingsPage>
 );

@@ -11,7 +11,7 @@ import { mqttClient } from '../../../shell/links/mqtt';
 import type { Report } from '../../../shell/links/report';
 import { settings } from '../../../shell/settings';
 import { is, textOf } from '../../kit/readings/readings';
-import type { ClockLink } from '../ClockLink';
+import type { ClockLine } from '../ClockLine';
 import { checkIpReachable, errOf, isSuccess, upload } from '../clockServer';
 
 /** By the clock's form of photos. A size's place is its file's index. */
@@ -65,7 +65,7 @@ export class FontTransfer {
 
   constructor(
     private readonly screen: Screen,
-    private readonly link: ClockLink,
+    private readonly line: ClockLine,
     private readonly product: keyof typeof fontMaps,
     private readonly ip: () => string,
   ) {}
@@ -137,7 +137,7 @@ export class FontTransfer {
 
   private uploadFonts(run: Run): void {
     this.state.way = 'mqtt';
-    this.link.line.command(() => this.state.run === run && this.link.setEntry('font_all', this.fileOf(run, 0), 0));
+    this.line.link.command(() => this.state.run === run && this.line.setEntry('font_all', this.fileOf(run, 0), 0));
     this.countDown(secondsForFile, 'SC1000168');
   }
 

@@ -8,7 +8,7 @@ import { PendingEdit } from '../../kit/entry/PendingEdit';
 import { cut } from '../../kit/readings/decimals';
 import { takeIn, turn } from '../../kit/line/turn';
 import { is } from '../../kit/readings/readings';
-import { type BelowClock, ClockLink } from '../ClockLink';
+import { type BelowClock, ClockLine } from '../ClockLine';
 import { addressOf } from '../clockServer';
 import type { PhotoParams } from '../photos/PhotoUpload';
 import { type Album, albumOf } from './album';
@@ -36,17 +36,17 @@ export class Theme extends Screen<BelowClock> {
   /** On the local network; empty until the clock has told it. */
   private ip = '';
 
-  readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
+  readonly line: ClockLine = new ClockLine(this, this.device.macAddress, {
     subscribes: { PROWT: 1, returnport: 1 },
     asks: () => {
-      this.link.ask('img', 'gif');
-      this.link.line.publish(`findport${this.link.mac}`, '{"method":"find"}');
+      this.line.ask('img', 'gif');
+      this.line.link.publish(`findport${this.line.mac}`, '{"method":"find"}');
     },
     lacks: () => !this.state.album,
-    anyReport: () => this.link.busy.answered(),
+    anyReport: () => this.line.busy.answered(),
     reports: {
       img: ({ param }) => this.takeAlbum(albumOf(param)),
-      img_upload: ({ err }) => is(err, 0) && this.link.ask('img'),
+      img_upload: ({ err }) => is(err, 0) && this.line.ask('img'),
       gif: ({ name, param }) => {
         if (!Array.isArray(name)) return;
         Object.assign(this.state, { gifData: name.map(text), gifIndex: maybeNumber(param) });
@@ -60,18 +60,18 @@ export class Theme extends Screen<BelowClock> {
     filter: (_, typed) => typed,
     commit: (_, typed) => this.setSpeed(typed),
   });
-  readonly fonts = new FontTransfer(this, this.link, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
+  readonly fonts = new FontTransfer(this, this.line, this.takesJpeg ? 'jpeg' : 'bin', () => this.ip);
 
   protected override open() {
-    this.listen('refImageList', () => this.link.ask('img', 'gif'));
+    this.listen('refImageList', () => this.line.ask('img', 'gif'));
     const stopChecking = this.every(1000, () => {
       if (!this.state.album || !this.gifInit || !this.fonts.fontInit) return;
-      this.link.busy.answered();
+      this.line.busy.answered();
       stopChecking();
     });
     this.fonts.open();
     this.speed.open();
-    this.link.open();
+    this.line.open();
   }
 
   private takeAlbum(album: Album | undefined) {
@@ -92,29 +92,29 @@ export class Theme extends Screen<BelowClock> {
     if (slot === undefined) return;
     this.state.delIndex = undefined;
     this.orderPauseAnyway(600, () => {
-      if (this.isOpen) this.link.busy.caoZuoZhongEnable();
-      this.link.tell(`{"method":"img_del","param":${slot}}`);
+      if (this.isOpen) this.line.busy.caoZuoZhongEnable();
+      this.line.tell(`{"method":"img_del","param":${slot}}`);
     });
   }
 
   switchAutoPlay(on: boolean) {
-    turn(this, this.state, 'autoPlay', on, () => this.link.commonSingleMessage('play_auto', Number(on)));
+    turn(this, this.state, 'autoPlay', on, () => this.line.commonSingleMessage('play_auto', Number(on)));
   }
 
   private setSpeed(typed: string) {
     const speed = Number(cut(typed, 0));
     if (!(speed >= 1 && speed <= 30)) return this.toast(t('WEATHER播放速度校验'));
-    turn(this, this.state, 'speed', speed, () => this.link.commonSingleMessage('play_speed', speed));
+    turn(this, this.state, 'speed', speed, () => this.line.commonSingleMessage('play_speed', speed));
   }
 
   chooseEffect(effect: number) {
     this.state.choosing = undefined;
-    this.link.commonSingleMessage('play_mode', effect);
+    this.line.commonSingleMessage('play_mode', effect);
   }
 
   chooseAnimation(slot: number) {
     this.state.choosing = undefined;
-    this.link.commonSingleMessage('gif_switch', slot);
+    this.line.commonSingleMessage('gif_switch', slot);
     if (!this.state.gifData[slot]) this.state.gifExpand = true;
   }
 

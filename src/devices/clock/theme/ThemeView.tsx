@@ -27,7 +27,7 @@ const ThemeView = ({ screen }: Props) => (
     <AnimationCard screen={screen} />
     <FontCard fonts={screen.fonts} />
     <PictureEditor screen={screen} />
-    <BusyCover busy={screen.link.busy} />
+    <BusyCover busy={screen.line.busy} />
   </Page>
 );
 

@@ -10,7 +10,7 @@ import { flip, takeIn, turn } from '../../kit/line/turn';
 import { at, is } from '../../kit/readings/readings';
 import { timezoneLabel } from '../../kit/settings/timezones';
 import type { DeviceParams } from '../../record';
-import { ClockLink } from '../ClockLink';
+import { ClockLine } from '../ClockLine';
 import { lightOf, noLight } from '../light/lightState';
 import { numberAt } from '../lists';
 import { forecastOf, getWeatherInfo } from './forecast';
@@ -64,16 +64,16 @@ export class WeatherClock extends Screen<DeviceParams> {
   /** A page may lie open over night. */
   private forecastIsOld = true;
 
-  readonly link: ClockLink = new ClockLink(this, this.device.macAddress, {
+  readonly line: ClockLine = new ClockLine(this, this.device.macAddress, {
     subscribes: { returnisonline: 0, returnversion: 1, returnupdate: 1, PROWT: 1 },
     asks: () => {
       this.forecastIsOld = true;
-      this.link.ask('front', 'light');
+      this.line.ask('front', 'light');
     },
     lacks: () => !this.state.init,
     anyReport: () => {
       this.state.init = true;
-      this.link.busy.answered();
+      this.line.busy.answered();
     },
     reports: { front: ({ param }) => this.takeFront(param), light: ({ param }) => this.takeLight(param) },
   });
@@ -87,7 +87,7 @@ export class WeatherClock extends Screen<DeviceParams> {
 
   protected override open() {
     this.place.setParams({ navigateCaoZuoPress: () => this.openSettings() });
-    this.link.open();
+    this.line.open();
     this.limit(10_000, () => {
       if (this.state.init) return;
       this.state.init = true;
@@ -130,7 +130,7 @@ export class WeatherClock extends Screen<DeviceParams> {
     if (cityName === this.askedCity) return;
     this.askedCity = cityName;
     this.forecastIsOld = false;
-    const { busy } = this.link;
+    const { busy } = this.line;
     busy.caoZuoZhongEnable();
     const answer = await this.askToRead(getWeatherInfo, { cityName, lang: I18n.locale }, () => busy.answered());
     busy.answered();
@@ -147,15 +147,15 @@ export class WeatherClock extends Screen<DeviceParams> {
   /** The first zone stands for "none chosen". */
   chooseZone(index: number) {
     this.state.choosingZone = false;
-    if (index) this.link.commonSingleMessage('utc', index);
+    if (index) this.line.commonSingleMessage('utc', index);
   }
 
   switchLight() {
-    flip(this, this.state, 'lightOpen', to => this.link.commonSingleMessage('lightsw', to));
+    flip(this, this.state, 'lightOpen', to => this.line.commonSingleMessage('lightsw', to));
   }
 
   changeLight(brightness: number) {
-    turn(this, this.state, 'lightVal', brightness, () => this.link.commonSingleMessage('lightlv', brightness));
+    turn(this, this.state, 'lightVal', brightness, () => this.line.commonSingleMessage('lightlv', brightness));
   }
 
   get entries() {

@@ -26,7 +26,7 @@ interface Props {
 }
 
 function WeatherClockView({ screen }: Props) {
-  const { state, model, link } = screen;
+  const { state, model, line } = screen;
   const closeZones = () => (state.choosingZone = false);
   const zones = timezones();
   return (
@@ -64,9 +64,9 @@ function WeatherClockView({ screen }: Props) {
         onBack={closeZones}
       />
       <Cover
-        visible={link.busy.state.kaiGuanZheZhao || !state.init}
+        visible={line.busy.state.kaiGuanZheZhao || !state.init}
         text={t('SC100090')}
-        onBack={state.init ? () => link.busy.giveUp() : undefined}
+        onBack={state.init ? () => line.busy.giveUp() : undefined}
       />
     </View>
   );

@@ -11,7 +11,7 @@ import type { Field } from '../kinds/kind';
 import { Measures } from '../Measures';
 import { Editing, Entry } from '../numbers/Entry';
 import { minutesAction, rawAction, tenthsAction } from '../numbers/rules';
-import { type Message, ProgramLink } from '../ProgramLink';
+import { type Message, ProgramLine } from '../ProgramLine';
 import { power, type ProgramParams, type Side, thermostat } from '../sides';
 
 interface Table {
@@ -86,7 +86,7 @@ export class ActionTable extends Screen<ProgramParams> {
     this.state.ticked = this.actions.find(({ cells }) => cells.includes(entry))?.key;
   });
   private readonly measures = new Measures(this);
-  private readonly link: ProgramLink;
+  private readonly line: ProgramLine;
   private lastKey = 0;
   /** Only the first is under way: it may move the rows of the others. */
   private orders: readonly Order[] = [];
@@ -96,7 +96,7 @@ export class ActionTable extends Screen<ProgramParams> {
     private readonly table: Table,
   ) {
     super(place);
-    this.link = new ProgramLink(this, table.side, {
+    this.line = new ProgramLine(this, table.side, {
       tag: 'action table',
       reads: [read],
       readsFirst: true,
@@ -124,13 +124,13 @@ export class ActionTable extends Screen<ProgramParams> {
   protected override open() {
     this.listen('orderLost', key => key === this.place.key && (this.orders = []));
     this.busy.caoZuoZhongEnable();
-    this.link.open();
+    this.line.open();
   }
 
   /** Who leaves before the list has come has ordered it all the same. */
   protected override close() {
     this.carryOut();
-    if (this.table.recounts === 'onClosing') this.link.ask(['rAiTotal']);
+    if (this.table.recounts === 'onClosing') this.line.ask(['rAiTotal']);
   }
 
   private actionOf(values: readonly number[], told?: string): Action {
@@ -168,12 +168,12 @@ export class ActionTable extends Screen<ProgramParams> {
     const [order, ...others] = this.orders;
     // Somebody else's phone has changed the table.
     if (!order?.position || !is(position, order.position) || isStored !== Boolean(order.values))
-      return this.link.ask(read);
+      return this.line.ask(read);
     this.orders = others;
     this.nextOrder();
     if (!is(code, 0)) return this.toast(`error code:${textOf(code) ?? '--'}`);
     this.change(order);
-    if (!isStored || this.table.recounts === 'afterStoring') this.link.ask(['rAiTotal']);
+    if (!isStored || this.table.recounts === 'afterStoring') this.line.ask(['rAiTotal']);
   }
 
   /** The device has done it. Until then a row keeps its tick. */
@@ -207,7 +207,7 @@ export class ActionTable extends Screen<ProgramParams> {
   private nextOrder(): void {
     if (!this.orders.length) return;
     this.busy.caoZuoZhongEnable();
-    this.link.commandToAsk(read);
+    this.line.commandToAsk(read);
   }
 
   private carryOut(): void {
@@ -220,6 +220,6 @@ export class ActionTable extends Screen<ProgramParams> {
     this.orders = position && !isLate ? [{ ...order, position }, ...others] : others;
     if (this.orders === others) return this.carryOut();
     const message: Message = values ? ['wListAction', [position, type, ...values]] : ['dAiList', [type, position]];
-    this.link.commonArrayMessage(message);
+    this.line.commonArrayMessage(message);
   }
 }

@@ -33,7 +33,7 @@ export class ProgramEditor extends Screen<EditorParams> {
   }
 
   protected override open() {
-    this.saving.link.open();
+    this.saving.line.open();
   }
 
   protected override close() {

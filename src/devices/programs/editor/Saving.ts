@@ -11,7 +11,7 @@ import { numberOf } from '../../kit/readings/numberOf';
 import { at, is, textOf } from '../../kit/readings/readings';
 import type { Kind } from '../kinds/kind';
 import { changesIn, freeNumber, type Program, programOf, savedRow } from '../kinds/program';
-import { ProgramLink } from '../ProgramLink';
+import { ProgramLine } from '../ProgramLine';
 import type { ProgramParams } from '../sides';
 
 export interface EditorParams extends ProgramParams {
@@ -30,7 +30,7 @@ const isSame = (one: readonly unknown[], other: readonly unknown[]) => compareSt
 export class Saving {
   /** From the tap to the device's word, or for ten seconds. */
   readonly busy: Busy;
-  readonly link: ProgramLink;
+  readonly line: ProgramLine;
   /** The numbers in use, as far as was heard. */
   private taken: Set<number>;
   /** Nobody has stored it yet, or somebody else has deleted it. */
@@ -58,7 +58,7 @@ export class Saving {
     this.told = { ...this.form };
     this.sent = this.form.origin;
     this.isNew = !this.sent.length;
-    this.link = new ProgramLink(screen, kind.side, {
+    this.line = new ProgramLine(screen, kind.side, {
       tag: `${kind.methods.write} editor`,
       listed: rows => this.listed(rows),
       replies: { [kind.methods.write]: param => this.written(param), rAiTotal: counted },
@@ -72,9 +72,9 @@ export class Saving {
     this.step = 'asks';
     this.busy.caoZuoZhongEnable();
     const question = [this.kind.methods.read, [this.kind.type]] as const;
-    this.link.commandToAsk(question);
+    this.line.commandToAsk(question);
     // The device may have missed it, or its answer was lost.
-    this.screen.later(3000, () => this.step === 'asks' && this.busy.isAwaited && this.link.ask(question, 1));
+    this.screen.later(3000, () => this.step === 'asks' && this.busy.isAwaited && this.line.ask(question, 1));
   }
 
   /** What is new, or stands as it was opened, goes out as the form reads, which may round it. */
@@ -88,7 +88,7 @@ export class Saving {
     this.step = 'writes';
     this.writes = 0;
     this.busy.caoZuoZhongEnable();
-    this.link.commonArrayMessage([kind.methods.write, this.sent]);
+    this.line.commonArrayMessage([kind.methods.write, this.sent]);
   }
 
   /** However late. What came before the write answers somebody else: the list's switch has the same method. */
@@ -150,7 +150,7 @@ export class Saving {
   private readAnew(): void {
     const { methods, type, side } = this.kind;
     if (this.step !== 'asks') this.screen.params.saved?.(this.sent, this.writes > 0);
-    this.link.ask([methods.read, [type]]);
-    if (side.editorRecounts) this.link.ask(['rAiTotal']);
+    this.line.ask([methods.read, [type]]);
+    if (side.editorRecounts) this.line.ask(['rAiTotal']);
   }
 }

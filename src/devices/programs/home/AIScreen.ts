@@ -7,7 +7,7 @@ import { numberOf } from '../../kit/readings/numberOf';
 import { is, isSet, textOf } from '../../kit/readings/readings';
 import { AiListType, type Count, countOf } from '../../kit/readings/counts';
 import { Measures } from '../Measures';
-import { ProgramLink } from '../ProgramLink';
+import { ProgramLine } from '../ProgramLine';
 import { power, type ProgramParams, type Side } from '../sides';
 
 export interface Tile {
@@ -61,11 +61,11 @@ export class AIScreen extends Screen<ProgramParams> {
     running: undefined,
   });
   private readonly measures = new Measures(this);
-  private readonly link: ProgramLink;
+  private readonly line: ProgramLine;
 
   constructor(place: Place<ProgramParams>, side: Side) {
     super(place);
-    this.link = new ProgramLink(this, side, {
+    this.line = new ProgramLine(this, side, {
       tag: 'programs',
       reads: [['rAiTotal'], ['AiStatus']],
       readsTwice: true,
@@ -75,7 +75,7 @@ export class AIScreen extends Screen<ProgramParams> {
   }
 
   protected override open() {
-    this.link.open();
+    this.line.open();
   }
 
   private counted(pairs: unknown[]): void {
@@ -85,11 +85,11 @@ export class AIScreen extends Screen<ProgramParams> {
   }
 
   pause(paused: boolean): void {
-    this.link.commonArrayMessage(['AiPause', [Number(paused)]]);
+    this.line.commonArrayMessage(['AiPause', [Number(paused)]]);
   }
 
   stop(): void {
-    this.link.commonArrayMessage(['AiStop', [1]]);
+    this.line.commonArrayMessage(['AiStop', [1]]);
   }
 
   openList({ route }: Tile): void {

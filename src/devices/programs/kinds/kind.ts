@@ -3,7 +3,7 @@ import type { RouteName } from '../../../navigation/routes';
 import type { TextKey } from '../../../shell/i18n';
 import type { Measures } from '../Measures';
 import type { Rule } from '../numbers/rules';
-import type { Message } from '../ProgramLink';
+import type { Message } from '../ProgramLine';
 import type { NumberSlot, Program, RowForm, TimeSlot } from './program';
 
 export interface Kind extends RowForm {

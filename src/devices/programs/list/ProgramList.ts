@@ -11,7 +11,7 @@ import type { EditorParams } from '../editor/Saving';
 import type { Execute, Kind } from '../kinds/kind';
 import { freeNumber, newProgram, type Program, programOf, switchedRow } from '../kinds/program';
 import { Measures } from '../Measures';
-import { type Message, ProgramLink } from '../ProgramLink';
+import { type Message, ProgramLine } from '../ProgramLine';
 import type { ProgramParams } from '../sides';
 
 const [byNumber, byTime] = [1, 2];
@@ -35,8 +35,8 @@ export class ProgramList extends Screen<ListParams> {
     sort: byNumber,
   });
   readonly measures = new Measures(this);
-  private readonly link: ProgramLink;
-  readonly wait = new ListWait(this, () => this.link.commandToAsk(this.listRead));
+  private readonly line: ProgramLine;
+  readonly wait = new ListWait(this, () => this.line.commandToAsk(this.listRead));
   /** Never drawn: it only times the device's silence. */
   private readonly silence: Busy | undefined;
   /** Of every row listed, also of one that makes no card. */
@@ -55,7 +55,7 @@ export class ProgramList extends Screen<ListParams> {
     super(place);
     const { write, remove } = kind.methods;
     this.silence = kind.list.timesOut && new Busy(this, { toast: true });
-    this.link = new ProgramLink(this, kind.side, {
+    this.line = new ProgramLine(this, kind.side, {
       tag: `${write} list`,
       // A channel's card hands over the count of its sequences, not that of its action rows.
       reads: [this.listRead, ...(kind.list.withActions ? [['rAiTotal'] as const] : [])],
@@ -82,7 +82,7 @@ export class ProgramList extends Screen<ListParams> {
 
   protected override open() {
     this.place.setParams({ navigateSortPress: () => this.navigateSortPress() });
-    this.link.open();
+    this.line.open();
     this.wait.begin();
     this.silence?.caoZuoZhongEnable();
   }
@@ -90,8 +90,8 @@ export class ProgramList extends Screen<ListParams> {
   protected override close() {
     const { onClosing } = this.kind.list;
     if (!onClosing) return;
-    this.link.find();
-    this.link.ask(onClosing);
+    this.line.find();
+    this.line.ask(onClosing);
   }
 
   private listed([header, ...rows]: unknown[]): void {
@@ -121,18 +121,18 @@ export class ProgramList extends Screen<ListParams> {
     // The number is taken from now on, also if the list that the editor asks for never comes.
     if (is(code, 0)) this.numbers.add(id);
     const recounts = this.kind.list.withActions && is(code, 0);
-    if (this.isOwn(this.kind.methods.write) || recounts) this.link.ask(this.listRead);
-    if (recounts) this.link.ask(['rAiTotal']);
+    if (this.isOwn(this.kind.methods.write) || recounts) this.line.ask(this.listRead);
+    if (recounts) this.line.ask(['rAiTotal']);
   }
 
   private removed(id: number): void {
     takeIn(this.statuses, { [id]: undefined }, true);
     this.state.originList = this.state.originList?.filter(program => program.id !== id);
-    if (this.isOwn(this.kind.methods.remove)) this.link.ask(this.listRead);
+    if (this.isOwn(this.kind.methods.remove)) this.line.ask(this.listRead);
   }
 
   private command(message: Message, answer: string | undefined, sent?: () => void): void {
-    this.link.commonArrayMessage(message, () => {
+    this.line.commonArrayMessage(message, () => {
       if (answer) this.unanswered.push(answer);
       this.silence?.caoZuoZhongEnable();
       sent?.();
@@ -162,7 +162,7 @@ export class ProgramList extends Screen<ListParams> {
     const values = lines.flat().map(([, value]) => value);
     askFirst(this, `${title || values.join(', ')}\n${t('WODE子账号管理确认删除数据吗')}`, () =>
       turn(this, this.statuses, program.id, undefined, () =>
-        this.command([methods.remove, [type, program.id]], methods.remove, () => this.link.ask(list.afterDelete)),
+        this.command([methods.remove, [type, program.id]], methods.remove, () => this.line.ask(list.afterDelete)),
       ),
     );
   }
@@ -175,9 +175,9 @@ export class ProgramList extends Screen<ListParams> {
   }
 
   private start({ start, leaves, asksStatus }: Execute, id: number): void {
-    const askStatus = () => asksStatus && this.link.ask(['AiStatus']);
+    const askStatus = () => asksStatus && this.line.ask(['AiStatus']);
     if (!leaves) return this.command(start(id), asksStatus && 'AiStatus', askStatus);
-    this.link.commonArrayMessage(start(id));
+    this.line.commonArrayMessage(start(id));
     this.place.close();
     askStatus();
   }
@@ -204,7 +204,7 @@ export class ProgramList extends Screen<ListParams> {
       if (this.early !== program) return;
       this.early = undefined;
       this.isOwn(this.kind.methods.write);
-      this.link.ask(this.listRead);
+      this.line.ask(this.listRead);
     });
   };
 

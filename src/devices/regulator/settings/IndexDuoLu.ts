@@ -12,7 +12,7 @@ import { shareRow } from '../../kit/settings/links';
 import type { SettingsParams } from '../../kit/settings/params';
 import { ProductInfo, thermostatProduct } from '../../kit/settings/ProductInfo';
 import { gap, linkRow, type Rows, section, type SliderRow, type ValueRow } from '../../kit/settings/rows';
-import { SettingsLink } from '../../kit/settings/SettingsLink';
+import { SettingsLine } from '../../kit/settings/SettingsLine';
 import { cityNameOf, cityRow, timezoneRow } from '../../kit/settings/zoneAndCity';
 import type { DeviceRecord } from '../../record';
 
@@ -39,7 +39,7 @@ export class IndexDuoLu extends Screen<MultiChannelSettingsParams> {
   /** Where the sliders stand: as they were left, until the device has told that or nothing at all. */
   private readonly thumbs = watched({ light_lv: 0, sleep: 0 });
   readonly info = new ProductInfo(this, thermostatProduct);
-  readonly line: SettingsLink = new SettingsLink(this, this.info, {
+  readonly line: SettingsLine = new SettingsLine(this, this.info, {
     ask: () => {
       this.line.module.read();
       this.line.tell('find', '');

@@ -14,7 +14,7 @@ import { Notices } from '../../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
 import { ProductInfo, thermostatProduct } from '../../kit/settings/ProductInfo';
 import { gap, optionsRow, type Rows, section, toggleRow } from '../../kit/settings/rows';
-import { SettingsLink } from '../../kit/settings/SettingsLink';
+import { SettingsLine } from '../../kit/settings/SettingsLine';
 import { cityNameOf, cityRow, timezoneRow } from '../../kit/settings/zoneAndCity';
 
 const units = [
@@ -43,7 +43,7 @@ export class RegulatorSettings extends Screen<ThermostatSettingsParams> {
   readonly state = watched({ ...readRecord([]), cityName: '--', beep: isOn(''), lock: isOn('') });
   readonly info = new ProductInfo(this, thermostatProduct);
   readonly notices = new Notices(this);
-  readonly line: SettingsLink = new SettingsLink(this, this.info, {
+  readonly line: SettingsLine = new SettingsLine(this, this.info, {
     ask: () => {
       this.line.module.read();
       this.line.tell('find', '');

@@ -10,7 +10,7 @@ import { Notices } from '../../kit/settings/Notices';
 import type { ThermostatSettingsParams } from '../../kit/settings/params';
 import { ProductInfo } from '../../kit/settings/ProductInfo';
 import { gap, optionsRow, type Rows, section, toggleRow } from '../../kit/settings/rows';
-import { SettingsLink } from '../../kit/settings/SettingsLink';
+import { SettingsLine } from '../../kit/settings/SettingsLine';
 import { statusOf } from '../line/status';
 import type { RowName, ThermostatPage } from './pages';
 
@@ -28,7 +28,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
   readonly state = watched(readStatus(this.params.wenDuParam));
   readonly notices = new Notices(this);
   readonly info: ProductInfo;
-  readonly line: SettingsLink;
+  readonly line: SettingsLine;
 
   constructor(
     place: Place<ThermostatSettingsParams>,
@@ -36,7 +36,7 @@ export class ThermostatSettings extends Screen<ThermostatSettingsParams> {
   ) {
     super(place);
     this.info = new ProductInfo(this, page.product);
-    this.line = new SettingsLink(this, this.info, {
+    this.line = new SettingsLine(this, this.info, {
       ask: () => {
         this.line.module.read();
         if (page.find) this.line.tell('find', '');

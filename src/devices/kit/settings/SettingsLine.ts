@@ -25,7 +25,7 @@ export interface SettingsPlan {
   waitsForResult?: boolean;
 }
 
-export class SettingsLink {
+export class SettingsLine {
   readonly busy: Busy;
   readonly upgrades: Upgrades;
   readonly module: WifiModule;

@@ -34,9 +34,9 @@ export interface ClockPlan {
 
 export const now = DateUtils.getTimeStamp;
 
-export class ClockLink {
+export class ClockLine {
   readonly busy: Busy;
-  readonly line: DeviceLink;
+  readonly link: DeviceLink;
 
   constructor(
     screen: Screen,
@@ -45,9 +45,9 @@ export class ClockLink {
   ) {
     this.busy = new Busy(screen, { toast: true });
     const topics = Object.entries({ PROWT: reports, ...otherTopics });
-    this.line = new DeviceLink(screen, {
+    this.link = new DeviceLink(screen, {
       connectQjMqtt: () => {
-        for (const [word, qos] of Object.entries(subscribes)) this.line.subscribe(word + mac, qos);
+        for (const [word, qos] of Object.entries(subscribes)) this.link.subscribe(word + mac, qos);
         asks();
       },
       lacks,
@@ -60,12 +60,12 @@ export class ClockLink {
   }
 
   open(): void {
-    this.line.open();
+    this.link.open();
   }
 
   /** Now or never. */
   tell(text: string): void {
-    this.line.publish(`APPWT${this.mac}`, text);
+    this.link.publish(`APPWT${this.mac}`, text);
   }
 
   ask(...methods: string[]): void {
@@ -84,7 +84,7 @@ export class ClockLink {
 
   /** Under the cover, now or once the broker is back. */
   command(act: () => void): void {
-    this.busy.commandThenCover(this.line, act);
+    this.busy.commandThenCover(this.link, act);
   }
 
   commonSingleMessage(method: string, value: number): void {

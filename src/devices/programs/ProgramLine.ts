@@ -31,8 +31,8 @@ interface ProgramPlan {
   listed?: (rows: unknown[]) => void;
 }
 
-export class ProgramLink {
-  private readonly guest: GuestLink;
+export class ProgramLine {
+  private readonly link: GuestLink;
   private readonly mac: string;
 
   constructor(
@@ -42,7 +42,7 @@ export class ProgramLink {
   ) {
     this.mac = screen.params.macAddress ?? '';
     const replies = new Map<unknown, (param: unknown[]) => void>(Object.entries(plan.replies));
-    this.guest = new GuestLink(screen, 'sidePage', {
+    this.link = new GuestLink(screen, 'sidePage', {
       tag: plan.tag,
       connectQjMqtt: () => this.connectQjDyMqtt(),
       lacks: plan.lacks,
@@ -53,8 +53,8 @@ export class ProgramLink {
   }
 
   open(): void {
-    this.guest.open();
-    if (!this.side.queries) this.guest.whenLinked(() => this.read());
+    this.link.open();
+    if (!this.side.queries) this.link.whenLinked(() => this.read());
     // The device may have missed the question, or the line is dead: the broker's receipt tells, or nobody would notice.
     const missed = new Unconfirmed(this.screen, () => (this.plan.lacks?.() ? this.read(1) : missed.told()));
     missed.changed();
@@ -63,7 +63,7 @@ export class ProgramLink {
   private connectQjDyMqtt(): void {
     const { readsFirst } = this.plan;
     if (this.side.queries && readsFirst) this.read();
-    this.guest.broker.subscribe(`PROWT${this.mac}`, 0);
+    this.link.broker.subscribe(`PROWT${this.mac}`, 0);
     if (this.side.queries && !readsFirst) this.read();
   }
 
@@ -74,8 +74,8 @@ export class ProgramLink {
   /** Waits for the broker, and goes out once or never; `sent` tells which, and its user hears of the latter. */
   commonArrayMessage(message: Message, sent?: () => void): void {
     sayIfLost(() =>
-      this.guest.command(() => {
-        this.guest.send(textOf(message));
+      this.link.command(() => {
+        this.link.send(textOf(message));
         sent?.();
       }),
     );
@@ -83,17 +83,17 @@ export class ProgramLink {
 
   /** A question, which screens beneath may wait for too. It is lost while the broker is away: who lacks the answer asks again. */
   ask(message: Message, qos: 0 | 1 = 0): void {
-    if (this.side.queries) this.guest.broker.publish(`APPWT${this.mac}`, textOf(message, this.mac), qos);
-    else this.guest.send(textOf(message));
+    if (this.side.queries) this.link.broker.publish(`APPWT${this.mac}`, textOf(message, this.mac), qos);
+    else this.link.send(textOf(message));
   }
 
   /** A question that a command begins with: it waits for the broker, and its loss is told. */
   commandToAsk(message: Message): void {
-    sayIfLost(() => this.guest.command(() => this.ask(message, 1)));
+    sayIfLost(() => this.link.command(() => this.ask(message, 1)));
   }
 
   /** Asks a regulator for its status, which the screen beneath shows. */
   find(): void {
-    this.guest.send(commandText('find', '""'));
+    this.link.send(commandText('find', '""'));
   }
 }
