@@ -35,7 +35,7 @@ export class PwmSettingPage extends Screen<LimitsParams> {
   private unanswered = 0;
   /** The line was away, and another phone may have changed the limits. What is tapped now goes out once they are told. */
   private isStale = false;
-  /** In ms since the first report after an outage. What soon follows answers the pages' questions, and no change. */
+  /** In ms since the first report after an outage. What soon follows is taken for answers to the pages' questions. */
   private sinceTold = () => Infinity;
   private sinceChange = () => Infinity;
   /** One that the generator has missed must not go out with the next change, long after. */
