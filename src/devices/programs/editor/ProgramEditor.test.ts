@@ -158,9 +158,10 @@ describe('an editor', () => {
     sent(2, 'Lamp', 300);
 
     editor.toggleDay(1);
-    if (how === 'was answered') stored();
-    else vi.advanceTimersByTime(10_000);
-    say([[1], row(2, 'Lamp', 300)]);
+    if (how === 'was answered') {
+      stored();
+      say([[1], row(2, 'Lamp', 300)]);
+    } else vi.advanceTimersByTime(10_000);
     save(editor, row(2, name, 300));
     sent(0, name, 300);
 
